@@ -5,6 +5,7 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
+#include "vyn/io/compare/comparers.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/filter_service.h"
 #include "vyn/io/pdf/pdf_exporter.h"
@@ -49,6 +50,7 @@ public:
     }
 
     bool isOpen() const { return m_isOpen; }
+    IPresentation *document() const { return m_document.document.get(); }
     int slideCount() const
     {
         int count = 0;
@@ -243,6 +245,16 @@ void check(const QString &file, const Task &task)
     print(line);
 }
 
+/// The exit code: 0 when nothing differs.
+int compare(const QString &first, const QString &second)
+{
+    QString problem;
+    const Deck one(first, &problem), other(second, &problem);
+    const QString report = one.isOpen() && other.isOpen() ? differences(one.document(), other.document()) : problem + QLatin1Char('\n');
+    std::fputs(report.toUtf8().constData(), stdout);
+    return report.isEmpty() ? 0 : 1;
+}
+
 }
 
 int main(int argc, char **argv)
@@ -259,6 +271,7 @@ int main(int argc, char **argv)
         { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
+        { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
     parser.addPositionalArgument("files", "What to read.", "FILE...");
@@ -266,6 +279,8 @@ int main(int argc, char **argv)
     const QStringList files = parser.positionalArguments();
     if (files.isEmpty())
         parser.showHelp(2);
+    if (parser.isSet("compare"))
+        return files.size() == 2 ? compare(files[0], files[1]) : 2;
     const QString folder = parser.value("pictures");
     if (!folder.isEmpty())
         QDir().mkpath(folder);

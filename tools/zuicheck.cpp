@@ -1,14 +1,25 @@
 // Checks the description of the commands without a display; runs as a test:
-//     zuicheck [--all]     (--all also lists warnings)
+//     zuicheck [--all] [--keys]     (--all also lists warnings, --keys the keys that are taken)
 // Faults: elements nobody knows, core commands that don't exist, names given twice or to nothing, menus and commands
-// that code looks up and the file lacks, theme icons that the icon theme lacks.
+// that code looks up and the file lacks, theme icons that the icon theme lacks, buttons whose command nobody handles, keys
+// given to two commands. Warnings: classes that don't exist yet.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/skin.h"
+#include "core/layer/command_ids.h"
+#include "core/text/text_commands.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
+#include "vyn/view/controls/control_commands.h"
 
+#include <QKeySequence>
+#include <QMap>
+#include <QSet>
+
+#include <algorithm>
 #include <cstdio>
 
 namespace {
@@ -30,12 +41,80 @@ constexpr const char *WantedMenus[] = { "Slide Miniature Popup Menu", "Layout Mi
     "ActiveX Control", "Curve Segment", "Curve Point", "Curve Point For VML", "Rotate Mode", "Paint Brush Popup Menu", "Spotlight Popup Menu",
     "More Options Popup Menu", "TabMenu Popup Menu", "TextEdit Floatbar", "TextEditSel Floatbar" };
 
+/// By the editing of points and by a running show, while they last.
+constexpr uint32_t TakenByTools[] = { CmdAddPoint, CmdDeleteSegment, CmdSegmentType, CmdExitEditPoints, CmdDeletePoint, CmdPointType,
+    CmdBallpointPen, CmdHighlighter, CmdEraserOne, CmdEraserAll, CmdInkColor, CmdArrowhead, CmdSpotLight, CmdMagnifier, CmdLaserPen,
+    CmdBlackScreen, CmdWhiteScreen, CmdEndShow };
+/// Whoever writes their handlers takes them out here.
+constexpr uint32_t NotYetHandled[] = { CmdFillColor, CmdLineColor, CmdInkDrawRibbonEnter, CmdInkDrawEraser };
+
+/// Notes which commands anybody handles.
+struct Handled : ICommandDispatcher {
+    Handled()
+    {
+        for (const CommandRow &row : commandRows())
+            ids.insert(row.id);
+        for (const uint32_t id : TakenByTools)
+            ids.insert(id);
+        registerSlideControlCommands(this);
+        registerShapeTreeCommands(this);
+        KDgTxCmds().registerTo(this);
+    }
+    HRESULT RegisteCommand(ULONG id, ULONG, ICommandHandle *, ZVALUE) override
+    {
+        ids.insert(id);
+        return S_OK;
+    }
+    QSet<ULONG> ids;
+};
+
 int s_faults = 0;
 
 void fault(const QString &text)
 {
     std::printf("%s\n", qUtf8Printable(text));
     ++s_faults;
+}
+
+/// A button that only hands its number on stays grey when nobody takes it. Galleries and the like do work themselves.
+void checkHandlers(const KCommands &commands)
+{
+    const Handled handled;
+    QSet<QString> told;
+    for (KCommand *command : commands.all()) {
+        const QString name = command->property("zavCmd").toString();
+        const tagZavCmdItem *item = __findZavCmd(KxApplication::getAppType(), name);
+        const char *kind = command->metaObject()->className();
+        const bool handsOn = qstrcmp(kind, "KxLegacyTriggerCommand") == 0 || qstrcmp(kind, "KxIndexedLegacyTriggerCommand") == 0
+            || qstrcmp(kind, "KxCheckBoxCommand") == 0 || qstrcmp(kind, "KxListCommand") == 0;
+        const bool isLater = item && std::count(std::begin(NotYetHandled), std::end(NotYetHandled), item->id);
+        if (!item || !handsOn || isLater || handled.ids.contains(item->id) || told.contains(name))
+            continue;
+        told.insert(name);
+        fault(QStringLiteral("%1 is grey for ever: nobody handles %2 (%3)").arg(command->commandName(), name).arg(item->id));
+    }
+}
+
+/// The first command of the description that asks for keys gets them; another one would never run.
+void checkKeys(const KCommands &commands, bool list)
+{
+    QMap<QString, KCommand *> taken;
+    const auto work = [](KCommand *command) {
+        const QString core = command->property("zavCmd").toString();
+        return core.isEmpty() ? command->commandName() : core;
+    };
+    for (KCommand *command : commands.all()) {
+        for (const QString &text : command->property("shortcut").toString().split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
+            const QString keys = QKeySequence(text.trimmed(), QKeySequence::PortableText).toString(QKeySequence::PortableText);
+            KCommand *&first = taken[keys];
+            if (!first)
+                first = command;
+            else if (work(first) != work(command))
+                fault(QStringLiteral("%1 belongs to %2 and never runs %3").arg(keys, work(first), work(command)));
+        }
+    }
+    for (auto entry = taken.constBegin(); list && entry != taken.constEnd(); ++entry)
+        std::printf("%s: %s\n", qUtf8Printable(entry.key()), qUtf8Printable(work(entry.value())));
 }
 
 }
@@ -75,6 +154,8 @@ int main(int argc, char **argv)
         if (!command->iconName().isEmpty() && !command->isIconGuessed() && !icons->exists(command->iconName()))
             fault(QStringLiteral("%1 has no picture by the name %2").arg(command->commandName(), command->iconName()));
     }
+    checkHandlers(commands);
+    checkKeys(commands, application.arguments().contains(QStringLiteral("--keys")));
     if (all) {
         for (const QString &name : commands.unknownClasses())
             std::printf("no class yet: %s\n", qUtf8Printable(name));

@@ -18,8 +18,9 @@
 
 struct HeldLock {
     QString path;
-    QString ownerFile; ///< empty when the folder takes no file
+    QString ownerFile;
     int file = -1;
+    ino_t owner = 0; ///< number of the owner file that we made; 0 when the folder took none
 };
 
 namespace {
@@ -94,17 +95,57 @@ QByteArray ownerRecord()
     return record + QSysInfo::machineHostName().toUtf8();
 }
 
-QByteArray readOwnerRecord(const QString &path)
+// What stands under the name of an owner file may come from anybody: a link leads to strange files, a pipe waits for ever.
+
+/// Empty unless it has the form of an owner file, ours or another program's.
+QByteArray readOwnerFile(const QString &path)
 {
-    QFile file(ownerFileOf(path));
-    return file.open(QIODevice::ReadOnly) ? file.read(1024) : QByteArray();
+    constexpr int LongestHost = 255;
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    struct stat facts {};
+    QByteArray record;
+    if (file >= 0 && ::fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_nlink == 1
+        && facts.st_size >= NameBytes && facts.st_size <= NameBytes + LongestHost) {
+        record.resize(int(facts.st_size));
+        if (::read(file, record.data(), size_t(record.size())) != record.size() || uchar(record[0]) > LongestName)
+            record.clear();
+    }
+    if (file >= 0)
+        ::close(file);
+    return record;
+}
+
+/// Takes the place of one that a crash left, and of nothing else. 0 when the folder takes none, else the file's number.
+ino_t writeOwnerFile(const QString &path)
+{
+    const QByteArray name = QFile::encodeName(path), record = ownerRecord();
+    if (!readOwnerFile(path).isEmpty())
+        ::unlink(name.constData());
+    const int file = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
+    if (file < 0)
+        return 0;
+    struct stat facts {};
+    ::fstat(file, &facts);
+    const bool written = ::write(file, record.constData(), size_t(record.size())) == record.size();
+    ::close(file);
+    if (!written)
+        ::unlink(name.constData());
+    return written ? facts.st_ino : 0;
+}
+
+void removeOwnerFile(const HeldLock &lock)
+{
+    const QByteArray name = QFile::encodeName(lock.ownerFile);
+    struct stat facts {};
+    if (lock.owner && ::lstat(name.constData(), &facts) == 0 && facts.st_ino == lock.owner)
+        ::unlink(name.constData());
 }
 
 /// Somebody on another machine has it. Owner files on our own disks are only left behind by a crash: there, the
 /// system's lock tells the truth.
 bool isHeldElsewhere(const QString &path)
 {
-    const QByteArray record = readOwnerRecord(path);
+    const QByteArray record = readOwnerFile(ownerFileOf(path));
     return !record.isEmpty() && isNetworkPath(path) && record.mid(NameBytes) != QSysInfo::machineHostName().toUtf8();
 }
 
@@ -118,7 +159,7 @@ void setLockUserName(const QString &name)
 
 QString fileLockOwner(const QString &path)
 {
-    const QByteArray record = readOwnerRecord(realPath(path));
+    const QByteArray record = readOwnerFile(ownerFileOf(realPath(path)));
     const int length = record.isEmpty() ? 0 : std::min<int>(uchar(record[0]), LongestName);
     const QByteArray name = record.mid(1, length);
     return QString::fromLocal8Bit(name.constData());
@@ -138,9 +179,7 @@ FileLock _XFileLockWrite(const WCHAR *path)
         return FileLockFailed;
     }
     auto *lock = new HeldLock { real, ownerFileOf(real), file };
-    QFile owner(lock->ownerFile);
-    if (!owner.open(QIODevice::WriteOnly | QIODevice::Truncate) || owner.write(ownerRecord()) < 0)
-        lock->ownerFile.clear();
+    lock->owner = writeOwnerFile(lock->ownerFile);
     locks().held.push_back(lock);
     return reinterpret_cast<FileLock>(lock);
 }
@@ -154,8 +193,7 @@ BOOL _XFileUnlockWrite(FileLock handle)
         return 0;
     HeldLock *lock = *place;
     held.erase(place);
-    if (!lock->ownerFile.isEmpty())
-        QFile::remove(lock->ownerFile);
+    removeOwnerFile(*lock);
     ::close(lock->file);
     delete lock;
     return 1;

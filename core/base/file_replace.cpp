@@ -2,10 +2,12 @@
 #include "core/base/files.h"
 #include "core/base/strings.h"
 
+#include <QFile>
 #include <QFileInfo>
 
 #include <cerrno>
 #include <cstdio>
+#include <utility>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -87,10 +89,11 @@ int copyFile(const QByteArray &source, const QByteArray &target)
         return errno;
     struct stat facts {};
     ::fstat(from.get(), &facts);
-    const OpenFile to(target, O_WRONLY | O_CREAT | O_EXCL, facts.st_mode & 0777);
+    const OpenFile to(target, O_WRONLY | O_CREAT | O_EXCL);
     if (!to)
         return errno;
     int error = copyBytes(from.get(), to.get());
+    ::fchmod(to.get(), facts.st_mode & 0777);
     if (!error && ::fsync(to.get()) != 0)
         error = errno;
     if (error)
@@ -119,13 +122,26 @@ int keepBackup(const QByteArray &target, const QByteArray &backup)
     return error;
 }
 
-/// The new file looks to others like the old one: rights, owner, access lists.
-int takeOverRights(const QByteArray &target, int replacement)
+/// Read without setting it: other threads make files meanwhile.
+mode_t rightsOfNewFiles()
 {
-    const OpenFile old(target, O_RDONLY);
+    QFile status(QStringLiteral("/proc/self/status"));
+    const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();
+    const int place = text.indexOf("Umask:");
+    const mode_t mask = place < 0 ? 077 : mode_t(text.mid(place + 6, 16).simplified().split(' ').first().toUInt(nullptr, 8));
+    return 0666 & ~mask;
+}
+
+/// The new file looks to others like the old one: rights, owner, access lists.
+int setRights(const QByteArray &target, int replacement, FileRights rights)
+{
+    const OpenFile old(target, O_RDONLY | O_NONBLOCK);
     struct stat facts {};
-    if (::stat(target.constData(), &facts) != 0)
-        return errno == ENOENT ? 0 : errno;
+    if (::stat(target.constData(), &facts) != 0) {
+        if (errno != ENOENT)
+            return errno;
+        return ::fchmod(replacement, rights == FileRights::OwnerOnly ? 0600 : rightsOfNewFiles()) == 0 ? 0 : errno;
+    }
     if (old)
         copyAttributes(old.get(), replacement);
     // Only the group can be kept of another's file; without it, its members must not gain or lose rights by chance.
@@ -134,52 +150,77 @@ int takeOverRights(const QByteArray &target, int replacement)
     return ::fchmod(replacement, facts.st_mode & 07777) == 0 ? 0 : errno;
 }
 
-int replaceFile(const QByteArray &target, QByteArray replacement, const QByteArray &backup)
-{
-    // From another disk there is no single step; a copy beside the target makes one possible.
-    struct stat here {}, there {};
-    if (::stat(replacement.constData(), &there) != 0 || ::stat(folderOf(target).constData(), &here) != 0)
-        return errno;
-    QByteArray copy;
-    if (here.st_dev != there.st_dev) {
-        copy = freeNameBeside(target);
-        if (const int error = copyFile(replacement, copy))
-            return error;
-    }
-    const QByteArray &fresh = copy.isEmpty() ? replacement : copy;
-
-    int error = 0;
-    {
-        const OpenFile file(fresh, O_RDWR);
-        error = file ? takeOverRights(target, file.get()) : errno;
-        if (!error && ::fsync(file.get()) != 0)
-            error = errno;
-    }
-    if (!error && !backup.isEmpty() && ::access(target.constData(), F_OK) == 0)
-        error = keepBackup(target, backup);
-    if (!error) {
-        const HeldLockMover lock(target, fresh);
-        if (::rename(fresh.constData(), target.constData()) != 0)
-            error = errno;
-    }
-    if (!copy.isEmpty())
-        ::unlink(error ? copy.constData() : replacement.constData());
-    if (!error)
-        flushFolder(target);
-    return error;
 }
 
-}
-
-HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup)
+KFileReplacement::KFileReplacement(const QString &target, const QString &replacement)
 {
     // A link stays a link: the file behind it is replaced.
     const QFileInfo file(stdPath(target));
     const QString real = file.exists() ? file.canonicalFilePath() : file.filePath();
-    if (real.isEmpty() || replacement.isEmpty() || QFileInfo(real).isDir())
+    if (!real.isEmpty() && !replacement.isEmpty() && !QFileInfo(real).isDir()) {
+        m_target = QFile::encodeName(real);
+        m_replacement = QFile::encodeName(stdPath(replacement));
+    }
+}
+
+KFileReplacement::~KFileReplacement()
+{
+    if (!m_copy.isEmpty())
+        ::unlink(m_copy.constData());
+}
+
+HRESULT KFileReplacement::prepare(FileRights rights)
+{
+    if (m_target.isEmpty())
         return E_INVALIDARG;
-    return fileErrorToResult(replaceFile(QFile::encodeName(real), QFile::encodeName(stdPath(replacement)),
-        backup.isEmpty() ? QByteArray() : QFile::encodeName(stdPath(backup))));
+    struct stat here {}, there {};
+    if (::stat(m_replacement.constData(), &there) != 0 || ::stat(folderOf(m_target).constData(), &here) != 0)
+        return fileErrorToResult(errno);
+    // From another disk there is no single step; a copy beside the target makes one possible.
+    if (here.st_dev != there.st_dev) {
+        const QByteArray copy = freeNameBeside(m_target);
+        if (const int error = copyFile(m_replacement, copy))
+            return fileErrorToResult(error);
+        m_copy = copy;
+    }
+    const OpenFile file(m_copy.isEmpty() ? m_replacement : m_copy, O_RDWR);
+    int error = file ? setRights(m_target, file.get(), rights) : errno;
+    if (!error && ::fsync(file.get()) != 0)
+        error = errno;
+    return fileErrorToResult(error);
+}
+
+HRESULT KFileReplacement::replace(const QString &backup)
+{
+    const QByteArray fresh = m_copy.isEmpty() ? m_replacement : m_copy;
+    if (!backup.isEmpty() && ::access(m_target.constData(), F_OK) == 0) {
+        if (const int error = keepBackup(m_target, QFile::encodeName(stdPath(backup))))
+            return fileErrorToResult(error);
+    }
+    {
+        const HeldLockMover lock(m_target, fresh);
+        if (::rename(fresh.constData(), m_target.constData()) != 0)
+            return fileErrorToResult(errno);
+    }
+    if (!std::exchange(m_copy, {}).isEmpty())
+        ::unlink(m_replacement.constData());
+    return S_OK;
+}
+
+void KFileReplacement::flush() const
+{
+    flushFolder(m_target);
+}
+
+HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup)
+{
+    KFileReplacement file(target, replacement);
+    HRESULT hr = file.prepare();
+    if (SUCCEEDED(hr))
+        hr = file.replace(backup);
+    if (SUCCEEDED(hr))
+        file.flush();
+    return hr;
 }
 
 HRESULT _XFlushFileBuffers(const WCHAR *path)

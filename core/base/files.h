@@ -2,6 +2,7 @@
 // Files: paths, locks, and the replacement that must never lose a user's document.
 #include "core/base/types.h"
 
+#include <QByteArray>
 #include <QString>
 
 constexpr int MaxPath = 260; ///< characters of a path buffer with its ending zero
@@ -27,10 +28,32 @@ BOOL _zav_GetShortcutTarget(const WCHAR *path, WCHAR *buffer, int capacity);
 
 // ---- Writing safely ----
 
-/// Puts replacement in the place of target in one step: whoever looks sees the old or the new file, whole.
-/// The new file keeps the old one's mode and owner, links are followed, and all of it is on the disk before the old
-/// content goes. The old file stays as backup when one is named. On failure the target is as it was and the
-/// replacement is still there. Both must lie on one disk.
+/// Who may read a file that has no predecessor to take its rights from.
+enum class FileRights { Usual, OwnerOnly };
+
+/// Puts a replacement in the place of a file in one step: whoever looks sees the old or the new one, whole. Links are
+/// followed, and all of the new file is on the disk before the old content goes. On failure the old file is as it was
+/// and the replacement is still there. One may be prepared and flushed on any thread, but our locks move where
+/// `replace` is called.
+class KFileReplacement {
+public:
+    KFileReplacement(const QString &target, const QString &replacement);
+    ~KFileReplacement();
+    KFileReplacement(const KFileReplacement &) = delete;
+
+    /// Slow. The replacement gets the old file's rights and owner and is written through to the disk; from another
+    /// disk it is copied beside the target.
+    HRESULT prepare(FileRights rights = FileRights::Usual);
+    /// Quick. The old file stays as backup when one is named.
+    HRESULT replace(const QString &backup = {});
+    /// Slow: writes the folder's entry through.
+    void flush() const;
+
+private:
+    QByteArray m_target, m_replacement, m_copy; ///< m_copy: empty when both lie on one disk
+};
+
+/// All of it at once.
 HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup = {});
 /// Writes the file and its folder entry through to the disk.
 HRESULT _XFlushFileBuffers(const WCHAR *path);

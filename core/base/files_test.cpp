@@ -6,6 +6,8 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include <functional>
+
 #include <fcntl.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
@@ -80,8 +82,19 @@ TEST(ReplaceFile, keepsRightsLinksAndBackup)
     }
     EXPECT_EQ(3, QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size()) << "something was left behind";
 
-    fill(fresh, "first");
-    EXPECT_EQ(S_OK, zReplaceFile(folder.filePath("not there yet"), fresh));
+    for (const FileRights rights : { FileRights::Usual, FileRights::OwnerOnly }) {
+        const QString first = folder.filePath("not there yet");
+        fill(fresh, "first");
+        ::chmod(qPrintable(fresh), 0600);
+        KFileReplacement file(first, fresh);
+        ASSERT_EQ(S_OK, file.prepare(rights));
+        ASSERT_EQ(S_OK, file.replace());
+        const mode_t mask = ::umask(0);
+        ::umask(mask);
+        ::stat(qPrintable(first), &facts);
+        EXPECT_EQ(rights == FileRights::Usual ? 0666 & ~mask : 0600u, facts.st_mode & 0777);
+        QFile::remove(first);
+    }
     EXPECT_EQ(STG_E_FILENOTFOUND, zReplaceFile(target, folder.filePath("nothing"), backup));
     EXPECT_EQ("new", content(target));
     EXPECT_EQ("old", content(backup));
@@ -139,6 +152,34 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
     ::close(other);
     setLockUserName({});
+}
+
+TEST(FileLock, ownerFileHarmsNothingThatStandsUnderItsName)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("deck.pptx"), owner = folder.filePath("~$deck.pptx"), notes = folder.filePath("notes.txt");
+    const QByteArray left = QByteArray("\3Bob") + QByteArray(161, ' '), text(165, 'n');
+    fill(path, "deck");
+    const struct { const char *name; std::function<void()> plant; bool replaced; } cases[] = {
+        { "link", [&] { QFile::link("notes.txt", owner); }, false },
+        { "second name", [&] { ::link(qPrintable(notes), qPrintable(owner)); }, false },
+        { "pipe", [&] { ::mkfifo(qPrintable(owner), 0600); }, false },
+        { "somebody's text", [&] { fill(owner, text); }, false },
+        { "left by a crash", [&] { fill(owner, left); }, true },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        fill(notes, left);
+        c.plant();
+        const FileLock lock = _XFileLockWrite(wstr(path));
+        EXPECT_TRUE(lock != NoFileLock && lock != FileLockFailed);
+        EXPECT_EQ(left, content(notes));
+        EXPECT_TRUE(_XFileUnlockWrite(lock));
+        struct stat facts {};
+        EXPECT_EQ(c.replaced, ::lstat(qPrintable(owner), &facts) != 0);
+        EXPECT_EQ(left, content(notes));
+        ::unlink(qPrintable(owner));
+    }
 }
 
 TEST(BackupName, leadsBackToTheDocument)

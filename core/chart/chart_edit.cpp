@@ -1,5 +1,7 @@
 #include "core/chart/chart_edit.h"
 
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_rules.h"
 #include "core/runtime/texts.h"
 
 #include <QSet>
@@ -23,36 +25,6 @@ Node *plotOf(const Node &root)
 bool drawsLines(const QByteArray &group)
 {
     return group == "c:lineChart" || group == "c:line3DChart" || group == "c:scatterChart" || group == "c:radarChart" || group == "c:stockChart";
-}
-
-/// What a series of each kind of group may hold beside its data.
-bool allows(const QByteArray &group, const QByteArray &child)
-{
-    static const QHash<QByteArray, const char *> extras = {
-        { "c:invertIfNegative", "bar bubble" }, { "c:pictureOptions", "bar area" }, { "c:marker", "line scatter radar stock" },
-        { "c:explosion", "pie" }, { "c:dPt", "" }, { "c:dLbls", "" }, { "c:trendline", "bar line scatter area bubble stock" },
-        { "c:errBars", "bar line scatter area bubble stock" }, { "c:smooth", "line scatter stock" }, { "c:shape", "bar3D" },
-        { "c:bubbleSize", "bubble" }, { "c:bubble3D", "bubble" },
-    };
-    const char *wanted = extras.value(child);
-    if (!wanted || !*wanted)
-        return true;
-    QByteArray kind = group.mid(2).replace("3DChart", "").replace("Chart", "");
-    if (kind == "doughnut" || kind == "ofPie")
-        kind = "pie";
-    return QByteArray(wanted).split(' ').contains(kind) || (kind == "bar" && child == "c:shape" && group == "c:bar3DChart");
-}
-
-/// Places that labels can have in each kind of group; the first one is the usual one.
-bool allowsLabelAt(const Node &group, const QString &place)
-{
-    const QByteArray name = group.name();
-    const bool stacked = group.value("c:grouping").endsWith(QLatin1String("tacked"));
-    const char *places = name == "c:barChart" ? (stacked ? "ctr inEnd inBase" : "outEnd inEnd ctr inBase")
-        : name == "c:pieChart" || name == "c:ofPieChart" || name == "c:pie3DChart"                       ? "bestFit outEnd inEnd ctr"
-        : name == "c:lineChart" || name == "c:scatterChart" || name == "c:bubbleChart" || name == "c:stockChart" ? "r l t b ctr"
-                                                                                                          : "";
-    return QByteArray(places).split(' ').contains(place.toLatin1()) && *places;
 }
 
 std::unique_ptr<Node> colorFill(const QByteArray &color)
@@ -102,7 +74,7 @@ Node *findSeries(const Node &root, int index)
         if (int(series->number("c:idx", -1)) == index)
             return series;
     }
-    return nullptr;
+    return findHiddenSeries(root, index);
 }
 
 Node *groupOf(const Node &root, const Node *series)
@@ -112,7 +84,10 @@ Node *groupOf(const Node &root, const Node *series)
         if (std::find(all.begin(), all.end(), series) != all.end())
             return group;
     }
-    return nullptr;
+    Node *group = nullptr;
+    if (series->is("c15:ser"))
+        findHiddenSeries(root, int(series->number("c:idx")), &group);
+    return group;
 }
 
 ChartType typeOf(const Node &root)
@@ -352,7 +327,7 @@ static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
     }
     std::vector<Node *> unfit;
     for (const auto &child : series.children()) {
-        if (!allows(element, child->name()))
+        if (!allowsInSeries(element, child->name()))
             unfit.push_back(child.get());
     }
     for (const Node *child : unfit)
@@ -471,6 +446,8 @@ Share shareOf(ChartType type, int series, int count)
 
 void changeType(Node &root, ChartType type)
 {
+    if (withAllSeries(root, [&] { changeType(root, type); }))
+        return;
     const ChartType old = typeOf(root);
     Node &plot = *plotOf(root);
     std::vector<std::unique_ptr<Node>> series;
@@ -493,6 +470,11 @@ void changeType(Node &root, ChartType type)
         hasSlices |= isVaried(*group);
         if (i < count) {
             adaptSeries(*series[size_t(i)], *group, *share.kind);
+            // Without boxes only a dash tells the closing price.
+            if (i == count - 1 && group->is("c:stockChart") && !group->find("c:upDownBars")) {
+                series[size_t(i)]->set("c:marker/c:symbol", "dash");
+                series[size_t(i)]->set("c:marker/c:size", 9);
+            }
             group->put(std::move(series[size_t(i)]));
         }
     }
@@ -513,6 +495,8 @@ void changeType(Node &root, ChartType type)
 
 void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
 {
+    if (withAllSeries(root, [&] { changeSeriesType(root, index, type, secondary); }))
+        return;
     Node *series = findSeries(root, index);
     Node *old = series ? groupOf(root, series) : nullptr;
     const ChartKind &kind = kindOf(type);
@@ -679,11 +663,44 @@ static Range rangeIn(const Node &series, const char *data)
     return {};
 }
 
+bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells)
+{
+    const Range old = rangeIn(series, data);
+    if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1))
+        return false;
+    const bool across = old.columns() > 1;
+    Range range = old;
+    (across ? range.right : range.bottom) = (across ? old.left : old.top) + int(cells.size()) - 1;
+    const auto at = [&](int place) { return across ? std::pair(old.top, old.left + place) : std::pair(old.top + place, old.left); };
+    for (int i = old.count(); i < range.count(); ++i) {
+        const auto [row, column] = at(i);
+        if (row >= Workbook::MostRows || column >= Workbook::MostColumns || book.cell(old.sheet, row, column).kind != Cell::Empty)
+            return false;
+    }
+    for (int i = 0; i < std::max(old.count(), range.count()); ++i) {
+        const auto [row, column] = at(i);
+        const Cell cell = size_t(i) < cells.size() ? cells[size_t(i)] : Cell();
+        if (cell.kind == Cell::Number)
+            book.set(old.sheet, row, column, cell.number);
+        else if (cell.kind == Cell::Text)
+            book.set(old.sheet, row, column, cell.text);
+        else
+            book.clear(old.sheet, row, column);
+    }
+    for (Node *each : allSeriesOf(root)) {
+        for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
+            if (rangeIn(*each, name) == old)
+                takeOver(*each->find(name), book, range, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
+        }
+    }
+    return true;
+}
+
 Range sourceRange(const Node &root, bool *inColumns)
 {
     Range all;
     bool isUpright = true, known = false;
-    for (const Node *series : seriesOf(root)) {
+    for (const Node *series : allSeriesOf(root)) {
         for (const char *data : { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" }) {
             const Range range = rangeIn(*series, data);
             if (range.isEmpty())
@@ -717,7 +734,7 @@ Node *addSeries(Node &root)
         groups = groupsOf(root);
     }
     int index = 0, order = 0;
-    for (const Node *each : seriesOf(root)) {
+    for (const Node *each : allSeriesOf(root)) {
         index = std::max(index, int(each->number("c:idx")) + 1);
         order = std::max(order, int(each->number("c:order")) + 1);
     }
@@ -737,6 +754,8 @@ Node *addSeries(Node &root)
 
 void removeSeries(Node &root, int index)
 {
+    if (withAllSeries(root, [&] { removeSeries(root, index); }))
+        return;
     Node *series = findSeries(root, index);
     Node *group = series ? groupOf(root, series) : nullptr;
     if (!group)
@@ -764,7 +783,7 @@ void settleSeries(Node &root)
 
 void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns)
 {
-    if (range.isEmpty())
+    if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns); }))
         return;
     const auto at = [&](int series, int place) {
         return inColumns ? Range { range.sheet, range.top + place, range.left + series, range.top + place, range.left + series }

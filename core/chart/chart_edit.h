@@ -1,6 +1,6 @@
 #pragma once
 // What people do to a chart. All functions work on its markup; whoever calls them gives the result back to the chart.
-#include "core/chart/chart_scene.h"
+#include "core/chart/chart_parts.h"
 #include "core/chart/chart_type.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
@@ -10,9 +10,9 @@ namespace chart {
 // --- Groups of series
 /// The groups of the plot, in the order of the file.
 std::vector<Node *> groupsOf(const Node &root);
-/// All series by their order.
+/// All series that are shown, by their order.
 std::vector<Node *> seriesOf(const Node &root);
-/// By the index that PartRef uses; null when it is gone.
+/// By the index that PartRef uses, hidden ones too; null when it is gone.
 Node *findSeries(const Node &root, int index);
 Node *groupOf(const Node &root, const Node *series);
 
@@ -33,6 +33,9 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
 /// Takes over what the cells say now.
 void refreshValues(Node &root, const Workbook &workbook);
+/// Types over the cells that these data of a series come from, and whatever shows them follows. More values take more
+/// cells. False when the data lie in no cells, or others are in the way.
+bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells);
 /// Cells for a chart that has none: filled from what it remembers, and named by its series from now on.
 Workbook makeWorkbook(Node &root);
 /// One more series without data.
@@ -61,17 +64,18 @@ void setLabels(Node &root, int series, const QByteArray &position);
 void setDataTable(Node &root, bool shown, bool withKeys);
 /// type as files name it; empty removes all.
 Node *addTrendline(Node &root, int series, const QByteArray &type);
+/// Upright ones alone; an empty kind removes all.
 void setErrorBars(Node &root, int series, const QByteArray &kind, double value);
-
-/// The element with the look, or the text format, of a part; null when there is none and `make` doesn't ask for one.
-Node *elementOf(const Node &root, const PartRef &part, bool make = false);
-/// Takes it out. False when it can't be.
-bool removeElement(Node &root, const PartRef &part);
-QString nameOf(const Node &root, const PartRef &part);
+Node *findErrorBars(const Node &series, bool alongX);
+/// In the place of those with the same direction. Null when this kind of chart has none.
+Node *addErrorBars(Node &root, Node &series, bool alongX, const QByteArray &kind, double value);
 
 // --- Looks
 void setFill(Node &element, const QByteArray &markup); ///< an element, or empty for the automatic one
 void setLine(Node &element, const QByteArray &markup);
+void setEffects(Node &element, const QByteArray &markup);
+/// The same for what holds its fill itself, such as the format of a run.
+void setFillIn(Node &owner, const QByteArray &markup);
 /// Formats for all words of an element: the run properties that count for them.
 std::vector<Node *> runFormats(Node &element);
 

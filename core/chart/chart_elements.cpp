@@ -1,6 +1,7 @@
 #include "core/chart/chart_edit.h"
 
-#include "core/runtime/texts.h"
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_rules.h"
 
 #include <algorithm>
 #include <cmath>
@@ -178,15 +179,11 @@ void setLabels(Node &root, int series, const QByteArray &position)
             if (isNew || !labels->find(part.what))
                 labels->set(part.what, isNew && part.shown);
         }
-        // Other places than those of its kind make a file unreadable for others.
-        static const QHash<QByteArray, QByteArray> places = { { "c:barchart", "outEnd inEnd ctr inBase" }, { "c:piechart", "bestFit outEnd inEnd ctr" },
-            { "c:linechart", "t r b l ctr" }, { "c:scatterchart", "r t b l ctr" }, { "c:bubblechart", "r t b l ctr" } };
-        const bool stacked = group->value("c:grouping").endsWith(QLatin1String("tacked"));
         labels->remove("c:dLblPos");
         // Words on coloured slices would be hard to read.
         if (position.isEmpty() && name == "c:piechart")
             labels->set("c:dLblPos", "outEnd");
-        if (!position.isEmpty() && places.value(name).split(' ').contains(position) && !(stacked && position == "outEnd"))
+        if (allowsLabelAt(*group, QString::fromLatin1(position)))
             labels->set("c:dLblPos", QString::fromLatin1(position));
     }
 }
@@ -235,189 +232,36 @@ void setErrorBars(Node &root, int index, const QByteArray &kind, double value)
     for (Node *series : seriesOf(root)) {
         if (index >= 0 && int(series->number("c:idx")) != index)
             continue;
-        const QByteArray group = groupOf(root, series)->name();
         series->remove("c:errBars");
-        if (kind.isEmpty() || !(group == "c:barChart" || group == "c:lineChart" || group == "c:scatterChart" || group == "c:areaChart" || group == "c:bubbleChart"))
-            continue;
-        Node *bars = series->add("c:errBars");
-        bars->set("c:errDir", "y");
-        bars->set("c:errBarType", "both");
-        bars->set("c:errValType", QString::fromLatin1(kind));
-        bars->set("c:noEndCap", false);
-        bars->set("c:val", value);
-        setLine(*bars, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr></a:solidFill></a:ln>");
+        if (!kind.isEmpty())
+            addErrorBars(root, *series, false, kind, value);
     }
 }
 
-Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
+Node *findErrorBars(const Node &series, bool alongX)
 {
-    Node &root = const_cast<Node &>(constRoot);
-    const auto in = [make](Node *owner, const char *path) { return !owner ? nullptr : make ? owner->make(path) : owner->find(path); };
-    const auto nth = [&](Node *owner, const char *name) -> Node * {
-        const std::vector<Node *> all = owner ? owner->all(name) : std::vector<Node *>();
-        return part.point >= 0 && size_t(part.point) < all.size() ? all[size_t(part.point)] : all.empty() ? nullptr : all.front();
-    };
-    const auto pointOf = [&](Node *owner, const char *name) -> Node * {
-        for (Node *each : owner ? owner->all(name) : std::vector<Node *>()) {
-            if (int(each->number("c:idx", -1)) == part.point)
-                return each;
-        }
-        if (!make || !owner)
-            return nullptr;
-        Node *fresh = owner->add(name);
-        fresh->set("c:idx", part.point);
-        return fresh;
-    };
-    const auto inGroups = [&](const char *path) -> Node * {
-        for (const Node *group : groupsOf(root)) {
-            if (Node *found = group->find(path))
-                return found;
-        }
-        return nullptr;
-    };
-    switch (part.part) {
-    case Part::None:
-    case Part::ChartArea: return &root;
-    case Part::PlotArea: return plotOf(root);
-    case Part::Title: return in(chartOf(root), "c:title");
-    case Part::Legend:
-    case Part::LegendEntry: return in(chartOf(root), "c:legend");
-    case Part::Axis: return findAxis(root, part.axis);
-    case Part::AxisTitle: return in(findAxis(root, part.axis), "c:title");
-    case Part::Gridlines: return in(findAxis(root, part.axis), "c:majorGridlines");
-    case Part::MinorGridlines: return in(findAxis(root, part.axis), "c:minorGridlines");
-    case Part::Series: {
-        Node *series = findSeries(root, part.series);
-        return part.point < 0 ? series : pointOf(series, "c:dPt");
-    }
-    case Part::Labels: {
-        Node *series = findSeries(root, part.series);
-        Node *labels = in(series, "c:dLbls");
-        if (part.point < 0 || !labels)
-            return labels;
-        const size_t before = labels->all("c:dLbl").size();
-        Node *label = pointOf(labels, "c:dLbl");
-        if (label && labels->all("c:dLbl").size() > before) {
-            // It shows what the others do.
-            for (const char *what : { "c:dLblPos", "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" }) {
-                if (labels->find(what))
-                    label->set(what, labels->value(what));
-            }
-        }
-        return label;
-    }
-    case Part::Trendline: return nth(findSeries(root, part.series), "c:trendline");
-    case Part::ErrorBars: return nth(findSeries(root, part.series), "c:errBars");
-    case Part::DropLines: return inGroups("c:dropLines");
-    case Part::HighLowLines: return inGroups("c:hiLowLines");
-    case Part::SeriesLines: return inGroups("c:serLines");
-    case Part::UpBars: return inGroups("c:upDownBars/c:upBars");
-    case Part::DownBars: return inGroups("c:upDownBars/c:downBars");
-    case Part::DataTable: return in(plotOf(root), "c:dTable");
+    for (Node *bars : series.all("c:errBars")) {
+        if ((bars->value("c:errDir") == QLatin1String("x")) == alongX)
+            return bars;
     }
     return nullptr;
 }
 
-bool removeElement(Node &root, const PartRef &part)
+Node *addErrorBars(Node &root, Node &series, bool alongX, const QByteArray &kind, double value)
 {
-    Node *element = elementOf(root, part);
-    const auto drop = [element](Node *owner) {
-        if (owner && element)
-            owner->remove(element);
-        return owner && element;
-    };
-    switch (part.part) {
-    case Part::Title: setTitle(*chartOf(root), QString()); return true;
-    case Part::Legend: setLegend(root, 0); return true;
-    case Part::LegendEntry: {
-        // Entries count as they stand; deleted ones keep their number.
-        const Source source = read(root.toMarkup());
-        int number = 0;
-        for (const Group &group : source.groups) {
-            for (const Series &series : group.series) {
-                const bool byPoint = part.point >= 0;
-                if (series.index == part.series) {
-                    Node *entry = element->add("c:legendEntry");
-                    entry->set("c:idx", byPoint ? part.point : number);
-                    entry->set("c:delete", true);
-                    return true;
-                }
-                ++number;
-            }
-        }
-        return false;
-    }
-    case Part::Axis:
-        if (element)
-            element->set("c:delete", true);
-        return element;
-    case Part::AxisTitle:
-    case Part::Gridlines:
-    case Part::MinorGridlines: return drop(findAxis(root, part.axis));
-    case Part::Series: removeSeries(root, part.series), settleSeries(root); return true;
-    case Part::Labels:
-        if (part.point < 0) {
-            setLabels(root, part.series, "none");
-        } else if (Node *label = elementOf(root, part, true)) {
-            const QString index = label->value("c:idx");
-            label->clear();
-            label->set("c:idx", index);
-            label->set("c:delete", true);
-        }
-        return true;
-    case Part::Trendline:
-    case Part::ErrorBars: return drop(findSeries(root, part.series));
-    case Part::DataTable: setDataTable(root, false, false); return true;
-    case Part::DropLines:
-    case Part::HighLowLines:
-    case Part::SeriesLines:
-        for (Node *group : groupsOf(root))
-            group->remove(element ? element->name().constData() : "");
-        return element;
-    case Part::UpBars:
-    case Part::DownBars:
-        for (Node *group : groupsOf(root))
-            group->remove("c:upDownBars");
-        return element;
-    default: return false;
-    }
-}
-
-QString nameOf(const Node &root, const PartRef &part)
-{
-    static constexpr struct {
-        Part part;
-        const char *name, *key;
-    } names[] = { { Part::None, "Chart Area", "HINT_CHARTAREA" }, { Part::ChartArea, "Chart Area", "HINT_CHARTAREA" }, { Part::PlotArea, "Plot Area", "HINT_PLOTAREA" },
-        { Part::Title, "Chart Title", "HINT_CHARTTITLE" }, { Part::Legend, "Legend", "HINT_LEGEND" }, { Part::LegendEntry, "Legend Entry", "HINT_LEGENDENTRY" },
-        { Part::Axis, "Axis", "HINT_AXIS" }, { Part::AxisTitle, "Axis Title", "HINT_AXISTITLE" }, { Part::Gridlines, "Major Gridlines", "HINT_MAJORGRIDLINES" },
-        { Part::MinorGridlines, "Minor Gridlines", "HINT_MINORGRIDLINES" }, { Part::Series, "Series", "HINT_SERIES" }, { Part::Labels, "Data Labels", "HINT_DATALABELS" },
-        { Part::Trendline, "Trendline", "HINT_TRENDLINE" }, { Part::ErrorBars, "Error Bars", "HINT_ERRORBARS" }, { Part::DropLines, "Drop Lines", "HINT_DROPLINES" },
-        { Part::HighLowLines, "High-Low Lines", "HINT_HILOLINES" }, { Part::SeriesLines, "Series Lines", "HINT_SERIESLINES" }, { Part::UpBars, "Up Bars", "HINT_UPBARS" },
-        { Part::DownBars, "Down Bars", "HINT_DOWNBARS" }, { Part::DataTable, "Data Table", "HINT_DATATABLE" } };
-    QString name;
-    for (const auto &each : names) {
-        if (each.part == part.part)
-            name = QString::fromUtf16(zrt::kCachedTr("zav_chart", each.name, each.key));
-    }
-    if (part.part == Part::Axis || part.part == Part::AxisTitle) {
-        const Node *axis = findAxis(root, part.axis);
-        if (axis && part.part == Part::Axis)
-            name = axis->is("c:valAx") ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Value Axis", "HINT_VALUEAXIS"))
-                                       : QString::fromUtf16(zrt::kCachedTr("zav_chart", "Category Axis", "HINT_CATEGORYAXIS"));
-    }
-    if (part.series >= 0) {
-        const Source source = read(root.toMarkup());
-        for (const Group &group : source.groups) {
-            for (const Series &series : group.series) {
-                if (series.index == part.series)
-                    name += QStringLiteral(" “%1”").arg(series.name);
-            }
-        }
-        if (part.point >= 0 && part.part == Part::Series)
-            name += QLatin1Char(' ') + QString::fromUtf16(zrt::kCachedTr("zav_chart", "Point %1", "HINT_POINT")).arg(part.point + 1);
-    }
-    return name;
+    const Node *group = groupOf(root, &series);
+    if (!allowsInSeries(group->name(), "c:errBars") || group->name().endsWith("3DChart") || (alongX && !hasBothErrorBars(*group)))
+        return nullptr;
+    if (const Node *old = findErrorBars(series, alongX))
+        series.remove(old);
+    Node *bars = series.add("c:errBars");
+    bars->set("c:errDir", alongX ? "x" : "y");
+    bars->set("c:errBarType", "both");
+    bars->set("c:errValType", QString::fromLatin1(kind));
+    bars->set("c:noEndCap", false);
+    bars->set("c:val", value);
+    setLine(*bars, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr></a:solidFill></a:ln>");
+    return bars;
 }
 
 // ----------------------------------------------------------------------------------------------------------------- looks
@@ -434,7 +278,17 @@ static void replaceIn(Node &owner, const QByteArray &markup, std::initializer_li
 
 void setFill(Node &owner, const QByteArray &markup)
 {
-    replaceIn(*owner.make("c:spPr"), markup, { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" });
+    setFillIn(*owner.make("c:spPr"), markup);
+}
+
+void setFillIn(Node &owner, const QByteArray &markup)
+{
+    replaceIn(owner, markup, { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" });
+}
+
+void setEffects(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:effectLst", "a:effectDag" });
 }
 
 void setLine(Node &owner, const QByteArray &markup)
@@ -631,6 +485,8 @@ void applyLayout(Node &root, int number)
 
 void applyTemplate(Node &root, const Node &other)
 {
+    if (withAllSeries(root, [&] { applyTemplate(root, other); }))
+        return;
     changeType(root, typeOf(other));
     const std::unique_ptr<Node> model = other.clone();
     std::vector<std::unique_ptr<Node>> series;

@@ -1,5 +1,7 @@
 #include "core/chart/chart_layer.h"
 
+#include "core/chart/chart_parts.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_tree.h"
@@ -131,6 +133,7 @@ void KCTChartLayer::refresh() const
     m_known = bytes;
     m_markup = bytes ? bytes->read() : QByteArray();
     m_source.reset();
+    m_tree.reset();
     m_scene.reset();
     m_bookId.clear();
     xml::Reader xml(m_markup);
@@ -148,10 +151,29 @@ const QByteArray &KCTChartLayer::markup() const
     return m_markup;
 }
 
-std::unique_ptr<Node> KCTChartLayer::tree() const
+const Node &KCTChartLayer::shown() const
 {
-    std::unique_ptr<Node> root = Node::parse(markup());
-    return root ? std::move(root) : Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
+    refresh();
+    if (!m_tree) {
+        std::unique_ptr<Node> root = Node::parse(m_markup);
+        if (!root)
+            root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
+        root->make("c:chart/c:plotArea"); // whoever only looks finds it and makes nothing
+        m_tree = std::move(root);
+    }
+    return *m_tree;
+}
+
+HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
+{
+    std::unique_ptr<Node> root = shown().clone();
+    const HRESULT hr = change(*root);
+    if (FAILED(hr))
+        return hr;
+    setMarkup(root->toMarkup());
+    refresh();
+    m_tree = std::move(root); // spares reading what was just written
+    return hr;
 }
 
 void KCTChartLayer::setMarkup(const QByteArray &markup)
@@ -174,6 +196,48 @@ void KCTChartLayer::setMarkup(const QByteArray &markup)
         setParts(fresh);
     }
     notifyModelChanged(ChangeHint::Everything);
+}
+
+KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
+{
+    for (AbstractModel *child : children()) {
+        auto *frame = dynamic_cast<KCTTextFrame *>(child);
+        if (frame && frame->of() == part)
+            return frame;
+    }
+    const Node *element = part.part == Part::Title || part.part == Part::AxisTitle ? elementOf(shown(), part) : nullptr;
+    // Letters that are filled with a picture would lose it.
+    if (!element || element->toFragment().contains("r:embed"))
+        return nullptr;
+    double rotation = 0;
+    for (const SceneText &text : scene(shownSize())->texts)
+        rotation = text.of == part ? text.rotation : rotation;
+    // Undo would take it away from whoever holds it.
+    lockTransaction();
+    auto *frame = adopt<KCTTextFrame>(this, new KCTTextFrame(part, rotation));
+    unlockTransaction();
+    frame->follow();
+    return frame;
+}
+
+void KCTChartLayer::makeTextFrames()
+{
+    std::vector<PartRef> titles { { Part::Title } };
+    for (const Axis &axis : source()->axes)
+        titles.push_back({ Part::AxisTitle, -1, -1, axis.id });
+    for (const PartRef &title : titles) {
+        const Node *element = elementOf(shown(), title);
+        if (element && element->find("c:tx/c:rich"))
+            textFrame(title);
+    }
+}
+
+void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
+{
+    for (AbstractModel *child : children()) {
+        if (auto *frame = dynamic_cast<KCTTextFrame *>(child))
+            frame->follow();
+    }
 }
 
 std::shared_ptr<const Source> KCTChartLayer::source() const
@@ -218,7 +282,6 @@ void KCTChartLayer::setWorkbook(const Workbook &workbook)
         part.bytes = zbase::byteSource(file, old->bytes->name());
     } else {
         // A file that is only linked keeps its link no longer: the data lie here from now on.
-        const std::unique_ptr<Node> root = tree();
         QString id = old ? old->owner.section(QLatin1Char('#'), -1) : QString();
         for (int number = 1; id.isEmpty(); ++number) {
             const QString wanted = QStringLiteral("rId%1").arg(number), owner = chart->owner + QLatin1Char('#') + wanted;
@@ -228,10 +291,12 @@ void KCTChartLayer::setWorkbook(const Workbook &workbook)
         }
         part = { chart->owner + QLatin1Char('#') + id, kRelations + QLatin1String("package"), kBookType,
             zbase::byteSource(file, QStringLiteral("ppt/embeddings/Microsoft_Excel_Sheet1.xlsx")) };
-        Node *data = root->make("c:externalData");
-        data->setAttribute("r:id", id);
-        data->set("c:autoUpdate", false);
-        setMarkup(root->toMarkup());
+        edit([&](Node &root) {
+            Node *data = root.make("c:externalData");
+            data->setAttribute("r:id", id);
+            data->set("c:autoUpdate", false);
+            return S_OK;
+        });
     }
     replacePart(part.owner, part);
     m_knownBook = part.bytes;

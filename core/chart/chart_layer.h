@@ -7,10 +7,13 @@
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
 
+#include <functional>
+
 struct IKBlipAtom;
 
 namespace chart {
 
+class KCTTextFrame;
 class Node;
 
 /// Changes belong into a transaction, which undo takes back whole. Nothing that a file held gets lost: what nobody
@@ -41,8 +44,16 @@ public:
     void setMarkup(const QByteArray &markup);
     /// What the markup says.
     std::shared_ptr<const Source> source() const;
-    /// The same as a tree that may be changed and given to setMarkup. Never null.
-    std::unique_ptr<Node> tree() const;
+    /// The same as a tree, for looking only. Valid until the next change.
+    const Node &shown() const;
+    /// Changes a copy of that tree, which becomes the chart unless `change` fails. Within the caller's step.
+    HRESULT edit(const std::function<HRESULT(Node &root)> &change);
+
+    /// The words of a title, made on first call; null for elements without words of their own.
+    KCTTextFrame *textFrame(const PartRef &part);
+    /// Makes the texts of all titles that people wrote themselves, so that they are found among the chart's children.
+    void makeTextFrames();
+    void onSelfAfterTransaction(ZavTransactionType type) override;
 
     /// Null when the data lie elsewhere: in a linked file, or nowhere.
     std::shared_ptr<const Workbook> workbook() const;
@@ -87,6 +98,7 @@ private:
     mutable QByteArray m_markup;
     mutable QString m_bookId; ///< of the relationship that leads to the workbook
     mutable std::shared_ptr<const Source> m_source;
+    mutable std::shared_ptr<const Node> m_tree;
     mutable std::shared_ptr<const Workbook> m_workbook;
     mutable std::shared_ptr<const Scene> m_scene;
     mutable QSizeF m_sceneSize;

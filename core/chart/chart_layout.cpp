@@ -47,6 +47,8 @@ std::vector<double> Scale::marks() const
 
 double GroupSpace::middle(int category) const
 {
+    if (size_t(category) < dates.size())
+        return dates[size_t(category)];
     if (betweenTicks)
         return (category + 0.5) / std::max(1, categories);
     return categories > 1 ? double(category) / (categories - 1) : 0.5;
@@ -214,6 +216,8 @@ GroupSpace Layout::space(const Group &group) const
     space.value = scaleOf(value, false);
     if (group.kind == Group::Scatter || group.kind == Group::Bubbles)
         space.along = scaleOf(along, true);
+    if (along && along->isDate)
+        placeDates(space);
     space.base = std::clamp(0.0, space.value.min, space.value.max);
     space.totals.resize(size_t(space.categories));
     for (const Series &series : group.series) {
@@ -227,6 +231,33 @@ GroupSpace Layout::space(const Group &group) const
     else if (group.percent)
         space.format = QStringLiteral("0%");
     return space;
+}
+
+void Layout::placeDates(GroupSpace &space) const
+{
+    std::vector<double> days;
+    for (const Group &group : m_source.groups) {
+        for (const Series &series : group.series) {
+            for (int i = 0; days.size() < size_t(series.categories.size()); ++i) {
+                bool isNumber = false;
+                days.push_back(series.categories[i].toDouble(&isNumber));
+                if (!isNumber)
+                    return; // words stand side by side
+            }
+        }
+    }
+    std::vector<double> sorted = days;
+    std::sort(sorted.begin(), sorted.end());
+    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
+    if (sorted.size() < 2 || days.size() < size_t(space.categories))
+        return;
+    double unit = sorted.back() - sorted.front();
+    for (size_t i = 1; i < sorted.size(); ++i)
+        unit = std::min(unit, sorted[i] - sorted[i - 1]);
+    const double span = sorted.back() - sorted.front(), edge = space.betweenTicks ? unit / 2 : 0;
+    space.dateSlot = unit / (span + 2 * edge);
+    for (const double day : days)
+        space.dates.push_back((day - sorted.front() + edge) / (span + 2 * edge));
 }
 
 QPointF Layout::spoke(const GroupSpace &space, int category, double value) const
@@ -566,8 +597,17 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         *depth = rotation ? widest * std::sin(angle) + height * std::cos(angle) : height * lines;
     }
     skip = std::max(skip, count / 1000);
+    const double length = place.vertical ? m_plot.height() : m_plot.width();
+    const double near = (place.vertical || rotation ? height * 1.1 : widest + 2) / std::max(1.0, length);
+    if (!space.dates.empty())
+        place.ticks = space.dates, place.minorTicks.clear();
+    double last = -1;
     for (int i = 0; i < count; i += skip) {
         const double middle = space.reversed(space.middle(i));
+        // Days that follow each other closely have room for one date.
+        if (!space.dates.empty() && last >= 0 && std::abs(middle - last) < near)
+            continue;
+        last = middle;
         AxisLabel label { {}, category(i), place.vertical ? 'r' : 'c', rotation, lines > 1 };
         // x or y is the place along the axis; the rest is done when the axis has its place.
         label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip, height * lines };

@@ -2,6 +2,7 @@
 // Where the elements of a chart lie. Points; nothing here paints.
 #include "core/chart/chart_source.h"
 
+#include <algorithm>
 #include <QRectF>
 
 namespace chart {
@@ -27,10 +28,14 @@ struct GroupSpace {
     Scale along; ///< of groups without categories
     double base = 0; ///< where bars and areas begin
     std::vector<double> totals; ///< of each category, for shares of it
+    std::vector<double> dates; ///< middles of categories that lie as far apart as their days; else empty
+    double dateSlot = 0; ///< the room of the shortest time between two of them
     QString format;
 
     /// Shares of the category axis.
     double middle(int category) const;
+    /// The room of one category.
+    double slot() const { return dates.empty() ? 1.0 / std::max(1, categories) : dateSlot; }
     double reversed(double share) const { return backwards ? 1 - share : share; }
     QPointF at(double share, double value) const;
 };
@@ -106,6 +111,7 @@ private:
     double tableHeight() const;
     /// Answers how much room the axes need around the plot.
     QMarginsF placeAxes();
+    void placeDates(GroupSpace &space) const;
     void labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const;
     void labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const;
     void labelValues(AxisPlace &place, const Scale &scale, const QString &format, double *depth) const;

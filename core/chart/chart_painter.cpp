@@ -98,7 +98,7 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 
 }
 
-void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment)
+void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without)
 {
     const auto isWanted = [&](const PartRef &of) {
         const bool isData = of.part == Part::Series || of.part == Part::Labels || of.part == Part::Trendline || of.part == Part::ErrorBars;
@@ -116,7 +116,7 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
     }
     for (const SceneText &text : scene.texts) {
-        if (isWanted(text.of))
+        if (isWanted(text.of) && (without.part == Part::None || text.of != without))
             paintText(painter, text, theme);
     }
 }

@@ -10,7 +10,8 @@ class IThemeAgent;
 
 namespace chart {
 
-/// Twips from the painter's origin. The theme may be null: then scheme colours are black.
-void paintScene(QPainter *painter, const Scene &scene, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment = {});
+/// Twips from the painter's origin. The theme may be null: then scheme colours are black. without: words that are left out.
+void paintScene(QPainter *painter, const Scene &scene, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment = {},
+    const PartRef &without = {});
 
 }

@@ -158,6 +158,10 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.anchor = anchor;
     text.wraps = wrap == Wraps;
     text.of = m_now;
+    if (m_now.part == Part::Title || m_now.part == Part::AxisTitle) {
+        text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
+            + "\">" + look.fill + look.latin + "</a:defRPr>";
+    }
     if (paragraphs.isEmpty())
         text.runs.push_back({ words, look.size, look.bold > 0, look.italic > 0, false, fillFrom(look.fill), typefaceIn(look.latin) });
     else

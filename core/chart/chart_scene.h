@@ -25,12 +25,13 @@ enum class Part : char {
 struct PartRef {
     Part part = Part::None;
     int series = -1; ///< its index as files count it, which stays when series are moved
-    int point = -1; ///< of a series or its labels; for trend lines and error bars their number; -1: all
+    int point = -1; ///< of a series or its labels; the number of a trend line; of error bars the direction, 0 upright, 1 along x; -1: all
     int64_t axis = 0; ///< its id
+    int group = -1; ///< of drop lines, up bars and their kind: the number of their group of series
 
     friend bool operator==(const PartRef &a, const PartRef &b)
     {
-        return a.part == b.part && a.series == b.series && a.point == b.point && a.axis == b.axis;
+        return a.part == b.part && a.series == b.series && a.point == b.point && a.axis == b.axis && a.group == b.group;
     }
     friend bool operator!=(const PartRef &a, const PartRef &b) { return !(a == b); }
 };
@@ -59,6 +60,7 @@ struct SceneText {
     bool wraps = false;
     std::vector<Run> runs;
     PartRef of;
+    QByteArray look; ///< of a title: the run properties that count where its words say nothing
 };
 
 struct Scene {

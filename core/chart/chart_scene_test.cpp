@@ -1,5 +1,6 @@
 #include "core/chart/chart_scene.h"
 
+#include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
 
 #include <gtest/gtest.h>
@@ -93,6 +94,40 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 static QByteArray radarOf(const char *value)
 {
     return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";
+}
+
+TEST(ChartScene, areasInSpaceStandWithTheFirstOneInFront)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x13000), book);
+    const auto lastPainted = [&root] {
+        int series = -1;
+        for (const SceneItem &item : makeScene(read(root->toMarkup()), { 8000, 6000 }).items)
+            series = item.of.part == Part::Series ? item.of.series : series;
+        return series;
+    };
+    groupsOf(*root).front()->set("c:grouping", "standard");
+    EXPECT_EQ(2, lastPainted());
+    groupsOf(*root).front()->rename("c:area3DChart");
+    EXPECT_EQ(0, lastPainted());
+}
+
+TEST(ChartScene, datesLieAsFarApartAsTheirDays)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x32001), book);
+    Node *plot = root->find("c:chart/c:plotArea");
+    const auto axis = plot->take(axisOf(*root, CategoryAxis));
+    axis->rename("c:dateAx");
+    plot->put(axis->clone());
+    for (Node *series : seriesOf(*root))
+        setNumbers(*series->make("c:cat"), { 45000, 45001, 45151, 45334 });
+    const Source source = read(root->toMarkup());
+    const GroupSpace space = Layout(source, { 0, 0, 400, 300 }).space(source.groups[0]);
+    const double day = space.middle(1) - space.middle(0);
+    EXPECT_GT(day, 0);
+    EXPECT_NEAR(151 * day, space.middle(2) - space.middle(0), 1e-9);
+    EXPECT_NEAR(334 * day, space.middle(3) - space.middle(0), 1e-9);
 }
 
 TEST(ChartScene, survivesAnything)

@@ -287,8 +287,10 @@ static Series readSeries(xml::Reader &xml)
         case "tx"_x: {
             QStringList words;
             for (xml::Children part(xml); part.next();) {
-                if (xml.name() == "v"_x)
+                if (xml.name() == "v"_x) {
                     words.append(xml.text());
+                    continue; // it is read to its end, and what follows isn't inside it
+                }
                 for (xml::Children cache(xml); cache.next();) {
                     if (xml.name() == "strCache"_x)
                         readPoints(xml, words, nullptr);
@@ -383,7 +385,7 @@ static Group readGroup(xml::Reader &xml)
     case "areaChart"_x:
     case "area3DChart"_x:
     case "surfaceChart"_x: // seen from the front
-    case "surface3DChart"_x: group.kind = Group::Areas; break;
+    case "surface3DChart"_x: group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x; break;
     case "pieChart"_x:
     case "pie3DChart"_x:
     case "ofPieChart"_x: group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x; break;
@@ -548,6 +550,7 @@ static Axis readAxis(xml::Reader &xml)
 
 static void readPlot(xml::Reader &xml, Source &chart)
 {
+    int groups = 0;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
         case "layout"_x:
@@ -583,6 +586,8 @@ static void readPlot(xml::Reader &xml, Source &chart)
             break;
         default: {
             Group group = readGroup(xml);
+            group.number = groups;
+            groups += group.kind != Group::None;
             if (group.kind != Group::None && !group.series.empty())
                 chart.groups.push_back(std::move(group));
         }

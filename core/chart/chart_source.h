@@ -109,12 +109,14 @@ struct Group {
     enum Kind { None, Bars, Lines, Areas, Pie, Scatter, Bubbles, Radar, Stock } kind = None;
     bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
     bool deep = false; ///< with sides
+    bool oneBehindOther = false; ///< the first series stands in front, unless they are piled up
     int gap = 150, overlap = 0, hole = 0, firstAngle = 0, bubbleScale = 100;
     bool sizeIsWidth = false;
     ExtraLines dropLines, highLowLines, seriesLines, upBars, downBars;
     int upDownGap = 150;
     std::vector<Series> series;
     std::vector<int64_t> axes;
+    int number = 0; ///< among all groups of the file, with empty ones
 };
 
 struct Title {

@@ -1,9 +1,12 @@
 // What the Home tab does to a selected chart.
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_text_commands.h"
 #include "core/layer/command_ids.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>
 
@@ -56,4 +59,63 @@ TEST_F(ChartText, isFormattedByTheCommandsOfTheHomeTab)
     EXPECT_EQ(S_OK, run(commands.GetCmdChangeFontSize(), CmdIncreaseFontSize));
     EXPECT_EQ(_TxStepFontSize(title / 5, true) * 5, wordsOf(Part::Title).size) << "each from its own size";
     EXPECT_EQ(_TxStepFontSize(axis / 5, true) * 5, wordsOf(Part::Axis).size);
+}
+
+static QString textOf(drawing::AbstractTextFrame *frame)
+{
+    return QString::fromUtf16(frame->textstream()->GetTextContent(0)).remove(QLatin1Char('\r'));
+}
+
+TEST_F(ChartText, wordsThatAreTypedGoIntoTheTitle)
+{
+    // Formats that nobody touches survive a letter.
+    chart->edit([](Node &root) {
+        Node *paragraph = root.find("c:chart/c:title/c:tx/c:rich/a:p");
+        paragraph->make("a:pPr/a:defRPr")->setAttribute("sz", "2400");
+        paragraph->make("a:r/a:rPr")->setAttribute("u", "sng");
+        paragraph->make("a:r/a:rPr/a:hlinkClick")->setAttribute("r:id", "rId7");
+        return S_OK;
+    });
+    const QByteArray before = chart->markup();
+    KCTTextFrame *title = chart->textFrame({ Part::Title });
+    ASSERT_TRUE(title);
+    EXPECT_EQ(QStringLiteral("Sales"), textOf(title));
+    EXPECT_EQ(before, chart->markup()) << "looking changes nothing";
+    {
+        KTransToolGuard step(document->tool.get(), u"type");
+        title->textstream()->InsertText(5, 0, u" 2027", 5, nullptr, 0);
+        step.done = 1;
+    }
+    const Node *paragraph = chart->shown().find("c:chart/c:title/c:tx/c:rich/a:p");
+    EXPECT_EQ(QStringLiteral("Sales 2027"), plainText(paragraph->toFragment()));
+    ASSERT_TRUE(paragraph->find("a:pPr/a:defRPr") && paragraph->find("a:r/a:rPr"));
+    EXPECT_EQ(QStringLiteral("2400"), paragraph->find("a:pPr/a:defRPr")->attribute("sz"));
+    EXPECT_EQ(QStringLiteral("sng"), paragraph->find("a:r/a:rPr")->attribute("u"));
+    ASSERT_TRUE(paragraph->find("a:r/a:rPr/a:hlinkClick"));
+    EXPECT_EQ(QStringLiteral("rId7"), paragraph->find("a:r/a:rPr/a:hlinkClick")->attribute("r:id"));
+    document->tool->Undo(0, 1);
+    EXPECT_EQ(before, chart->markup());
+    EXPECT_EQ(QStringLiteral("Sales"), textOf(title));
+    document->tool->Redo(0, 1);
+    EXPECT_EQ(QStringLiteral("Sales 2027"), textOf(title));
+}
+
+TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
+{
+    chart->edit([](Node &root) {
+        Node *title = root.find("c:chart/c:title");
+        title->remove("c:tx");
+        for (Node *format : runFormats(*title))
+            format->setAttribute("sz", "3000");
+        return S_OK;
+    });
+    KCTTextFrame *title = chart->textFrame({ Part::Title });
+    const QString words = textOf(title);
+    EXPECT_FALSE(words.isEmpty());
+    KTransToolGuard step(document->tool.get(), u"type");
+    title->textstream()->InsertText(0, 0, u"A", 1, nullptr, 0);
+    title->textstream()->InsertText(1, 0, u"B", 1, nullptr, 0);
+    step.done = 1;
+    EXPECT_EQ(QLatin1String("AB") + words, wordsOf(Part::Title).text);
+    EXPECT_EQ(3000, wordsOf(Part::Title).size);
 }

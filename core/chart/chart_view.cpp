@@ -2,12 +2,15 @@
 
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_painter.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/paint_event.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_selection.h"
 
 #include <cmath>
 
@@ -15,7 +18,8 @@ namespace chart {
 
 namespace {
 
-class ChartFactory final : public AbstractVisualFactory {
+/// Texts bring their own visuals.
+class ChartFactory final : public drawing::ShapeTreeFactory {
 public:
     AbstractVisual *createNormalVisual(AbstractModel *, AbstractContext *context) override { return new ChartVisual(context); }
 };
@@ -44,7 +48,12 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     event->painter()->setTransform(event->transStack().top());
     QPainter *painter = event->painter()->painter();
     const auto scene = chart()->scene(rect().size());
-    paintScene(painter, *scene, theme ? theme : frame->themeAgent(), event->getDrawEnvParam());
+    // A text that is typed in paints itself.
+    const drawing::AbstractTextframeVisual *edited = editedText();
+    for (AbstractVisual *child : getSubVisuals())
+        child->setVisibleSelf(child == edited);
+    const PartRef without = edited ? static_cast<KCTTextFrame *>(edited->textframe())->of() : PartRef();
+    paintScene(painter, *scene, theme ? theme : frame->themeAgent(), event->getDrawEnvParam(), without);
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
     if (!control || control->selectedElement().part == Part::None)
         return;
@@ -58,6 +67,38 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     painter->setBrush(Qt::white);
     for (const QPointF &corner : { box.topLeft(), box.topRight(), box.bottomLeft(), box.bottomRight() })
         painter->drawEllipse(corner, size, size);
+}
+
+drawing::AbstractTextframeVisual *ChartVisual::editedText() const
+{
+    for (AbstractVisual *child : existingSubVisuals()) {
+        auto *text = dynamic_cast<drawing::AbstractTextframeVisual *>(child);
+        if (text && text->isTextEditState())
+            return text;
+    }
+    return nullptr;
+}
+
+void ChartVisual::updateChildGeometry(AbstractVisual *child)
+{
+    const auto *text = child ? dynamic_cast<drawing::AbstractTextframeVisual *>(child) : nullptr;
+    if (!text)
+        return DefaultVisual::updateChildGeometry(child);
+    const auto scene = chart()->scene(rect().size());
+    for (const SceneText &shown : scene->texts) {
+        if (shown.of == static_cast<KCTTextFrame *>(text->textframe())->of())
+            return child->setGeometry(shown.box);
+    }
+}
+
+ZavHitTest ChartVisual::hitTest(double x, double y)
+{
+    if (const drawing::AbstractTextframeVisual *text = editedText()) {
+        const ZavHitTest hit = const_cast<drawing::AbstractTextframeVisual *>(text)->hitTestSelf(text->mapFromParent({ x, y }));
+        if (!hit.isEmpty())
+            return hit;
+    }
+    return hitTestSelf({ x, y });
 }
 
 ZavHitTest ChartVisual::hitTestSelf(const QPointF &point, bool)
@@ -113,6 +154,24 @@ void KCTChartLayerControl::selectElement(const PartRef &element)
     }
 }
 
+drawing::AbstractTextframeVisual *KCTChartLayerControl::textAt(const PartRef &element)
+{
+    KCTTextFrame *frame = chart()->textFrame(element);
+    return frame ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(getContext())) : nullptr;
+}
+
+bool KCTChartLayerControl::editText(const PartRef &element)
+{
+    drawing::AbstractTextframeVisual *text = canEdit() ? textAt(element) : nullptr;
+    if (!text)
+        return false;
+    text->markGeometryDirty();
+    text->enterTextEditState();
+    if (drawing::TextSelection *selection = text->isTextEditState() ? text->getRenderTextSelection() : nullptr)
+        selection->setTextRange(0, text->getTextStream()->GetLength() - 1);
+    return text->isTextEditState();
+}
+
 HRESULT KCTChartLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {
     if (event == MousePress || event == MouseRightPress) {
@@ -125,6 +184,13 @@ HRESULT KCTChartLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift
             element.point = -1;
         else if (element.part == Part::LegendEntry && m_selected.part != Part::Legend && m_selected.part != Part::LegendEntry)
             element = { Part::Legend };
+        if (element == m_selected && editText(element)) {
+            // The caret stands where the user clicked.
+            drawing::AbstractTextframeVisual *text = textAt(element);
+            const QPointF point = text->mapFromParent({ x, y });
+            text->getLayerControl()->onMouse(MousePress, LeftButton, point.x(), point.y());
+            return text->getLayerControl()->onMouse(MouseRelease, 0, point.x(), point.y());
+        }
         selectElement(element.part == Part::ChartArea ? PartRef() : element);
         return S_OK;
     }

@@ -4,6 +4,10 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer_control.h"
 
+namespace drawing {
+class AbstractTextframeVisual;
+}
+
 namespace chart {
 
 class KCTChartLayer;
@@ -18,8 +22,14 @@ public:
     void paintEvent(VisualPaintEvent *event) override;
     /// The frame is taken as any shape; the control only listens.
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
-    ZavHitTest hitTest(double x, double y) override { return hitTestSelf({ x, y }); }
+    ZavHitTest hitTest(double x, double y) override;
     PartRef elementAt(const QPointF &point) const;
+    /// Texts lie where the chart shows their words.
+    void updateChildGeometry(AbstractVisual *child) override;
+
+private:
+    /// The text that is typed in here, or null.
+    drawing::AbstractTextframeVisual *editedText() const;
 };
 
 class KCTChartLayerControl final : public DefaultLayerControl {
@@ -30,12 +40,15 @@ public:
     /// Part::None when the chart as a whole is meant.
     const PartRef &selectedElement();
     void selectElement(const PartRef &element);
+    /// Starts typing in a title, over all of its words. False for elements without words of their own.
+    bool editText(const PartRef &element);
 
     AbstractVisualFactory *getVisualFactory() override;
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
 
 private:
     bool isFrameSelected();
+    drawing::AbstractTextframeVisual *textAt(const PartRef &element);
 
     PartRef m_selected;
     bool m_wasSelected = false;

@@ -27,10 +27,8 @@ bool KCTChartLayer::removeInner()
     const PartRef element = selectedElement();
     if (element.part == Part::None)
         return false;
-    const std::unique_ptr<Node> root = tree();
     // What can't go, such as the plot area, doesn't take the whole chart with it either.
-    if (removeElement(*root, element))
-        setMarkup(root->toMarkup());
+    edit([&](Node &root) { return removeElement(root, element) ? S_OK : E_FAIL; });
     if (auto *control = dynamic_cast<KCTChartLayerControl *>(getLayerControl(getActiveContext())))
         control->selectElement({});
     return true;
@@ -48,7 +46,8 @@ const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
     const auto shown = scene(shownSize());
     for (const SceneItem &item : shown->items) {
         if (item.of.part == wanted.part && (wanted.series < 0 || item.of.series == wanted.series)
-            && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis))
+            && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis)
+            && (wanted.group < 0 || item.of.group == wanted.group))
             return &item;
     }
     return nullptr;
@@ -112,11 +111,15 @@ template <class Write> static QByteArray markupOf(Write &&write)
     return end < begin ? QByteArray() : all.mid(begin, end - begin);
 }
 
+/// Entries of the legend look like what they stand for.
+static Node *lookedAt(const Node &root, const PartRef &element)
+{
+    return elementOf(root, element.part == Part::LegendEntry ? PartRef { Part::Series, element.series, element.point } : element, true);
+}
+
 void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
 {
-    const std::unique_ptr<Node> root = tree();
-    Node *node = elementOf(*root, element, true);
-    if (!node || fill.type() == FillBackground || fill.type() == FillGroup)
+    if (fill.type() == FillBackground || fill.type() == FillGroup)
         return;
     QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, fill); });
     const int picture = markup.indexOf("r:embed=\"");
@@ -127,34 +130,28 @@ void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
             return;
         markup.replace(begin, end - begin, id.toLatin1());
     }
-    chart::setFill(*node, markup);
-    setMarkup(root->toMarkup());
+    edit([&](Node &root) {
+        Node *node = lookedAt(root, element);
+        return node ? (chart::setFill(*node, markup), S_OK) : E_FAIL;
+    });
 }
 
 void KCTChartLayer::setLine(const PartRef &element, const Outline &line)
 {
-    const std::unique_ptr<Node> root = tree();
-    Node *node = elementOf(*root, element, true);
-    if (!node)
-        return;
-    chart::setLine(*node, line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", line); }));
-    setMarkup(root->toMarkup());
+    const QByteArray markup = line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", line); });
+    edit([&](Node &root) {
+        Node *node = lookedAt(root, element);
+        return node ? (chart::setLine(*node, markup), S_OK) : E_FAIL;
+    });
 }
 
 void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
 {
-    const std::unique_ptr<Node> root = tree();
-    Node *node = elementOf(*root, element, true);
-    if (!node)
-        return;
     const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, effects); });
-    const std::unique_ptr<Node> fresh = markup.isEmpty() ? nullptr
-                                                         : Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + markup + "</a:x>");
-    Node *look = node->make("c:spPr");
-    look->remove("a:effectLst");
-    if (fresh && !fresh->children().empty())
-        look->put(fresh->take(fresh->children().front().get()));
-    setMarkup(root->toMarkup());
+    edit([&](Node &root) {
+        Node *node = lookedAt(root, element);
+        return node ? (chart::setEffects(*node, markup), S_OK) : E_FAIL;
+    });
 }
 
 // ----------------------------------------------------------------------------------------------------------------- words
@@ -211,48 +208,45 @@ std::optional<InnerFont> KCTChartLayer::innerFont() const
 
 void KCTChartLayer::setInnerFont(const InnerFont &font)
 {
-    const std::unique_ptr<Node> root = tree();
-    Node *node = wordsOf(selectedElement()).empty() ? nullptr : elementOf(*root, selectedElement(), true);
-    if (!node)
+    if (wordsOf(selectedElement()).empty())
         return;
     const QByteArray fill = font.fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, font.fill); });
-    for (Node *format : runFormats(*node)) {
-        if (font.size)
-            format->setAttribute("sz", QString::number(*font.size * 5));
-        if (font.bold)
-            format->setAttribute("b", *font.bold ? "1" : "0");
-        if (font.italic)
-            format->setAttribute("i", *font.italic ? "1" : "0");
-        if (!font.name.isEmpty())
-            format->make("a:latin")->setAttribute("typeface", font.name);
-        const std::unique_ptr<Node> fresh = fill.isEmpty() ? nullptr
-                                                           : Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill + "</a:x>");
-        if (!fresh || fresh->children().empty())
-            continue;
-        for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" })
-            format->remove(name);
-        format->put(fresh->take(fresh->children().front().get()));
-    }
-    setMarkup(root->toMarkup());
+    edit([&](Node &root) {
+        Node *node = elementOf(root, selectedElement(), true);
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
+            if (font.size)
+                format->setAttribute("sz", QString::number(*font.size * 5));
+            if (font.bold)
+                format->setAttribute("b", *font.bold ? "1" : "0");
+            if (font.italic)
+                format->setAttribute("i", *font.italic ? "1" : "0");
+            if (!font.name.isEmpty())
+                format->make("a:latin")->setAttribute("typeface", font.name);
+            if (!fill.isEmpty())
+                setFillIn(*format, fill);
+        }
+        return node ? S_OK : E_FAIL;
+    });
 }
 
 void KCTChartLayer::resizeInnerFont(int (*resized)(int))
 {
-    const std::unique_ptr<Node> root = tree();
-    std::vector<PartRef> done;
-    for (const SceneText *text : wordsOf(selectedElement())) {
-        const PartRef owner = selectedElement() == text->of ? text->of : ownerOf(text->of);
-        if (std::find(done.begin(), done.end(), owner) != done.end())
-            continue;
-        done.push_back(owner);
-        // Labels that a whole group of series shows would vanish behind empty ones of the series.
-        Node *node = elementOf(*root, owner, owner.part != Part::Labels);
-        for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
-            const int own = format->attribute("sz").toInt();
-            format->setAttribute("sz", QString::number(resized((own ? own : text->runs.front().size) / 5) * 5));
+    edit([&](Node &root) {
+        std::vector<PartRef> done;
+        for (const SceneText *text : wordsOf(selectedElement())) {
+            const PartRef owner = selectedElement() == text->of ? text->of : ownerOf(text->of);
+            if (std::find(done.begin(), done.end(), owner) != done.end())
+                continue;
+            done.push_back(owner);
+            // Labels that a whole group of series shows would vanish behind empty ones of the series.
+            Node *node = elementOf(root, owner, owner.part != Part::Labels);
+            for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
+                const int own = format->attribute("sz").toInt();
+                format->setAttribute("sz", QString::number(resized((own ? own : text->runs.front().size) / 5) * 5));
+            }
         }
-    }
-    setMarkup(root->toMarkup());
+        return S_OK;
+    });
 }
 
 }

@@ -90,7 +90,7 @@ void SceneBuilder::bars(const Group &group)
     const GroupSpace space = m_layout.space(group);
     const int count = int(group.series.size()), side = group.stacked ? 1 : count;
     const double overlap = group.stacked ? 0 : group.overlap / 100.0;
-    const double slot = 1.0 / std::max(1, space.categories);
+    const double slot = space.slot();
     const double bar = slot / (side - (side - 1) * overlap + group.gap / 100.0);
     const bool separate = count * space.categories <= MostSeparateBars;
     // Sides end before the next category, whose first bars are there already.
@@ -116,7 +116,7 @@ void SceneBuilder::bars(const Group &group)
                 sum += value;
                 value = sum;
             }
-            const double start = i * slot + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
+            const double start = space.middle(i) - slot / 2 + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
             const QRectF box = QRectF(space.at(space.reversed(start), from), space.at(space.reversed(start + bar), value)).normalized();
             const auto own = series.points.find(i);
             if (separate || own != series.points.end()) {
@@ -249,8 +249,13 @@ void SceneBuilder::areas(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
     std::vector<double> sums(size_t(space.categories));
-    std::vector<QByteArray> shapes;
-    for (const Series &series : group.series) {
+    std::vector<const Series *> order;
+    for (const Series &series : group.series)
+        order.push_back(&series);
+    if (group.oneBehindOther && !group.stacked)
+        std::reverse(order.begin(), order.end());
+    for (const Series *each : order) {
+        const Series &series = *each;
         QPolygonF upper, lower;
         for (int i = 0; i < space.categories; ++i) {
             double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;
@@ -289,7 +294,10 @@ void SceneBuilder::pie(const Group &group)
     const double largest = std::min(plot.width(), plot.height() / (flat + thick / 2)) / 2;
     double room = largest;
     for (const Series &series : group.series) {
-        if (series.labels.any() && series.labels.position == "outEnd" && !group.hole)
+        bool outside = series.labels.any() && series.labels.position == "outEnd";
+        for (const auto &own : series.pointLabels)
+            outside |= own.second.any() && own.second.position == "outEnd";
+        if (outside && !group.hole)
             room = std::max(room / 2, largest - 2 * lineHeight(series.labels.text.over(m_layout.text())));
     }
     const double radius = room / (1 + most / 100);
@@ -347,13 +355,16 @@ void SceneBuilder::pie(const Group &group)
             }
             add(slice, paint.look, paint.style);
             const QPointF edge = center + unit * outer;
-            const bool outside = series.labels.position == "outEnd" || (angle < 20 && series.labels.position != "ctr" && !group.hole);
+            const auto words = series.pointLabels.find(int(i));
+            const QByteArray place = words == series.pointLabels.end() ? series.labels.position : words->second.position;
+            const bool outside = place == "outEnd" || (angle < 20 && place != "ctr" && place != "inEnd" && !group.hole);
             if (outside) {
                 // Beside the slice, not over it.
                 const char *const side = std::abs(unit.x()) > 0.35 ? (unit.x() > 0 ? "r" : "l") : unit.y() > 0 ? "b" : "t";
                 label(group, withoutPlaces(series), int(i), center + unit * (outer + 3), side, &edge);
             } else {
-                label(group, series, int(i), center + unit * ((inner + outer) / (inner > 0 ? 2 : 1.6)), "ctr", &edge);
+                const double far = place == "inEnd" ? outer - m_layout.text().size / 100.0 : (inner + outer) / (inner > 0 ? 2 : 1.6);
+                label(group, withoutPlaces(series), int(i), center + unit * far, "ctr", &edge);
             }
             begin -= angle;
         }
@@ -501,15 +512,15 @@ void SceneBuilder::betweenLines(const Group &group, const GroupSpace &space)
     }
     const QByteArray dark = "<a:schemeClr val=\"tx1\"/>", light = "<a:schemeClr val=\"bg1\"/>";
     if (group.dropLines.present) {
-        as({ Part::DropLines });
+        as({ Part::DropLines, -1, -1, 0, group.number });
         add(drops, kNoFill + completeLine(group.dropLines.look.line, dark, 9525));
     }
     if (group.highLowLines.present) {
-        as({ Part::HighLowLines });
+        as({ Part::HighLowLines, -1, -1, 0, group.number });
         add(span, kNoFill + completeLine(group.highLowLines.look.line, dark, 9525));
     }
     const auto boxes = [&](const ExtraLines &bars, Part part, const QPainterPath &path, const QByteArray &color) {
-        as({ part });
+        as({ part, -1, -1, 0, group.number });
         if (bars.present)
             add(path, (bars.look.fill.isEmpty() ? solid(color) : bars.look.fill) + completeLine(bars.look.line, dark, 9525));
     };

@@ -177,7 +177,6 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
 /// `values`: for scattered points x and y, else the share of the category axis and the value where the series ends.
 void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, const std::vector<QPointF> &values, bool hasOwnX)
 {
-    int number = 0;
     for (const ErrorBars &bars : series.errorBars) {
         const bool alongX = bars.alongX && hasOwnX;
         double mean = 0, count = 0, deviation = 0;
@@ -222,7 +221,7 @@ void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, cons
             if (bars.hasCaps && bars.side != "minus")
                 end(high);
         }
-        as({ Part::ErrorBars, series.index, number++ });
+        as({ Part::ErrorBars, series.index, bars.alongX ? 1 : 0 });
         add(path, kNoFill + completeLine(bars.look.line, "<a:schemeClr val=\"tx1\"/>", 9525));
     }
 }

@@ -68,6 +68,13 @@ void SceneBuilder::userShapes(const QByteArray &markup)
     for (xml::Children anchor(xml); anchor.next() && ++count < MostShapes;) {
         QPointF from, to(1, 1);
         for (xml::Children part(xml); part.next();) {
+            if (xml.name() == "ext"_x && !all.isEmpty()) {
+                // It keeps its size, whatever becomes of the chart's.
+                constexpr double EmuPerPoint = 12700, Most = 2;
+                to = from + QPointF(std::clamp(xml.number("cx"_x) / EmuPerPoint / all.width(), 0.0, Most),
+                                std::clamp(xml.number("cy"_x) / EmuPerPoint / all.height(), 0.0, Most));
+                continue;
+            }
             if (xml.name() == "from"_x || xml.name() == "to"_x) {
                 QPointF &end = xml.name() == "from"_x ? from : to;
                 for (xml::Children value(xml); value.next();) {

@@ -254,7 +254,7 @@ bool Workbook::read(const QByteArray &file)
 
 // --------------------------------------------------------------------------------------------------------------- writing
 
-QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old) const
+QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared) const
 {
     QByteArray rows = "<sheetData>";
     int row = -1;
@@ -269,7 +269,10 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old) cons
         if (cell.style)
             rows += " s=\"" + QByteArray::number(cell.style) + '"';
         const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : "<f>" + escaped(cell.formula) + "</f>";
-        if (cell.kind == Cell::Text && formula.isEmpty())
+        if (cell.kind == Cell::Text && formula.isEmpty() && shared) {
+            rows += " t=\"s\"><v>" + QByteArray::number(shared->size()) + "</v></c>";
+            shared->append(cell.text);
+        } else if (cell.kind == Cell::Text && formula.isEmpty())
             rows += " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + escaped(cell.text) + "</t></is></c>";
         else if (cell.kind == Cell::Text)
             rows += " t=\"str\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
@@ -289,7 +292,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old) cons
     QString text = QString::fromUtf8(markup);
     const QRegularExpressionMatch match = data.match(text);
     if (!match.hasMatch() || !match.captured(1).isEmpty())
-        return sheetMarkup(sheet, {});
+        return sheetMarkup(sheet, {}, shared);
     text.replace(match.capturedStart(), match.capturedLength(), QString::fromUtf8(rows));
     text.remove(size);
     return text.toUtf8();
@@ -340,8 +343,9 @@ QByteArray Workbook::write() const
             ways.append({ id, relations + QLatin1String("worksheet"), sheet.part, false });
             sheets += "<sheet name=\"" + escaped(sheet.name) + "\" sheetId=\"" + number.toLatin1() + "\" r:id=\"" + id.toLatin1() + "\"/>";
         }
-        const QString book = QStringLiteral("xl/workbook.xml"), styles = QStringLiteral("xl/styles.xml");
+        const QString book = QStringLiteral("xl/workbook.xml"), styles = QStringLiteral("xl/styles.xml"), strings = QStringLiteral("xl/sharedStrings.xml");
         ways.append({ ways.freeId(), relations + QLatin1String("styles"), styles, false });
+        ways.append({ ways.freeId(), relations + QLatin1String("sharedStrings"), strings, false });
         writer.add(book, types + QLatin1String("sheet.main+xml"),
             head + "<workbook xmlns=\"" + kMain + "\" xmlns:r=\"" + kRelations + "\"><sheets>" + sheets + "</sheets></workbook>");
         writer.setRelationships(book, ways);
@@ -353,8 +357,14 @@ QByteArray Workbook::write() const
                   "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
                   "<cellXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"/></cellXfs>"
                   "<cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles></styleSheet>");
+        // Programs that fill in charts expect the texts here, though files may do without.
+        QStringList texts;
         for (const Sheet &sheet : m_sheets)
-            writer.add(sheet.part, types + QLatin1String("worksheet+xml"), sheetMarkup(sheet, {}));
+            writer.add(sheet.part, types + QLatin1String("worksheet+xml"), sheetMarkup(sheet, {}, &texts));
+        QByteArray shared;
+        for (const QString &text : texts)
+            shared += "<si><t xml:space=\"preserve\">" + escaped(text) + "</t></si>";
+        writer.add(strings, types + QLatin1String("sharedStrings+xml"), head + "<sst xmlns=\"" + kMain + "\">" + shared + "</sst>");
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"), relations + QLatin1String("officeDocument"), book, false });
         writer.setRelationships(QString(), root);

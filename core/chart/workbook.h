@@ -86,7 +86,8 @@ private:
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
     void readStyles(const QByteArray &markup);
-    QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old) const;
+    /// shared: takes the texts; null: the cells hold them.
+    QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared = nullptr) const;
 
     std::vector<Sheet> m_sheets;
     std::vector<int> m_formats; ///< number of the pattern of each style

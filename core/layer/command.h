@@ -237,13 +237,3 @@ public:
 private:
     AbstractLayerControl *m_control;
 };
-
-/// Lets commands pass or answers for them. Bases of the program's allow-lists.
-class KCommandFilterBase {
-public:
-    virtual ~KCommandFilterBase() = default;
-    virtual HRESULT Get(const GUID *group, ULONG code, void *in, void *out) { return NotHandled; }
-    virtual HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) { return NotHandled; }
-};
-class KSecurityDocumentFilterBase : public KCommandFilterBase { };
-

@@ -22,6 +22,17 @@ struct IKFilterEventNotify : IUnknown {
 };
 Z_IID(IKFilterEventNotify, "A18C6279-AFFF-4262-9C98-EF58EB8046B0")
 
+/// What writers and readers ask and tell while they work on a thread of their own.
+struct IBreakIO : IUnknown {
+    virtual BOOL IsCancelled() = 0; ///< then they stop with IoStoppedByUser
+    /// Opens the next of three phases, which take 30, 10 and 60 % of the time. `count` steps make it up; 0 when it is done
+    /// at once. S_FALSE when all three are over.
+    virtual HRESULT AddProgressTotal(uint64_t count) = 0;
+    virtual HRESULT StepProgress(uint64_t amount) = 0; ///< in millionths of all; 0: one step of the phase
+    virtual void SetProgressPercent(uint64_t percent) = 0; ///< of all; never goes back
+};
+Z_IID(IBreakIO, "4369E057-5C38-4469-8ABC-B03CA635A37D")
+
 /// The attributes of one element; complete before it is handed over. Receivers copy what they keep.
 struct IKAttributes : IUnknown {
     virtual HRESULT GetCount(LONG *count) = 0;

@@ -270,7 +270,7 @@ public:
                 list = &m_data.lists[int(*id)];
             c.xml.start("a:p");
             if (!isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), nullptr, list);
+                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -281,6 +281,13 @@ public:
     }
 
 private:
+    /// What the paragraph says of its runs; only texts of charts keep that.
+    static const KPropertyBag *defaultsOf(const Own &paragraph)
+    {
+        const ZVALUE *style = paragraph[Pap::DefaultRun];
+        return style && *style ? static_cast<const zav::KStyle *>(reinterpret_cast<IKPropertyBagOwner *>(*style))->bag() : nullptr;
+    }
+
     static bool isMath(const KPropertyBag *bag)
     {
         const ZVALUE *value = bag ? bag->ownValue(Chp::Math) : nullptr;
@@ -320,8 +327,8 @@ private:
             }
             if (next > m_at)
                 n = std::min(n, next - m_at);
-            const int lineBreak = m_data.text.indexOf(QChar(TxLineBreak), m_at);
-            if (lineBreak == m_at) {
+            const int lineBreak = int(QStringView(m_data.text).mid(m_at, n).indexOf(QChar(TxLineBreak)));
+            if (lineBreak == 0) {
                 c.xml.start("a:br");
                 if (!isPropertyBagEmpty(bag))
                     writeRun(c, "a:rPr", bag);
@@ -329,8 +336,8 @@ private:
                 advance(1);
                 continue;
             }
-            if (lineBreak > m_at)
-                n = std::min(n, lineBreak - m_at);
+            if (lineBreak > 0)
+                n = lineBreak;
             writeText(bag, m_data.text.mid(m_at, n));
             advance(n);
         }

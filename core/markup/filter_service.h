@@ -2,6 +2,7 @@
 // Chooses the filter for a file or clipboard format: the program registers its formats, modules serve them.
 #include "core/base/unknown.h"
 
+struct IBreakIO;
 struct IKFilterEventNotify;
 struct IKFilterMediaInit;
 struct IKFormatRegistrar;
@@ -56,6 +57,15 @@ using FilterFormatCorrect = HRESULT(tagFILTERMEDIUM *, ZVALUE, uint32_t *id);
 using FilterCreate = HRESULT(uint32_t id, ZVALUE extra, IKFilterMediaInit **out);
 /// "filterpluginBuiltinImport", "filterpluginBuiltinExport"
 using FilterTransfer = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IUnknown *document);
+
+/// A document as plain data of one moment: bytes, texts and sources of bytes, never a model or a picture on the screen.
+struct IKSnapshot : IUnknown {
+    /// Makes the file of it. Once, on any thread. IoStoppedByUser when it was cancelled.
+    virtual HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) = 0;
+};
+Z_NAMED_IID(IKSnapshot)
+/// "filterpluginExportSnapshot", on the window's thread: the one entry of all writers.
+using FilterSnapshot = HRESULT(uint32_t id, IKFilterEventNotify *, IUnknown *document, IKSnapshot **out);
 
 /// Registers the formats of `module` at once. `name` is for the log.
 HRESULT _zav_CreateFilterService(IKModule *module, const WCHAR *name, IKFilterService **out);

@@ -124,9 +124,10 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
     const int from = model.indexOf("relId=\"") + 7;
     const opc::Relationship *way = from < 7 ? nullptr
                                             : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
-    if (way && !way->external && c.package->has(way->target))
-        return { c.package->read(way->target), way->target, way->id };
-    // Some programs leave the drawing to whoever reads the file.
+    const QByteArray drawing = way && !way->external ? c.package->read(way->target) : QByteArray();
+    // Some programs leave the drawing to whoever reads the file, or write an empty one.
+    if (drawing.contains(":sp ") || drawing.contains(":sp>") || (!drawing.isEmpty() && !diagramDrawer()))
+        return { drawing, way->target, way->id };
     if (model.isEmpty() || !diagramDrawer())
         return {};
     const DiagramParts parts { model, c.package->read(partOf("lo"_x)), c.package->read(partOf("qs"_x)), c.package->read(partOf("cs"_x)) };

@@ -422,6 +422,32 @@ void ZipWriter::copy(const ZipEntry &entry, const QString &name, const ZipArchiv
     m_offset += entry.packed;
 }
 
+void ZipWriter::store(const QString &name, QIODevice *content)
+{
+    constexpr int Piece = 1 << 20;
+    const int64_t size = content->size();
+    uLong checksum = 0;
+    for (int64_t left = size; m_good && left > 0;) {
+        const QByteArray bytes = content->read(std::min<int64_t>(left, Piece));
+        checksum = crc32(checksum, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size()));
+        left -= bytes.size();
+        m_good = !bytes.isEmpty();
+    }
+    ZipEntry entry;
+    entry.name = name;
+    entry.packed = entry.unpacked = size;
+    entry.checksum = uint32_t(checksum);
+    m_entries.push_back(entry);
+    begin(m_entries.back());
+    m_good = m_good && content->seek(0);
+    for (int64_t left = size; m_good && left > 0;) {
+        const QByteArray bytes = content->read(std::min<int64_t>(left, Piece));
+        write(bytes);
+        left -= bytes.size();
+        m_good = m_good && !bytes.isEmpty();
+    }
+}
+
 bool ZipWriter::finish()
 {
     const int64_t begin = m_offset;

@@ -74,6 +74,8 @@ public:
     }
     /// `packed` already is in the entry's method.
     void add(const ZipEntry &entry, const QByteArray &packed);
+    /// A whole file, however large, as it is. It is read twice, so it must stay as it is meanwhile.
+    void store(const QString &name, QIODevice *content);
     /// An entry of another archive under a new name.
     void copy(const ZipEntry &entry, const QString &name, const ZipArchive &from);
     /// False when anything went wrong.

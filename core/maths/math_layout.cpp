@@ -10,13 +10,12 @@ namespace omath {
 
 List Source::tree() const
 {
-    return parse(text, 0, text.size(), [this](int position) {
-        for (const Run &run : runs) {
-            if (position < run.length)
-                return run.structure;
-            position -= run.length;
-        }
-        return QString();
+    // Marks are asked for in their order.
+    int run = 0, start = 0;
+    return parse(text, 0, text.size(), [&](int position) {
+        for (; run < runs.size() && position >= start + runs.at(run).length; ++run)
+            start += runs.at(run).length;
+        return run < runs.size() ? runs.at(run).structure : QString();
     });
 }
 

@@ -370,8 +370,6 @@ HRESULT ZavPDFGenerator::saveToFile(const QString &path)
     const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"), QFileInfo(path).absolutePath());
     if (finished.isEmpty())
         return isDiskFull(path) ? E_DISKFULL : E_ACCESSDENIED;
-    // Made anew below, with the rights that new documents have here.
-    QFile::remove(finished);
     HRESULT hr = writeFinished(finished);
     if (SUCCEEDED(hr))
         hr = zReplaceFile(path, finished);

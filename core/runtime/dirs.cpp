@@ -264,7 +264,10 @@ HRESULT _zav_GetUserAutoSaveDirInfo(WCHAR *buffer, int capacity, int, const WCHA
     const QString folder = cleaned(toQString(wanted));
     const bool usable = !toQString(wanted).isEmpty() && QDir::isAbsolutePath(folder) && QDir().mkpath(folder)
         && _XIsWritableDir(wstr(folder));
-    return fill(buffer, capacity, usable ? folder : existing(zrt::dirs::backup()));
+    const QString own = zrt::dirs::backup();
+    if (!usable || folder == own) // what people keep to themselves stays theirs when it is backed up
+        QFile::setPermissions(existing(own), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    return fill(buffer, capacity, usable ? folder : own);
 }
 
 int _zav_GetCurrentLanguage()

@@ -14,6 +14,8 @@ namespace {
 // Only plain memory: the crash handler reads it when nothing else can be trusted any more.
 constexpr int DeepestStack = 32, LongestName = 64;
 char s_stack[DeepestStack][LongestName];
+constexpr int MostWorks = 16, LongestTitle = 160;
+char s_works[MostWorks][LongestTitle];
 std::atomic<int> s_depth { 0 };
 std::atomic<int> s_stage { 0 };
 char s_reportPath[1024];
@@ -44,6 +46,13 @@ void onCrash(int number)
             writeText(target, "  during ");
             writeText(target, s_stack[i]);
             writeText(target, "\n");
+        }
+        for (const char *work : s_works) {
+            if (*work) {
+                writeText(target, "  beside ");
+                writeText(target, work);
+                writeText(target, "\n");
+            }
         }
         writeOpenOperations(target);
         ::backtrace_symbols_fd(frames, count, target);
@@ -87,9 +96,21 @@ void KExceptExecGuard::end()
         --s_depth;
 }
 
-QString KExceptExecGuard::lastText(int) const
+int KExceptExecGuard::noteWork(const char *title)
 {
-    return {};
+    for (int i = 0; i < MostWorks; ++i) {
+        if (!*s_works[i]) {
+            qstrncpy(s_works[i], title, LongestTitle);
+            return i;
+        }
+    }
+    return -1;
+}
+
+void KExceptExecGuard::forgetWork(int note)
+{
+    if (note >= 0)
+        *s_works[note] = 0;
 }
 
 void _zav_SetProcessStage(int stage)

@@ -2,14 +2,13 @@
 // Attributes a crash to what was running: a stack of names in static memory, and counts that outlive the process.
 #include "core/base/types.h"
 
-#include <QString>
-
 struct KExceptExecGuard {
     void begin(const char *kind, const char *name);
     void end();
     void close() { }
-    /// What an earlier run left behind, by product; empty when it ended well.
-    QString lastText(int product) const;
+    /// Work that goes on beside the stack. The answer is for forgetWork; -1 when there are too many.
+    int noteWork(const char *title);
+    void forgetWork(int note);
 };
 /// Never null.
 KExceptExecGuard *_zav_GetExceptExecGuard();
@@ -21,7 +20,7 @@ public:
     KExceptExecScope(const KExceptExecScope &) = delete;
 };
 
-/// Operations that are open when the program crashes are reported by the next run.
+/// Operations that are open when the program crashes stand in its report, which the next run tells the user about.
 class KExceptExitOpChecker {
 public:
     static KExceptExitOpChecker *getInstance();

@@ -1,7 +1,9 @@
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/log.h"
 #include "core/runtime/settings_store.h"
+#include "core/runtime/texts.h"
 
 #include <QDirIterator>
 #include <QFileInfo>
@@ -26,6 +28,7 @@ QMutex s_mutex;
 const QString kExitInfo = QStringLiteral("6.0/vyn/ExceptExitInfo");
 const QString kExitOperations = QStringLiteral("6.0/vyn/ExceptExitOp");
 const QString kMarkers = QStringLiteral("6.0/vyn/Application Settings");
+const QString kRunCounter = QStringLiteral("ICExceptExit"); ///< runs that were begun and haven't ended well
 const QString kInfoPrefix = QStringLiteral("ICExceptExitInfo-");
 
 QString ownInfoName()
@@ -101,8 +104,11 @@ KExceptExitOpChecker *KExceptExitOpChecker::getInstance()
 
 void KExceptExitOpChecker::Init(int)
 {
-    KSettingsStore::user().setValue(kExitInfo, ownInfoName(), QStringLiteral("running"));
+    KSettingsStore &store = KSettingsStore::user();
+    store.setValue(kExitInfo, ownInfoName(), QStringLiteral("running"));
+    store.setValue(kMarkers, kRunCounter, store.value(kMarkers, kRunCounter).toInt() + 1);
     // Reports stay for the user to send; the name tells that they were read.
+    QString last;
     QDirIterator reports(crashFolder(), { QStringLiteral("*.txt") }, QDir::Files);
     while (reports.hasNext()) {
         const QString path = reports.next();
@@ -113,6 +119,12 @@ void KExceptExitOpChecker::Init(int)
         const QString seen = path + QLatin1String(".seen");
         QFile::remove(seen);
         QFile::rename(path, seen);
+        last = seen;
+    }
+    if (!last.isEmpty()) {
+        zrt::reportProblem(QString::fromUtf16(zrt::kCachedTr("zav_runtime",
+            "The program ended unexpectedly the last time. Changes that were not saved then are offered again when there is a backup of them.\n\n"
+            "What it was doing stands in “%1”, which was sent to nobody.", "CrashedLastTime")).arg(last));
     }
 }
 
@@ -156,7 +168,6 @@ void KExceptExitOpChecker::CleanWhenExit()
     bool alone = true;
     for (const QString &name : store.valueNames(kExitInfo))
         alone = alone && !(name.startsWith(kInfoPrefix) && runs(name.mid(kInfoPrefix.size())));
-    const QString counter = QStringLiteral("ICExceptExit");
-    const int count = store.value(kMarkers, counter).toInt();
-    store.setValue(kMarkers, counter, alone ? 0 : std::max(0, count - 1));
+    const int count = store.value(kMarkers, kRunCounter).toInt();
+    store.setValue(kMarkers, kRunCounter, alone ? 0 : std::max(0, count - 1));
 }

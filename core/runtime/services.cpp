@@ -8,7 +8,9 @@
 #include "core/runtime/settings.h"
 
 #include <QFileInfo>
+#include <QMimeDatabase>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -231,10 +233,24 @@ namespace zrt::zsafe {
 
 bool KProcess::checkLocalFileSafe(const QString &path)
 {
+    // What programs only show. Playlists, web pages and drawings with scripts may fetch or run something else.
+    static const QStringList shown { QStringLiteral("text/plain"), QStringLiteral("text/csv"), QStringLiteral("text/markdown"),
+        QStringLiteral("text/rtf"), QStringLiteral("application/rtf"), QStringLiteral("application/pdf"), QStringLiteral("application/msword"),
+        QStringLiteral("application/vnd.ms-excel"), QStringLiteral("application/vnd.ms-powerpoint") };
+    static const QRegularExpression families(QStringLiteral("^(image/(?!svg)|audio/(?!.*(url|scpls|asx|playlist))|video/"
+        "|application/vnd\\.(openxmlformats-officedocument|oasis\\.opendocument)\\.)"));
+    static const QStringList programs { QStringLiteral("application/x-executable"), QStringLiteral("application/x-sharedlib"),
+        QStringLiteral("application/x-shellscript"), QStringLiteral("application/x-desktop"), QStringLiteral("application/java-archive"),
+        QStringLiteral("application/x-ms-dos-executable"), QStringLiteral("text/html"), QStringLiteral("text/x-python"), QStringLiteral("application/x-perl") };
     const QFileInfo file(path);
     if (file.isDir())
         return true;
-    return file.isFile() && !file.isExecutable() && file.suffix().compare(QLatin1String("desktop"), Qt::CaseInsensitive) != 0;
+    if (!file.isFile() || file.isExecutable())
+        return false;
+    const QMimeDatabase types;
+    const QString name = types.mimeTypeForFile(file).name();
+    const QString contents = types.mimeTypeForFile(file, QMimeDatabase::MatchContent).name();
+    return (shown.contains(name) || families.match(name).hasMatch()) && !programs.contains(contents);
 }
 
 bool KProcess::checkUrl(const QString &text)

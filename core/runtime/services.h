@@ -181,6 +181,7 @@ namespace zsafe {
     struct KProcess {
         /// Web and mail addresses, and files that nothing would execute.
         static bool checkUrl(const QString &url);
+        /// A folder, or a document, picture or medium by name and by contents.
         static bool checkLocalFileSafe(const QString &path);
         static bool StartDetach(const QString &program, const QStringList &arguments, const QString &folder = {}, qint64 *pid = nullptr);
     };

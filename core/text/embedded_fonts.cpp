@@ -141,29 +141,36 @@ QByteArray bytesOf(hb_face_t *face)
     return QByteArray(data, int(size));
 }
 
+hb_blob_t *tableOf(hb_face_t *, hb_tag_t tag, void *font)
+{
+    const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
+    auto *bytes = new QByteArray(static_cast<const QRawFont *>(font)->fontTable(name));
+    return hb_blob_create(bytes->constData(), unsigned(bytes->size()), HB_MEMORY_MODE_READONLY, bytes,
+        [](void *kept) { delete static_cast<QByteArray *>(kept); });
+}
+
 /// A file with that face alone, also when it shares its own with others.
 QByteArray fileOf(const QRawFont &font, const QString &characters)
 {
-    const HbPtr<hb_face_t> face(hb_face_builder_create());
+    // Tables are fetched when they are needed: a few letters of a font with thousands need few of them.
+    const HbPtr<hb_face_t> face(hb_face_create_for_tables(tableOf, const_cast<QRawFont *>(&font), nullptr));
+    if (!characters.isEmpty()) {
+        const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
+        for (const uint character : characters.toUcs4())
+            hb_set_add(hb_subset_input_unicode_set(input.get()), character);
+        const HbPtr<hb_face_t> part(hb_subset_or_fail(face.get(), input.get()));
+        if (part)
+            return bytesOf(part.get());
+    }
+    const HbPtr<hb_face_t> whole(hb_face_builder_create());
     for (const char *table : { "head", "hhea", "maxp", "OS/2", "hmtx", "cmap", "fpgm", "prep", "cvt ", "loca", "glyf",
              "name", "post", "gasp", "GDEF", "GPOS", "GSUB", "kern", "vhea", "vmtx", "CFF ", "VORG" }) {
-        const QByteArray bytes = font.fontTable(table);
-        const HbPtr<hb_blob_t> blob(
-            hb_blob_create(bytes.constData(), unsigned(bytes.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
-        if (!bytes.isEmpty())
-            hb_face_builder_add_table(face.get(), HB_TAG(table[0], table[1], table[2], table[3]), blob.get());
+        const hb_tag_t tag = HB_TAG(table[0], table[1], table[2], table[3]);
+        const HbPtr<hb_blob_t> blob(hb_face_reference_table(face.get(), tag));
+        if (hb_blob_get_length(blob.get()))
+            hb_face_builder_add_table(whole.get(), tag, blob.get());
     }
-    const QByteArray whole = bytesOf(face.get());
-    if (characters.isEmpty())
-        return whole;
-    const HbPtr<hb_blob_t> blob(
-        hb_blob_create(whole.constData(), unsigned(whole.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const HbPtr<hb_face_t> complete(hb_face_create(blob.get(), 0));
-    const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
-    for (const uint character : characters.toUcs4())
-        hb_set_add(hb_subset_input_unicode_set(input.get()), character);
-    const HbPtr<hb_face_t> part(hb_subset_or_fail(complete.get(), input.get()));
-    return part ? bytesOf(part.get()) : whole;
+    return bytesOf(whole.get());
 }
 
 class Header {
@@ -220,20 +227,32 @@ QByteArray wrapped(const QByteArray &font, const QRawFont &face, const QString &
 
 }
 
-QByteArray save(const QString &family, bool bold, bool italic, const QString &characters)
+/// The installed cut, if it is one of its own and its maker allows to hand it on. Reads nothing but its description.
+static QRawFont cutToKeep(const QString &family, bool bold, bool italic)
 {
     constexpr int SemiBold = 600;
-    if (TxFonts::installedFamily(family).isEmpty())
+    const QString installed = TxFonts::installedFamily(family);
+    if (installed.isEmpty())
         return {};
-    const QRawFont face = QRawFont::fromFont(TxFonts::font(TxFonts::installedFamily(family), 400, bold, italic));
-    const Fields os2(face.fontTable("OS/2"));
+    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const QByteArray description = face.fontTable("OS/2");
+    const Fields os2(description);
     // What has no cut of its own is drawn from another one, here as there.
     if ((os2.big<quint16>(Weight) >= SemiBold) != bold || (face.style() != QFont::StyleNormal) != italic)
         return {};
     const int permissions = os2.big<quint16>(Permissions) & AnyPermission;
-    if (permissions && !(permissions & Editable))
-        return {};
-    const QByteArray font = fileOf(face, characters);
+    return permissions && !(permissions & Editable) ? QRawFont() : face;
+}
+
+bool canSave(const QString &family)
+{
+    return cutToKeep(family, false, false).isValid();
+}
+
+QByteArray save(const QString &family, bool bold, bool italic, const QString &characters)
+{
+    const QRawFont face = cutToKeep(family, bold, italic);
+    const QByteArray font = face.isValid() ? fileOf(face, characters) : QByteArray();
     return isFontFile(font) ? wrapped(font, face, family, !characters.isEmpty()) : QByteArray();
 }
 

@@ -16,6 +16,9 @@ enum Result {
 /// presentations have. name: of the family, as far as it is known.
 Result load(const QByteArray &data, QString *name = nullptr);
 
+/// Whether a document may keep the installed family. Quick: nothing is packed.
+bool canSave(const QString &family);
+
 /// An installed font in the wrapper that presentations have, with those characters alone, or with all of them. Null when
 /// the family has no such cut of its own, or its maker forbids to hand it on.
 QByteArray save(const QString &family, bool bold, bool italic, const QString &characters = {});

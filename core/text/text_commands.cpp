@@ -165,9 +165,12 @@ KDgTxCmds::~KDgTxCmds() = default;
 void KDgTxCmds::RegisterTo(AbstractLayerControl *control)
 {
     m_control = control;
-    auto *dispatcher = dynamic_cast<ICommandDispatcher *>(control->getCmdDispatch());
-    if (!dispatcher)
-        return;
+    if (auto *dispatcher = dynamic_cast<ICommandDispatcher *>(control->getCmdDispatch()))
+        registerTo(dispatcher);
+}
+
+void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
+{
     using Getter = KDgTxCmd *(KDgTxCmds::*)();
     static const struct {
         Getter command;

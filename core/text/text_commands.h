@@ -71,6 +71,7 @@ public:
     KDgTxCmds &operator=(const KDgTxCmds &) = delete;
 
     virtual void RegisterTo(AbstractLayerControl *control);
+    void registerTo(ICommandDispatcher *dispatcher);
 
     // Made on first request.
 #define TX_COMMAND(Name)                                                                                               \

@@ -70,7 +70,8 @@ public:
     virtual void onTextEditNotyfy();
     virtual void updateFmtTp() { }
     void ShowCaretEx(bool on);
-    void scrollToShow(const QRect &rect);
+    /// Moves the view until the caret is seen.
+    virtual void scrollToShow(const QRect &caret);
     virtual HRESULT _TxPopUp_OMath_TextEdit(int x, int y, int fromKeyboard);
     void ShowTouchPoint(bool on);
     virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }

@@ -168,8 +168,10 @@ private:
     };
 
     QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, bool small = false) const;
-    /// The text from a position on (a length below 0: to its end), with tabs measured from where its lines start.
-    std::unique_ptr<QTextLayout> makeLayout(int from, int length, double start, double letterSpacing = 0) const;
+    QFont segmentFont(const TxSegment &segment, const QString &letter, bool plain, double letterSpacing) const;
+    int layoutEnd(int from, int length) const;
+    /// A stretch of the text, with tabs measured from where its lines start. With letter spacing it is a single line.
+    std::unique_ptr<QTextLayout> makeLayout(int from, int end, double start, double letterSpacing = 0) const;
     void spreadLetters(double room);
     void layOutBullet();
     void breakLines(double firstStart);

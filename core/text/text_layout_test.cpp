@@ -69,6 +69,28 @@ TEST(TextLayout, linesEndBetweenWords)
     EXPECT_EQ(std::string::npos, chinese.find("|。")) << chinese;
 }
 
+TEST(TextLayout, longTextsEndTheirLinesAsShortOnesDo)
+{
+    // Words of one length: each line but the last has the same number of them.
+    QString words;
+    for (int i = 0; i < 5000; ++i)
+        words += "word ";
+    for (const QString &text : { words, QString(20000, 'w'), QString(20000, 'w').replace(9000, 1, " ") }) {
+        Text whole(text), start(text.left(3000));
+        const auto all = whole.layOut(7000), some = start.layOut(7000);
+        int end = 0;
+        for (int i = 0; i < int(all->lines().size()); ++i) {
+            ASSERT_EQ(all->lineStart(i), end) << i;
+            end = all->lineStart(i) + all->lineBox(i).length;
+            if (i + 1 < int(some->lines().size())) {
+                EXPECT_EQ(all->lineBox(i).length, some->lineBox(i).length) << i;
+            }
+            EXPECT_LE(all->lineBox(i).width, 7000);
+        }
+        EXPECT_EQ(end, text.size() + 1);
+    }
+}
+
 TEST(TextLayout, placesAndPointsAgree)
 {
     Text text(QString::fromUtf8("Left to right, \u05E9\u05DC\u05D5\u05DD, 中文 and again\rsecond paragraph, long enough for two lines"));

@@ -8,6 +8,7 @@
 #include <QTextLayout>
 
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -18,10 +19,21 @@ constexpr double kSmallCapitalSize = 0.8;
 constexpr double kMaxPixelSize = 32000;
 /// Wide enough for any line without wrapping.
 constexpr double kEndless = 4e6;
+/// Characters of a line at most.
+constexpr int kLongestLine = 4000;
+/// Long texts are laid out by so many: for each line that it breaks Qt looks through the whole word.
+constexpr int kLayoutLength = 500;
 
 struct FontHeight {
     double ascent, descent;
 };
+
+/// The first segment that reaches behind the position; they follow each other.
+const TxSegment *segmentBehind(const QVector<TxSegment> &segments, int position)
+{
+    return std::upper_bound(segments.begin(), segments.end(), position,
+        [](int pos, const TxSegment &segment) { return pos < segment.start + segment.length; });
+}
 
 FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heavy)
 {
@@ -105,32 +117,43 @@ static bool isPlainScript(const QStringRef &text)
         [](QChar c) { return c.unicode() < FirstComplex || c.unicode() >= FirstPunctuation; });
 }
 
-std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int length, double start, double letterSpacing) const
+/// letter: what stands in a cell of its own.
+QFont TxParagraph::segmentFont(const TxSegment &segment, const QString &letter, bool plain, double letterSpacing) const
+{
+    QFont font = fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.small);
+    if (segment.cell > 0)
+        font.setLetterSpacing(QFont::AbsoluteSpacing, segment.cell / m_unit - QFontMetricsF(font).horizontalAdvance(letter));
+    else if (letterSpacing != 0)
+        font.setLetterSpacing(QFont::AbsoluteSpacing, font.letterSpacing() + letterSpacing / m_unit);
+    // Ligatures such as "ti" have no character: whoever copies or searches a PDF would miss them. Qt joins no letters
+    // that are spaced, be it by the least that it knows.
+    constexpr double Least = 1.0 / 64;
+    if (font.letterSpacing() == 0 && plain)
+        font.setLetterSpacing(QFont::AbsoluteSpacing, Least);
+    return font;
+}
+
+std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double start, double letterSpacing) const
 {
     const TxParaFormat &para = m_source.para;
-    const int end = length < 0 ? m_source.text.size() : from + length;
+    const bool breaks = letterSpacing == 0;
+    // Equal runs share a font, since each new one is looked up anew.
+    std::map<std::tuple<int, int, QString, QString>, QTextCharFormat> fonts;
     QVector<QTextLayout::FormatRange> ranges;
-    ranges.reserve(m_source.segments.size());
-    for (const TxSegment &segment : m_source.segments) {
+    for (const TxSegment *at = segmentBehind(m_source.segments, from); at != m_source.segments.end(); ++at) {
+        const TxSegment &segment = *at;
+        if (segment.start >= end)
+            break;
         const int first = qMax(from, segment.start), behind = qMin(end, segment.start + segment.length);
-        if (first >= behind)
-            continue;
         QTextLayout::FormatRange range;
         range.start = first - from;
         range.length = behind - first;
-        QFont font = fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.small);
-        if (segment.cell > 0) {
-            const double own = QFontMetricsF(font).horizontalAdvance(m_source.text.mid(segment.start, segment.length));
-            font.setLetterSpacing(QFont::AbsoluteSpacing, segment.cell / m_unit - own);
-        } else if (letterSpacing != 0) {
-            font.setLetterSpacing(QFont::AbsoluteSpacing, font.letterSpacing() + letterSpacing / m_unit);
-        }
-        // Ligatures such as "ti" have no character: whoever copies or searches a PDF would miss them. Qt joins no letters
-        // that are spaced, be it by the least that it knows.
-        constexpr double Least = 1.0 / 64;
-        if (font.letterSpacing() == 0 && isPlainScript(m_source.text.midRef(first, behind - first)))
-            font.setLetterSpacing(QFont::AbsoluteSpacing, Least);
-        range.format.setFont(font);
+        const bool plain = isPlainScript(m_source.text.midRef(first, behind - first));
+        const QString letter = segment.cell > 0 ? m_source.text.mid(segment.start, segment.length) : QString();
+        QTextCharFormat &format = fonts[{ segment.format, segment.heavy | segment.small << 1 | plain << 2, segment.family, letter }];
+        if (format.isEmpty())
+            format.setFont(segmentFont(segment, letter, plain, letterSpacing));
+        range.format = format;
         ranges.append(range);
     }
     // Qt takes spacing from this font wherever a range does not say otherwise, so it is a plain one.
@@ -143,15 +166,27 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int length, doubl
     QTextOption option;
     option.setUseDesignMetrics(true);
     option.setTextDirection(para.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
-    option.setWrapMode(m_source.width <= 0 || length >= 0 ? QTextOption::ManualWrap
+    option.setWrapMode(m_source.width <= 0 || !breaks ? QTextOption::ManualWrap
             : para.breakInWord             ? QTextOption::WrapAnywhere
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
     const bool justified = para.align == TxAlignJustify || para.align > TxAlignDistribute;
-    option.setAlignment(justified && m_source.width > 0 && length < 0 ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setAlignment(justified && m_source.width > 0 && breaks ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
     if (m_source.text.contains(QChar(TxTab)))
         option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
     return layout;
+}
+
+/// Where a layout that begins at the position ends: with the text, or between two characters.
+int TxParagraph::layoutEnd(int from, int length) const
+{
+    const QString &text = m_source.text;
+    int end = from + length;
+    if (end >= text.size())
+        return text.size();
+    while (end > from + length / 2 && (text.at(end).isLowSurrogate() || text.at(end).isMark()))
+        --end;
+    return end;
 }
 
 void TxParagraph::layOutBullet()
@@ -183,10 +218,11 @@ void TxParagraph::breakLines(double firstStart)
     // Qt measures tabs from the start of a line and knows one list for a layout.
     const bool alone = firstStart != para.left && m_source.text.contains(QChar(TxTab));
 
-    int from = 0;
+    int from = 0, length = m_source.text.size() > kLongestLine ? kLayoutLength : kLongestLine;
     do {
         const bool first = m_lines.empty();
-        Part part { makeLayout(from, -1, first ? firstStart : para.left), from };
+        const int to = layoutEnd(from, length);
+        Part part { makeLayout(from, to, first ? firstStart : para.left), from };
         part.layout->beginLayout();
         for (;;) {
             QTextLine line = part.layout->createLine();
@@ -195,6 +231,13 @@ void TxParagraph::breakLines(double firstStart)
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = qMax(room - start - para.right, 20.0);
             line.setLineWidth(width / m_unit);
+            // The last line of a layout that ends before the text may go on: the next layout begins with it.
+            if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
+                && (line.lineNumber() > 0 || length < kLongestLine)) {
+                if (line.lineNumber() == 0)
+                    length = kLongestLine;
+                break;
+            }
 
             Line box;
             box.part = int(m_parts.size());
@@ -217,7 +260,7 @@ void TxParagraph::breakLines(double firstStart)
         }
         part.layout->endLayout();
         m_parts.push_back(std::move(part));
-        from = m_lines.back().start + m_lines.back().length;
+        from = m_lines.empty() ? 0 : m_lines.back().start + m_lines.back().length;
     } while (from < m_source.text.size());
     if (para.align == TxAlignDistribute && wraps)
         spreadLetters(room);
@@ -251,7 +294,7 @@ void TxParagraph::spreadLetters(double room)
         const double rest = room - m_source.para.right - start - line.width;
         if (gaps < 1 || rest <= 0)
             continue;
-        Part part { makeLayout(line.start, line.length, start, rest / gaps), line.start };
+        Part part { makeLayout(line.start, line.start + line.length, start, rest / gaps), line.start };
         part.layout->beginLayout();
         QTextLine spread = part.layout->createLine();
         spread.setLineWidth(kEndless);
@@ -275,9 +318,9 @@ void TxParagraph::measure(Line &line) const
         largest = qMax(largest, format.size);
     };
     const int end = line.start + line.length;
-    for (const TxSegment &segment : m_source.segments) {
-        if (segment.start >= end || segment.start + segment.length <= line.start)
-            continue;
+    const TxSegment *firstSegment = segmentBehind(m_source.segments, line.start);
+    for (const TxSegment *at = firstSegment; at != m_source.segments.end() && at->start < end; ++at) {
+        const TxSegment &segment = *at;
         if (segment.kind == TxSegment::Math) {
             // Fonts for equations leave room for the highest brackets around every line: only what is there counts.
             ascent = qMax(ascent, segment.ascent);
@@ -289,9 +332,7 @@ void TxParagraph::measure(Line &line) const
     }
     if (largest == 0) {
         // An empty line is as high as the text before it.
-        const TxSegment *before = nullptr;
-        for (const TxSegment &segment : m_source.segments)
-            before = segment.start < line.start ? &segment : before;
+        const TxSegment *before = firstSegment == m_source.segments.begin() ? nullptr : firstSegment - 1;
         const TxCharFormat &format = before ? m_source.formats.at(before->format) : m_source.formats.first();
         add(format, before ? before->family : format.latin, false);
     }
@@ -316,10 +357,9 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
     const QTextLine line = layout.lineAt(index);
     const int from = textStart + line.textStart(), to = from + line.textLength();
     const double baseline = line.y() + line.ascent();
-    for (const TxSegment &segment : segments) {
+    for (const TxSegment *at = segmentBehind(segments, from); at != segments.end() && at->start < to; ++at) {
+        const TxSegment &segment = *at;
         const int start = qMax(from, segment.start), end = qMin(to, segment.start + segment.length);
-        if (start >= end)
-            continue;
         const TxCharFormat &format = m_source.formats.at(segment.format);
         const double a = line.cursorToX(start - textStart) * m_unit, b = line.cursorToX(end - textStart) * m_unit;
         bool first = true;

@@ -85,6 +85,7 @@ int TxParaSource::streamLength() const
 
 struct TxSourceReader::Private {
     ITextStream *stream;
+    AbstractTextStream *bags; ///< the stream, as far as it tells how runs are stored
     drawing::IThemeAgent *theme;
     IKFontTable *table;
     KFontTable *fonts;
@@ -100,7 +101,17 @@ struct TxSourceReader::Private {
     int span = -1;
     TxBeanGCPRange spanRange;
     TxCharFormat spanFormat;
-    zbase::tv_stdptr<KTextFontBase> spanFont;
+    zbase::tv_stdptr<KTextFontBase> spanFont; ///< fetched for fields and new formats
+
+    /// What runs of the paragraph look like: mostly a few formats take turns.
+    struct Known {
+        zav::KPropertyBagRef chp;
+        TxCharFormat format;
+        int index = -1; ///< among the paragraph's formats
+    };
+    static constexpr size_t MostKnown = 32;
+    std::vector<Known> known;
+    size_t current = 0, nextKnown = 0;
 
     struct Face {
         QString family;
@@ -111,6 +122,7 @@ struct TxSourceReader::Private {
     TxCharFormat format(KTextFontBase *font) const;
     TxParaFormat paraFormat(KTextParaBase *para, int start) const;
     bool moveTo(int pos);
+    int addFormat(TxParaSource &out);
     void addField(TxParaSource &out, KPlaceholderFilter *filter, int pos);
     int addMath(TxParaSource &out, int pos, int end);
     void addBullet(TxParaSource &out, KTextParaBase *para, int start);
@@ -257,11 +269,39 @@ bool TxSourceReader::Private::moveTo(int pos)
     if (span >= 0 && pos >= spanRange.start && pos < spanRange.end())
         return true;
     int index = span >= 0 && pos == spanRange.end() ? span + 1 : stream->LocateSpanGCP(pos);
-    if (index < 0 || FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont)
+    zav::KPropertyBagRef chp;
+    if (index < 0 || (bags && FAILED(bags->GetCurChpx(index, chp.put(), &spanRange))))
         return false;
     span = index;
+    spanFont.reset();
+    for (current = 0; chp && current < known.size(); ++current) {
+        const zav::KPropertyBag *other = known[current].chp.get();
+        if (other == chp.get() || isEqualPropertyBag(other, chp.get())) {
+            spanFormat = known[current].format;
+            return true;
+        }
+    }
+    if (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont)
+        return false;
     spanFormat = format(spanFont.get());
+    current = known.size();
+    if (known.size() < MostKnown)
+        known.emplace_back();
+    else
+        current = nextKnown++ % MostKnown;
+    known[current] = { chp, spanFormat, -1 };
     return true;
+}
+
+/// Index of the current run's format among the paragraph's.
+int TxSourceReader::Private::addFormat(TxParaSource &out)
+{
+    int &index = known[current].index;
+    if (index < 0) {
+        index = out.formats.size();
+        out.formats.append(spanFormat);
+    }
+    return index;
 }
 
 namespace {
@@ -290,6 +330,8 @@ static void addMap(TxParaSource &out, int stream, int display)
 
 void TxSourceReader::Private::addField(TxParaSource &out, KPlaceholderFilter *filter, int pos)
 {
+    if (!spanFont)
+        stream->GetCurTextFont(span, spanFont.put(), nullptr);
     FieldText shown;
     filter->SetChpx(spanFont.get());
     filter->SetRunRange(pos, 1);
@@ -310,8 +352,7 @@ int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
     const IMathLayout *layout = math->layout(range, mathWidth(out.para, width), scale);
     if (!layout || layout->lineCount() < 1)
         return pos;
-    if (out.formats.isEmpty() || !out.formats.last().isEqual(spanFormat))
-        out.formats.append(spanFormat);
+    const int format = addFormat(out);
     constexpr QChar Box(0x25A1); // has a width in every font, which the cell changes
     const int from = out.text.size();
     for (int line = 0; line < layout->lineCount(); ++line) {
@@ -321,7 +362,7 @@ int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
         TxSegment segment;
         segment.start = out.text.size();
         segment.length = 1;
-        segment.format = out.formats.size() - 1;
+        segment.format = format;
         segment.family = spanFormat.latin;
         segment.kind = TxSegment::Math;
         segment.mathLine = line;
@@ -526,6 +567,7 @@ TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme,
     : d(new Private)
 {
     d->stream = stream;
+    d->bags = dynamic_cast<AbstractTextStream *>(stream);
     d->theme = theme;
     d->table = stream->GetFontTable();
     d->fonts = dynamic_cast<KFontTable *>(d->table);
@@ -556,6 +598,8 @@ bool TxSourceReader::next(TxParaSource &out)
     if (d->para >= d->stream->GetParaCount() || FAILED(d->stream->GetCurTextPara(d->para, para.put(), &range)) || !para)
         return false;
     ++d->para;
+    d->span = -1;
+    d->known.clear();
     out.para = d->paraFormat(para.get(), range.start);
     out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
 
@@ -605,9 +649,7 @@ bool TxSourceReader::next(TxParaSource &out)
         }
         if (out.text.size() == from)
             continue;
-        if (out.formats.isEmpty() || !out.formats.last().isEqual(d->spanFormat))
-            out.formats.append(d->spanFormat);
-        addSegments(out, from, out.formats.size() - 1, d->upright);
+        addSegments(out, from, d->addFormat(out), d->upright);
     }
     // The mark's own format gives an empty paragraph its height.
     d->moveTo(end);

@@ -245,7 +245,8 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
     if (n && *text != TxFieldChar) {
         const bool atParaStart = pos == 0 || m_data.text.at(pos - 1) == QChar(TxParagraphMark);
         const KPropertyBagRef &look = chp ? chp : m_data.spans.at(m_data.spanAt(atParaStart ? pos : pos - 1)).chp;
-        if (look.has(Chp::FieldType) && look.value(Chp::FieldType)) {
+        const auto says = [&look](uint32_t id) { return look.has(id) && look.value(id); };
+        if (says(Chp::FieldType) || says(Chp::FieldFormat)) {
             chp = look;
             for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
                 chp.remove(id);

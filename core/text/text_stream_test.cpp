@@ -279,6 +279,13 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
 TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)
 {
     for (const int typedAt : { 0, 1, 2 }) {
+        // Fields that only files know have a name and no type.
+        Document named("abc");
+        const ZVALUE name = KSharedBlock::fromString(u"VALUE");
+        named.format({ 0, 2 }, Chp::FieldFormat, name);
+        named.insert(typedAt, 0, "x");
+        EXPECT_EQ(named.formatAt(typedAt, Chp::FieldFormat), 0) << typedAt;
+
         Document document("abc");
         document.format({ 0, 2 }, Chp::FieldType, 1);
         document.format({ 0, 2 }, Chp::Bold, 1);

@@ -205,7 +205,10 @@ void TxData::replaceSpans(int pos, int removed, int added, const KPropertyBagRef
         spans.remove(first, splitSpan(pos + removed) - first);
     if (added)
         spans.insert(first, TxSpan { added, chp });
-    m_spanPlace.set(0, 0);
+    if (first < spans.size())
+        m_spanPlace.set(first, pos);
+    else
+        m_spanPlace.set(0, 0);
 }
 
 void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes)
@@ -273,7 +276,10 @@ void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges
         paras.insert(first + common, now.size() - common, TxPara());
         std::copy(now.begin() + common, now.end(), paras.begin() + first + common);
     }
-    m_paraPlace.set(0, 0);
+    if (first < paras.size())
+        m_paraPlace.set(first, start);
+    else
+        m_paraPlace.set(0, 0);
 }
 
 void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp, TxParaChanges *changes)

@@ -1,13 +1,12 @@
 #include "vyn/automation/shapes/media/media_preview.h"
 
 #include "modules/player/medium_file.h"
+#include "modules/player/offline_player.h"
 #include "modules/player/video_frames.h"
 
-#include <QMediaPlayer>
 #include <QPainter>
 #include <QPointer>
 #include <QTimer>
-#include <QUrl>
 #include <QWidget>
 
 namespace {
@@ -53,7 +52,7 @@ public:
         m_player.setNotifyInterval(Often);
         if (medium->mediaKind() == MediaVideo)
             m_player.setVideoOutput(&m_frames);
-        m_player.setMedia(QUrl::fromLocalFile(m_file.path()));
+        m_player.open(m_file.path());
         const auto tell = [this] {
             if (changed)
                 changed();
@@ -96,7 +95,7 @@ private:
     MediumFile m_file;
     QPointer<Screen> m_screen;
     VideoFrames m_frames;
-    QMediaPlayer m_player;
+    OfflinePlayer m_player;
 };
 
 }

@@ -52,6 +52,8 @@ void KShowView::cover(const QColor &color)
 {
     m_cover = m_cover == color ? QColor() : color;
     InvalidateRect(nullptr);
+    if (m_order)
+        goOn();
 }
 
 HRESULT KShowView::run(uint32_t command)
@@ -96,10 +98,7 @@ HRESULT KShowView::run(uint32_t command)
         m_paused = false;
         if (m_transition)
             return S_OK;
-        if (m_scene && isMoving())
-            startClock(1);
-        else
-            settle();
+        goOn();
         return S_OK;
     case ShowCommand::EndShow:
     case ShowCommand::SyncExitShow: finish(); return S_OK;
@@ -148,6 +147,7 @@ HRESULT KShowView::runTool(uint32_t command)
 void KShowView::choose(ShowPointer::Tool tool)
 {
     m_pointer.tool = tool;
+    goOn();
     if (m_pointer.arrow == ShowPointer::Never)
         m_pointer.arrow = ShowPointer::Automatic;
     updateCursor();

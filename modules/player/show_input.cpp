@@ -89,7 +89,12 @@ void KShowView::hover(const QPoint &point)
         QToolTip::hideText();
     // Once for each time that the mouse comes.
     const QPointF middle = over ? over->place.boundingRect().center() : QPointF(-1, -1);
-    if (std::exchange(m_hovered, middle) != middle && over)
+    if (std::exchange(m_hovered, middle) == middle || !over)
+        return;
+    // What leaves the presentation needs a click.
+    if ((over->kind == SlideAction::OpenLink && !over->address.isEmpty()) || over->kind == SlideAction::RunProgram)
+        SoundPlayer::play(over->sound);
+    else
         follow(SlideAction(*over));
 }
 
@@ -172,6 +177,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         showPointer();
         return S_OK;
     }
+    const bool isKiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
     switch (uint32_t(action)) {
     case mouseAction(MouseMove):
         showPointer();
@@ -182,8 +188,8 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         return S_OK;
     // A hand that trembles still clicks.
     case MouseDragQuery: return NoDrag;
-    case mouseAction(MouseWheelForward): return run(ShowCommand::Previous);
-    case mouseAction(MouseWheelBack): return m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
+    case mouseAction(MouseWheelForward): return isKiosk ? S_OK : run(ShowCommand::Previous);
+    case mouseAction(MouseWheelBack): return isKiosk || m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
     case MouseClick: break;
     default: return NotHandled;
     }
@@ -191,7 +197,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         return S_OK;
     if (button == 0 && clickObject({ x, y }))
         return S_OK;
-    if (m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk)
+    if (isKiosk)
         return S_OK;
     if (button == 0 && !m_advancesOnClick && !m_cover.isValid()
         && (!m_scene || m_nextStep >= m_scene->timeLine().stepCount()))

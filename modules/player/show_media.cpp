@@ -3,12 +3,11 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "modules/player/medium_file.h"
+#include "modules/player/offline_player.h"
 #include "modules/player/video_frames.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
-#include <QMediaPlayer>
 #include <QPainter>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -30,7 +29,7 @@ public:
         if (shape->media()->mediaKind() == MediaVideo)
             m_player.setVideoOutput(&m_frames);
         m_player.setVolume(qRound(m_cut.fadeIn ? 0 : m_volume));
-        m_player.setMedia(QUrl::fromLocalFile(m_file.path()));
+        m_player.open(m_file.path());
         QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
             if (status == QMediaPlayer::EndOfMedia)
                 end();
@@ -109,7 +108,7 @@ private:
     double m_rotation;
     MediumFile m_file;
     VideoFrames m_frames;
-    QMediaPlayer m_player;
+    OfflinePlayer m_player;
 };
 
 ShowMedia::ShowMedia(std::function<void()> changed)

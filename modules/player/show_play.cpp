@@ -2,6 +2,7 @@
 #include "core/base/notify_records.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
+#include "vyn/animation/model/animation_effect.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -86,6 +87,17 @@ void KShowView::arrive()
     if (m_scene && m_nextStep == 0 && m_scene->timeLine().beginsByItself())
         playNextStep();
     else
+        goOn();
+}
+
+void KShowView::goOn()
+{
+    if (m_transition)
+        return;
+    stopClock();
+    if (m_scene && !m_paused && (isMoving() || !m_cues.empty()))
+        startClock(FrameTime);
+    else
         settle();
 }
 
@@ -101,22 +113,19 @@ bool KShowView::playNextStep()
 
 void KShowView::playStep(int sequence, int step)
 {
-    completeSteps();
     stopClock();
+    // Steps of other sequences go on beside it.
+    for (PlayedStep &former : m_played) {
+        if (former.sequence == sequence && std::isinf(former.followedAt))
+            former.followedAt = former.time;
+    }
+    m_cues.erase(std::remove_if(m_cues.begin(), m_cues.end(), [=](const PendingCue &cue) { return cue.sequence == sequence; }), m_cues.end());
     m_played.push_back({ sequence, step, 0 });
-    m_cues = m_scene->timeLine().cues(sequence, step);
+    for (SlideCue &cue : m_scene->timeLine().cues(sequence, step))
+        m_cues.push_back({ std::move(cue), sequence });
     startClock(FrameTime);
     InvalidateRect(nullptr);
     announce(NotifyShowAnimation);
-}
-
-void KShowView::completeSteps()
-{
-    for (PlayedStep &step : m_played) {
-        const double end = m_scene->timeLine().duration(step.sequence, step.step);
-        step.time = std::isfinite(end) ? qMax(step.time, end) : step.time;
-    }
-    m_cues.clear();
 }
 
 bool KShowView::takeBackStep()
@@ -128,16 +137,20 @@ bool KShowView::takeBackStep()
     const auto last = std::find_if(m_played.begin(), m_played.end(),
         [this](const PlayedStep &step) { return step.sequence == 0 && step.step == m_nextStep; });
     m_played.erase(last, m_played.end());
-    completeSteps();
-    settle();
+    m_cues.clear();
+    // What the step had cut short plays on.
+    const auto now = std::find_if(m_played.rbegin(), m_played.rend(), [](const PlayedStep &step) { return step.sequence == 0; });
+    if (now != m_played.rend())
+        now->followedAt = Endless;
+    InvalidateRect(nullptr);
+    goOn();
     announce(NotifyShowAnimation);
     return true;
 }
 
 bool KShowView::isMoving() const
 {
-    return std::any_of(m_played.begin(), m_played.end(),
-        [this](const PlayedStep &step) { return step.time < m_scene->timeLine().duration(step.sequence, step.step); });
+    return m_scene->timeLine().isMoving(m_played);
 }
 
 // ---- Time ----
@@ -155,12 +168,19 @@ void KShowView::settle()
         startClock(RehearsalTick);
         return;
     }
-    const int time = slideTransition(slide).advanceTime;
-    if (time < 0 || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime)
+    const int time = ownTime();
+    if (time < 0)
         return;
     m_length = time;
     // Long clocks may ring a little early.
     startClock(qMax(m_length - m_passed, FrameTime));
+}
+
+int KShowView::ownTime() const
+{
+    // Nobody wants to lose the slide that they draw on, or to light a dark room.
+    const bool isHeld = m_paused || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
+    return isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : slideTransition(m_order->slide()).advanceTime;
 }
 
 /// The only thing that moves a show on by itself, so that it can also be played step by step.
@@ -191,15 +211,22 @@ void KShowView::pass(int milliseconds)
     }
     for (PlayedStep &step : m_played)
         step.time += milliseconds;
-    while (!m_cues.empty() && m_cues.front().time <= m_played.back().time) {
-        const SlideCue cue = m_cues.front();
-        m_cues.erase(m_cues.begin());
+    for (PendingCue &pending : m_cues)
+        pending.cue.time -= milliseconds;
+    const auto isDue = [](const PendingCue &pending) { return pending.cue.time <= 0; };
+    for (auto due = std::find_if(m_cues.begin(), m_cues.end(), isDue); due != m_cues.end(); due = std::find_if(m_cues.begin(), m_cues.end(), isDue)) {
+        const SlideCue cue = due->cue;
+        m_cues.erase(due);
         SoundPlayer::play(cue.sound);
         runMedia(cue.shape, cue.command);
     }
     InvalidateRect(&slide);
     if (!isMoving() && m_cues.empty())
-        settle();
+        return settle();
+    // What repeats for ever keeps no slide.
+    const int time = m_cues.empty() && !isRehearsal() && !m_scene->timeLine().isBusy(m_played) ? ownTime() : -1;
+    if (time >= 0 && m_passed >= time)
+        moveOn();
 }
 
 void KShowView::startClock(int milliseconds)

@@ -95,9 +95,11 @@ private:
     bool isMoving() const;
     /// Nothing moves any more; the slide stays for its time.
     void settle();
+    /// Moves what moves, else settles.
+    void goOn();
+    /// After how many milliseconds the slide gives way by itself; -1: not now.
+    int ownTime() const;
     void pass(int milliseconds);
-    /// What moves is where it ends.
-    void completeSteps();
     void moveOn();
     void moveBack();
     void finish();
@@ -153,7 +155,11 @@ private:
     std::shared_ptr<const SlideScene> m_scene; ///< null: black
     std::vector<PlayedStep> m_played;
     int m_nextStep = 0; ///< of those that a click on the slide plays
-    std::vector<SlideCue> m_cues; ///< of the last step, still to come
+    struct PendingCue {
+        SlideCue cue; ///< its time counts from now
+        int sequence;
+    };
+    std::vector<PendingCue> m_cues; ///< still to come
     std::optional<ShowMedia> m_media;
 
     QSize m_size { 0, 0 };

@@ -1,13 +1,12 @@
 #include "modules/player/sound_player.h"
 
+#include "modules/player/offline_player.h"
 #include "vyn/animation/timing/sounds.h"
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QMediaPlayer>
 #include <QTemporaryFile>
 #include <QTimer>
-#include <QUrl>
 
 #include <memory>
 
@@ -32,7 +31,7 @@ public:
             return;
         m_file->close();
         m_loops = sound.loops;
-        m_player.setMedia(QUrl::fromLocalFile(m_file->fileName()));
+        m_player.open(m_file->fileName());
         m_player.play();
     }
     void stop()
@@ -43,7 +42,7 @@ public:
 
 private:
     std::unique_ptr<QTemporaryFile> m_file;
-    QMediaPlayer m_player;
+    OfflinePlayer m_player;
     bool m_loops = false;
 };
 

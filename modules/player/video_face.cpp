@@ -1,12 +1,12 @@
 // A picture that stands for a video on its slide, and how long a medium is.
 #include "vyn/automation/shapes/media/new_medium.h"
 
+#include "modules/player/offline_player.h"
+
 #include <QAbstractVideoSurface>
 #include <QEventLoop>
 #include <QImage>
-#include <QMediaPlayer>
 #include <QTimer>
-#include <QUrl>
 
 namespace {
 
@@ -53,7 +53,7 @@ extern "C" __attribute__((visibility("default"))) HRESULT _pl_MediumFace(const Q
     constexpr int Patience = 3000;
     QEventLoop loop;
     FirstPicture picture(&loop);
-    QMediaPlayer player;
+    OfflinePlayer player;
     player.setMuted(true);
     if (face) // a sound has none: its length is enough
         player.setVideoOutput(&picture);
@@ -68,7 +68,8 @@ extern "C" __attribute__((visibility("default"))) HRESULT _pl_MediumFace(const Q
             loop.quit();
     });
     QTimer::singleShot(Patience, &loop, &QEventLoop::quit);
-    player.setMedia(QUrl::fromLocalFile(*path));
+    if (!player.open(*path))
+        return E_FAIL;
     player.play();
     loop.exec(QEventLoop::ExcludeUserInputEvents);
     if (player.duration() <= 0 && (!face || !picture.image.isNull())) { // told a little later, also without a loudspeaker

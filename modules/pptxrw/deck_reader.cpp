@@ -396,6 +396,8 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
                 tv_stdptr<IKTags> tags;
                 if (page->getCategory() == CategorySlide)
                     static_cast<ISlide *>(page)->getTags(tags.put(), true);
+                else if (page->getCategory() == CategoryMaster)
+                    static_cast<IMaster *>(page)->getTags(tags.put(), true);
                 return tags.get();
             });
             break;

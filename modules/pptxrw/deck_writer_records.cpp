@@ -281,6 +281,9 @@ void DeckWriter::writeShowSettings(dml::WriteContext &c, ISlideShowSettings *set
     if (range == ISlideShowSettings::ShowRange) {
         settings->GetStartSlide(&first);
         settings->GetEndSlide(&last);
+        // Numbers that nobody set reach to the ends.
+        first = std::max(first, 1);
+        last = last < first ? std::max(first, int(m_slides.size())) : last;
         out.empty("p:sldRg").attribute("st", first).attribute("end", last);
     } else if (range == ISlideShowSettings::ShowNamed && show >= 0) {
         out.empty("p:custShow").attribute("id", show);

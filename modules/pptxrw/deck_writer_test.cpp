@@ -196,6 +196,8 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     tv_stdptr<IKTags> tags;
     p->slides()->item(1)->getTags(tags.put(), true);
     tags->setValue("KEY", "\"value\"");
+    p->designs()->masterItem(0)->getTags(tags.put(), true);
+    tags->setValue("OWNER", "Ann");
     p->slides()->item(1)->setHidden(true);
     tv_stdptr<IUnknown> holder;
     p->getCryptDocument(holder.put());
@@ -215,6 +217,8 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     tags = nullptr;
     ASSERT_EQ(S_OK, again->slides()->item(1)->getTags(tags.put(), false));
     EXPECT_EQ("\"value\"", tags->value("KEY"));
+    ASSERT_EQ(S_OK, again->designs()->masterItem(0)->getTags(tags.put(), false));
+    EXPECT_EQ("Ann", tags->value("OWNER"));
     EXPECT_FALSE(again->slides()->item(0)->isHidden());
     EXPECT_TRUE(again->slides()->item(1)->isHidden());
     again->getCryptDocument(holder.put());

@@ -77,6 +77,8 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     tv_stdptr<IKTags> tags;
     if (m_page->getCategory() == CategorySlide)
         static_cast<ISlide *>(m_page)->getTags(tags.put(), false);
+    else if (m_page->getCategory() == CategoryMaster)
+        static_cast<IMaster *>(m_page)->getTags(tags.put(), false);
     writeCustomData(c, "cSld/custDataLst", tags.get());
     dml::writeKept(c, "cSld/controls");
     dml::writeKept(c, "cSld/extLst");
@@ -282,8 +284,17 @@ bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
     return true;
 }
 
-QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master)
+static QByteArray without(const QByteArray &part, QByteArray markup)
 {
+    return part.isEmpty() ? markup : markup.replace(part, QByteArray());
+}
+
+QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, bool withName)
+{
+    const WCHAR *name = nullptr;
+    QByteArray leftOut;
+    if (!withName && SUCCEEDED(master->getName(&name)) && name && *name)
+        leftOut = " name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"';
     tv_stdptr<ITheme> theme;
     xml::Writer out;
     dml::WriteContext c { out };
@@ -292,10 +303,11 @@ QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *ma
         c.raw = &own->rawParts;
         dml::writeTheme(c, own);
     }
-    return digest(presentation, master) + QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5);
+    return digest(presentation, master, leftOut)
+        + QCryptographicHash::hash(without(leftOut, out.finish()), QCryptographicHash::Md5);
 }
 
-QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page)
+QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page, const QByteArray &leftOut)
 {
     const PageNames none;
     WriteHost host(presentation, none);
@@ -310,7 +322,7 @@ QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page)
     writer.write(c);
     writer.writeThemeOverride(c);
     QCryptographicHash hash(QCryptographicHash::Md5);
-    hash.addData(out.finish());
+    hash.addData(without(leftOut, out.finish()));
     // The page itself names links by numbers only.
     for (const opc::Relationship &way : c.relationships) {
         if (way.external)

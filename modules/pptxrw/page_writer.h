@@ -31,9 +31,9 @@ public:
     bool writeThemeOverride(dml::WriteContext &) const;
 
     /// Equal as long as the same would be written.
-    static QByteArray digest(KPresentation *, ISlideBase *page);
-    /// The same for a master with its theme.
-    static QByteArray designDigest(KPresentation *, IMasterBase *master);
+    static QByteArray digest(KPresentation *, ISlideBase *page, const QByteArray &leftOut = {});
+    /// The same for a master with its theme. Copies of a design have other names.
+    static QByteArray designDigest(KPresentation *, IMasterBase *master, bool withName = true);
 
 private:
     void writeAttributes(dml::WriteContext &) const;

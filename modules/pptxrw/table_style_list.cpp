@@ -54,6 +54,9 @@ void TableStyleList::take(zav::RawParts &kept, dml::WriteContext &presentation)
 
 void TableStyleList::add(const QByteArray &id, const QByteArray &markup)
 {
+    m_isNeeded = true;
+    if (markup.isEmpty()) // one of those that every program knows
+        return;
     if (!std::exchange(m_isRead, true) && m_old) {
         for (const Style &style : stylesIn(m_old->read()))
             m_known.insert(style.id.toUpper());
@@ -88,7 +91,7 @@ void TableStyleList::addFrom(const PageOrigin &page)
 
 void TableStyleList::write(dml::WriteContext &presentation)
 {
-    if (m_added.empty()) {
+    if (m_added.empty() && (m_old || !m_isNeeded)) {
         if (m_old)
             presentation.package->add(m_part, m_type, m_old);
         return;

@@ -38,6 +38,8 @@ private:
 
     QString m_part, m_type;
     zbase::ByteSourcePtr m_old; ///< null: there was none
+    /// Tables name styles: without a list, however empty, other programs show them without colours or refuse the file.
+    bool m_isNeeded = false;
     bool m_isRead = false; ///< the ids in the old list are known
     QSet<QByteArray> m_known;
     std::vector<Style> m_added;

@@ -4,11 +4,14 @@
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_import.h"
+#include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/text_exchange.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QBuffer>
@@ -113,6 +116,20 @@ ENTRY HRESULT ImportArtText(IStream *stream, KTextStreamBase *text, int position
     if (added)
         *added = std::max(length, 0);
     return length < 0 ? E_FAIL : S_OK;
+}
+
+ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second)
+{
+    if (!first || !second)
+        return E_INVALIDARG;
+    auto *one = dynamic_cast<KPresentation *>(first->getPresentation());
+    auto *other = dynamic_cast<KPresentation *>(second->getPresentation());
+    const int layouts = first->followLayoutCount();
+    bool isEqual = layouts == second->followLayoutCount()
+        && PageWriter::designDigest(one, first, false) == PageWriter::designDigest(other, second, false);
+    for (int i = 0; i < layouts && isEqual; ++i)
+        isEqual = PageWriter::digest(one, first->followLayout(i)) == PageWriter::digest(other, second->followLayout(i));
+    return isEqual ? S_OK : S_FALSE;
 }
 
 ENTRY HRESULT ExportPageFormat(IStream *stream, ISlideBase *page)

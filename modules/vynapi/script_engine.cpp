@@ -1,8 +1,11 @@
 #include "modules/vynapi/script_engine.h"
 
 #include "core/base/core_object.h"
+#include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 
 #include <QQmlEngine>
 
@@ -76,6 +79,8 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
     all.arguments = scriptArguments;
     all.listen = handler => host.listen((event, sender, value, file) => handler(event, toScript(sender), value, file));
     all.print = (...given) => host.print(given.map(String).join(" "));
+    all.runCommand = (name, value) => host.runCommand(name, value);
+    all.commandState = name => host.commandState(name);
     all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
 }))JS";
 
@@ -215,6 +220,44 @@ void ScriptEngine::listen(const QJSValue &handler)
 void ScriptEngine::print(const QString &text)
 {
     m_printer(text);
+}
+
+/// 0, and an error for the script, when nothing is called so.
+uint32_t ScriptEngine::commandNumber(const QString &name)
+{
+    for (const CommandInfo &command : allCommands()) {
+        if (name == QLatin1String(command.name))
+            return command.id;
+    }
+    m_engine.throwError(QStringLiteral("there is no command “%1”").arg(name));
+    return 0;
+}
+
+void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
+{
+    const uint32_t id = commandNumber(name);
+    if (!id)
+        return;
+    CommandValue sent(value.toVariant());
+    const HRESULT result = ::runCommand(CommandCall::here(id, value.isUndefined() ? nullptr : &sent));
+    if (result == E_ACCESSDENIED || result == NotHandled)
+        m_engine.throwError(QStringLiteral("“%1” can't run here and now").arg(name));
+    else if (FAILED(result))
+        m_engine.throwError(QStringLiteral("“%1” failed").arg(name));
+}
+
+QJSValue ScriptEngine::commandState(const QString &name)
+{
+    const uint32_t id = commandNumber(name);
+    if (!id)
+        return QJSValue();
+    const CommandState state = stateOf(CommandCall::here(id));
+    QJSValue answer = m_engine.newObject();
+    answer.setProperty(QStringLiteral("enabled"), state.enabled);
+    answer.setProperty(QStringLiteral("checked"), state.checked);
+    answer.setProperty(QStringLiteral("value"), state.text.isEmpty() ? QJSValue(state.value) : QJSValue(state.text));
+    answer.setProperty(QStringLiteral("caption"), state.caption);
+    return answer;
 }
 
 QJSValue ScriptEngine::toScript(const VARIANT &value)

@@ -34,11 +34,16 @@ public:
     Q_INVOKABLE QString describe(int object);
     Q_INVOKABLE bool isShared(int object) const { return m_objects.isShared(object); }
     Q_INVOKABLE void print(const QString &text);
+    /// As its button does in the active window; a refusal or failure is an error.
+    Q_INVOKABLE void runCommand(const QString &name, const QJSValue &value);
+    /// What its button shows: enabled, checked, value, caption.
+    Q_INVOKABLE QJSValue commandState(const QString &name);
     /// The function hears of the application's events from now on, instead of the one before.
     Q_INVOKABLE void listen(const QJSValue &handler);
 
 private:
     QJSValue toScript(const VARIANT &value);
+    uint32_t commandNumber(const QString &name);
 
     QJSEngine m_engine;
     QJSValue m_anchor; ///< the engine maps and unmaps memory for each call while it holds no value at all

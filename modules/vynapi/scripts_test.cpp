@@ -2,6 +2,10 @@
 #include "vyn/api/interfaces/api_entry.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QFile>
 
@@ -103,4 +107,27 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_TRUE(read("two/Slide2.png").startsWith("\x89PNG"));
     // Never a presentation under a name that says something else.
     EXPECT_NE(std::string::npos, run(make + "p.SaveAs(folder + 'deck.odp')", { folder }).find("doesn't know this kind of file"));
+}
+
+TEST_F(Scripts, runCommandsInTheActiveWindow)
+{
+    registerWindows();
+    WindowTools::get().commandDispatcher = createCommandDispatcher;
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        { "Application.Presentations.Add(); print(commandState('NewHorizontalGuides').enabled);"
+          "runCommand('NewHorizontalGuides'); print('done')",
+            "true\ndone\n" },
+        { "runCommand('NewHorizontalGuides')", "can't run here and now" },
+        { "commandState('Gruop')", "there is no command “Gruop”" },
+    };
+    for (const auto &c : cases) {
+        const std::string said = run(c.source);
+        EXPECT_NE(std::string::npos, said.find(c.printed)) << c.source << '\n' << said;
+        while (KVPresentation *open = program.application->activePresentation())
+            open->Destroy();
+    }
+    WindowTools::get().commandDispatcher = nullptr;
+    windowMakers() = {};
 }

@@ -45,3 +45,48 @@ static void layOutAfterTyping(benchmark::State &state)
     }
 }
 BENCHMARK(layOutAfterTyping)->Arg(10)->Arg(200)->Unit(benchmark::kMicrosecond);
+
+/// Hostile or just strange texts: time may only grow with their length. range(0): characters.
+template <class Fill> static void layOutStrange(benchmark::State &state, Fill &&fill, TxUpright upright = TxUpright::None)
+{
+    zbase::tv_stdptr<KTextStreamBase> stream;
+    zav::createAtom(static_cast<IKDataLayer *>(nullptr), stream.put());
+    const int length = int(state.range(0));
+    const QString text(length, QLatin1Char('w'));
+    stream->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), length, nullptr, 0);
+    fill(stream.get(), length);
+    TxLayout layout;
+    layout.width = 9000;
+    layout.upright = upright;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(layout.layOut(stream.get(), nullptr));
+    state.SetComplexityN(length);
+}
+
+static void layOutLongWord(benchmark::State &state)
+{
+    layOutStrange(state, [](KTextStreamBase *, int) {});
+}
+BENCHMARK(layOutLongWord)->Arg(10000)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->Complexity();
+
+static void layOutUprightLetters(benchmark::State &state)
+{
+    layOutStrange(state, [](KTextStreamBase *, int) {}, TxUpright::All);
+}
+BENCHMARK(layOutUprightLetters)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond)->Complexity();
+
+static void layOutManyRuns(benchmark::State &state)
+{
+    layOutStrange(state, [](KTextStreamBase *stream, int length) {
+        TxData data = stream->data();
+        zav::KPropertyBagRef bold(getDefaultTextPropTable());
+        bold.set(Chp::Bold, 1);
+        const zav::KPropertyBagRef plain = data.spans.first().chp;
+        data.spans.clear();
+        for (int i = 0; i < length; ++i)
+            data.spans.append({ 1, i & 1 ? plain : bold });
+        data.spans.append({ 1, plain });
+        stream->setData(data);
+    });
+}
+BENCHMARK(layOutManyRuns)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond)->Complexity();

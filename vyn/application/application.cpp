@@ -16,6 +16,7 @@
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -188,15 +189,21 @@ IKMainWindow *KVApplication::activeMainWindow()
     return m_mainWindows ? m_mainWindows->activeWindow() : nullptr;
 }
 
-/// The window of a show that the user looks at goes first.
 IKWindow *KVApplication::activeWindow()
+{
+    IKWindow *commands = commandWindow();
+    return commands ? commands : frontWindow();
+}
+
+/// The window of a show goes first.
+IKWindow *KVApplication::frontWindow()
 {
     for (uint32_t i = 0; m_slideShowWindows && i < m_slideShowWindows->GetCount(); ++i) {
         if (m_slideShowWindows->itemAt(i)->QueryActive())
             return m_slideShowWindows->itemAt(i);
     }
     IKMainWindow *window = activeMainWindow();
-    return window ? window->activeWindow() : m_windows ? m_windows->activeWindow() : nullptr;
+    return window ? window->activeWindow() : m_windows ? m_windows->frontWindow() : nullptr;
 }
 
 IKDocument *KVApplication::activeDocument()

@@ -15,6 +15,20 @@ IKDocument *document()
 
 }
 
+KTransPreview *KTransPreview::s_current = nullptr;
+bool (*KTransPreview::s_isWanted)() = nullptr;
+
+void KTransPreview::endCurrent()
+{
+    if (s_current && !s_current->m_isApplying)
+        s_current->endPreview(false);
+}
+
+bool KTransPreview::isApplying()
+{
+    return s_current && s_current->m_isApplying;
+}
+
 KTransPreview::KTransPreview(QObject *command)
     : QObject(command)
 {
@@ -22,6 +36,8 @@ KTransPreview::KTransPreview(QObject *command)
 
 KTransPreview::~KTransPreview()
 {
+    if (s_current == this)
+        s_current = nullptr;
     if (m_tool)
         m_tool->Rollback();
 }
@@ -42,15 +58,22 @@ void KTransPreview::repaint()
 
 bool KTransPreview::begin(const QString &name, const QVariantList &arguments)
 {
+    endCurrent();
     IKDocument *current = document();
     IKTransactionTool *tool = current ? current->GetTextTransactionTool() : nullptr;
-    if (!tool || FAILED(tool->StartTrans(1)))
+    s_current = this;
+    m_isApplying = true;
+    if (!tool || FAILED(tool->StartTrans(1))) {
+        m_isApplying = false;
+        s_current = nullptr;
         return false;
+    }
     m_tool = tool;
     m_name = name;
     m_wasModified = current->IsModified();
     Q_EMIT doPreview(arguments);
     repaint();
+    m_isApplying = false;
     return true;
 }
 
@@ -59,6 +82,8 @@ void KTransPreview::endPreview(bool keep)
     const auto tool = std::exchange(m_tool, {});
     if (!tool)
         return;
+    if (s_current == this)
+        s_current = nullptr;
     if (keep)
         tool->CommitTrans(wstr(m_name), CommitStep, 0);
     else

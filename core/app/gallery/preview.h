@@ -17,6 +17,14 @@ public:
     ~KTransPreview() override;
 
     bool isInPreview() const { return m_tool.get(); }
+    /// Takes back what is only tried: scripts, commands, undo and saving call it first, or their work would go along with
+    /// it. Does nothing while the preview itself makes its change.
+    static void endCurrent();
+    /// True while a change is made that will be taken back: nobody asks questions or keeps pointers from there.
+    static bool isApplying();
+    /// Whether the user wants previews; the program sets who knows it.
+    static bool isWanted() { return !s_isWanted || s_isWanted(); }
+    static void setWanted(bool (*isWanted)()) { s_isWanted = isWanted; }
     /// The view that is painted again; the preview ends when it goes.
     void setPreviewView(QWidget *view);
     /// Keeps the change as one undo step, or takes it back.
@@ -33,6 +41,10 @@ protected:
 
 private:
     void repaint();
+
+    static KTransPreview *s_current;
+    static bool (*s_isWanted)();
+    bool m_isApplying = false;
     zbase::tv_stdptr<IKTransactionTool> m_tool;
     QPointer<QWidget> m_view;
     QMetaObject::Connection m_viewGone;

@@ -214,8 +214,15 @@ void KxView::focusInEvent(QFocusEvent *event)
     if (m_caret)
         m_caret->setFocused(true);
     // Back from a menu, the ribbon or another program: the view was active all the time.
-    if (!std::exchange(m_active, true))
+    if (!m_active) {
+        // The focus may have come from another view by way of a task pane.
+        for (KxView *other : window()->findChildren<KxView *>()) {
+            if (std::exchange(other->m_active, false))
+                other->notifyFocusOut();
+        }
+        m_active = true;
         notifyFocusIn();
+    }
     QWidget::focusInEvent(event);
 }
 
@@ -225,10 +232,8 @@ void KxView::focusOutEvent(QFocusEvent *event)
         m_caret->setFocused(false);
     // Ribbon, menus and other programs take the keys, but the view stays the active one: text goes on being edited.
     auto *next = qobject_cast<KxView *>(QApplication::focusWidget());
-    if (next && next != this && next->window() == window()) {
-        m_active = false;
+    if (next && next != this && next->window() == window() && std::exchange(m_active, false))
         notifyFocusOut();
-    }
     QWidget::focusOutEvent(event);
 }
 

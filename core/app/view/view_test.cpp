@@ -153,6 +153,11 @@ TEST_F(ViewWidget, onlyAnotherViewEndsTheActivity)
     second->setFocus();
     EXPECT_EQ(takeLog(), left);
     EXPECT_EQ(secondCore->events.log.join(' '), activated);
+    secondCore->events.log.clear();
+    box.setFocus();
+    view->setFocus();
+    EXPECT_EQ(secondCore->events.log.join(' '), left) << "also by way of a task pane";
+    EXPECT_EQ(takeLog(), activated);
     delete second;
 }
 

@@ -1,6 +1,7 @@
 #include "vyn/animation/model/animation_effect.h"
 
 #include "vyn/animation/model/motion_path.h"
+#include "vyn/animation/presets/presets.h"
 
 #include <QtMath>
 
@@ -155,6 +156,8 @@ EffectTarget AnimationEffect::target() const
             return;
         target.shape = unsigned(element.number("spid"));
         target.isBackground = element.child("p:bg");
+        if (const MarkupElement *graphic = element.child("p:graphicEl"))
+            target.graphic = *graphic;
         if (const MarkupElement *range = element.find("p:pRg")) {
             target.firstParagraph = int(range->number("st"));
             target.lastParagraph = qMax(target.firstParagraph, int(range->number("end")));
@@ -167,13 +170,15 @@ void AnimationEffect::setTarget(const EffectTarget &target)
 {
     const EffectTarget former = this->target();
     const bool isOtherPart = former.firstParagraph != target.firstParagraph || former.lastParagraph != target.lastParagraph
-        || former.isBackground != target.isBackground;
+        || former.isBackground != target.isBackground || !(former.graphic == target.graphic);
     visitTargets(markup(), [&](MarkupElement &element) {
         element.set("spid", target.shape);
         if (!isOtherPart)
             return;
         element.children.clear();
-        if (target.isBackground)
+        if (!target.graphic.name.isEmpty())
+            element.add(target.graphic);
+        else if (target.isBackground)
             element.add({ "p:bg" });
         else if (!target.isWhole())
             element.add({ "p:txEl" }).add({ "p:pRg" }).set("st", target.firstParagraph).set("end", target.lastParagraph);
@@ -219,7 +224,19 @@ void AnimationEffect::setDelay(double delay)
     setDelayOf(time(), qMax(0.0, delay));
 }
 
+/// Some presets count the way back, or a rest behind what they do.
+static double lengthened(const AnimationEffect &effect)
+{
+    const AnimationPreset *preset = presetOf(effect);
+    return preset ? preset->times : 1;
+}
+
 double AnimationEffect::duration() const
+{
+    return ownDuration() * lengthened(*this);
+}
+
+double AnimationEffect::ownDuration() const
 {
     const double own = time().number("dur", -1);
     if (own > 0)
@@ -234,12 +251,12 @@ double AnimationEffect::duration() const
 
 void AnimationEffect::setDuration(double duration)
 {
-    duration = qMax(1.0, duration);
+    duration = qMax(1.0, duration / lengthened(std::as_const(*this)));
     if (time().number("dur", -1) > 0) {
         time().set("dur", numberOf(duration));
         return;
     }
-    const double old = qMax(1.0, this->duration()), ratio = duration / old;
+    const double old = qMax(1.0, ownDuration()), ratio = duration / old;
     std::vector<MarkupElement *> times;
     for (MarkupElement &behaviour : behaviours()) {
         if (MarkupElement *inner = timeOfBehaviour(behaviour))

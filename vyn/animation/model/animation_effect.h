@@ -13,12 +13,20 @@ struct EffectTarget {
     unsigned shape = 0; ///< its id
     int firstParagraph = -1, lastParagraph = -1; ///< -1: all of it
     bool isBackground = false; ///< the shape without its text
+    /// The element that names a part of a diagram or chart; without a name for none.
+    MarkupElement graphic {};
 
-    bool isWhole() const { return firstParagraph < 0 && !isBackground; }
+    bool isWhole() const { return firstParagraph < 0 && !isBackground && graphic.name.isEmpty(); }
+    /// The id of a diagram's point; null for other targets.
+    QString point() const
+    {
+        const MarkupElement *part = graphic.child("a:dgm");
+        return part ? part->value("id") : QString();
+    }
     friend bool operator==(const EffectTarget &a, const EffectTarget &b)
     {
         return a.shape == b.shape && a.firstParagraph == b.firstParagraph && a.lastParagraph == b.lastParagraph
-            && a.isBackground == b.isBackground;
+            && a.isBackground == b.isBackground && a.graphic == b.graphic;
     }
 };
 
@@ -105,6 +113,8 @@ public:
     std::vector<MarkupElement> &behaviours();
 
 private:
+    /// Of what it does.
+    double ownDuration() const;
     MarkupElement &time();
     const MarkupElement &time() const;
     MarkupElement &part(const char *name);

@@ -1,4 +1,7 @@
 // Effects follow the shapes and paragraphs that they move.
+#include "core/drawing/group_shape.h"
+#include "core/smartart/diagram.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -12,6 +15,21 @@ namespace {
 bool isEmpty(const QString &paragraph)
 {
     return paragraph.trimmed().isEmpty();
+}
+
+/// The diagram is there, and what moved in it is not.
+bool hasLostPoint(ISlideBase *slide, const EffectTarget &target)
+{
+    const QString point = target.point();
+    drawing::AbstractShape *shape = point.isNull() ? nullptr : slide->getShapeTree()->find(target.shape);
+    drawing::GroupShape *group = shape && !shapeOfPoint(shape, point) ? drawing::smartart::diagramAround(shape) : nullptr;
+    if (!group)
+        return false;
+    // Some programs name what is said instead of what shows it.
+    drawing::smartart::Diagram diagram(group);
+    const auto &shown = diagram.model.shapes;
+    return diagram.isValid() && !diagram.model.find(point)
+        && std::none_of(shown.begin(), shown.end(), [&](const auto &element) { return element.attribute("modelId") == point; });
 }
 
 class EffectKeeper final : public AnimationKeeper {
@@ -33,7 +51,15 @@ public:
         }
         for (const unsigned shape : gone)
             timing.removeShape(shape);
-        if (!gone.empty())
+        bool isAnyPointGone = false;
+        for (EffectSequence &sequence : timing.sequences) {
+            auto &effects = sequence.effects;
+            const auto lost = std::remove_if(effects.begin(), effects.end(),
+                [slide](const AnimationEffect &effect) { return hasLostPoint(slide, effect.target()); });
+            isAnyPointGone |= lost != effects.end();
+            effects.erase(lost, effects.end());
+        }
+        if (!gone.empty() || isAnyPointGone)
             timing.store();
     }
 

@@ -1,6 +1,7 @@
 #include "vyn/animation/model/effect_times.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -40,6 +41,13 @@ QString nameOfTarget(const drawing::AbstractShape *shape, const EffectTarget &ta
 {
     if (!shape)
         return {};
+    if (!target.point().isNull()) {
+        QString words;
+        for (const AnimatedParagraph &paragraph : paragraphsOf(shapeOfPoint(shape, target.point())))
+            words += QLatin1Char(' ') + paragraph.text;
+        words = readable(words);
+        return words.isEmpty() ? shape->getName() : shape->getName() + QLatin1String(": ") + words;
+    }
     const auto paragraphs = paragraphsOf(shape);
     const int first = qMax(0, target.firstParagraph);
     const QString text = first < int(paragraphs.size()) ? readable(paragraphs[size_t(first)].text) : QString();

@@ -1,12 +1,25 @@
 #include "vyn/animation/model/shape_effects.h"
 
 #include "core/drawing/shape.h"
+#include "core/markup/dml.h"
+#include "core/store/raw_parts.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <map>
+
+drawing::AbstractShape *shapeOfPoint(const drawing::AbstractShape *diagram, const QString &point)
+{
+    for (AbstractModel *child : diagram ? diagram->children() : std::vector<AbstractModel *>()) {
+        auto *shape = dynamic_cast<drawing::AbstractShape *>(child);
+        const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
+        if (origin && origin->name == point)
+            return shape;
+    }
+    return nullptr;
+}
 
 void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopies *copies)
 {

@@ -3,8 +3,15 @@
 #include <vector>
 
 class AbstractModel;
+class QString;
 class SlideTiming;
 struct ISlideBase;
+namespace drawing {
+class AbstractShape;
+}
+
+/// Of a diagram: the shape that an effect moves alone. Null when the diagram has lost it.
+drawing::AbstractShape *shapeOfPoint(const drawing::AbstractShape *diagram, const QString &point);
 
 /// The ids of shapes and those of their copies.
 using ShapeCopies = std::vector<std::pair<unsigned, unsigned>>;

@@ -384,6 +384,25 @@ EffectSequence &SlideTiming::sequenceOf(unsigned trigger)
     return sequences.back();
 }
 
+void SlideTiming::setTrigger(int id, unsigned trigger)
+{
+    const Place place = placeOf(id);
+    if (place.index < 0 || sequences[size_t(place.sequence)].trigger == trigger)
+        return;
+    auto &from = sequences[size_t(place.sequence)].effects;
+    const unsigned shape = from[size_t(place.index)].target().shape;
+    const int group = from[size_t(place.index)].group();
+    std::vector<AnimationEffect> moved;
+    const auto isMade = [=](const AnimationEffect &effect) {
+        return effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == shape);
+    };
+    std::copy_if(from.begin(), from.end(), std::back_inserter(moved), isMade);
+    from.erase(std::remove_if(from.begin(), from.end(), isMade), from.end());
+    moved.front().setStart(AnimationEffect::OnClick);
+    auto &to = sequenceOf(trigger).effects;
+    to.insert(to.end(), moved.begin(), moved.end());
+}
+
 AnimationEffect &SlideTiming::insert(AnimationEffect effect, int sequence, int index)
 {
     // Behaviours have ids, too, and conditions refer to them.

@@ -44,6 +44,9 @@ public:
     Place placeOf(int id) const;
     /// The sequence that a click on the shape plays, made if it is missing. 0: the slide's own.
     EffectSequence &sequenceOf(unsigned trigger);
+    /// Lets a click on the shape begin the effect, and takes along those that were made together with it; 0: a click on the
+    /// slide. What has that trigger already stays where it is.
+    void setTrigger(int id, unsigned trigger);
     /// Gives it an id of its own. index: -1 for the end.
     AnimationEffect &insert(AnimationEffect effect, int sequence = 0, int index = -1);
     void remove(int id);

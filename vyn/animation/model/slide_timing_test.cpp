@@ -1,6 +1,9 @@
 #include "vyn/animation/model/slide_timing.h"
 
+#include "core/drawing/group_shape.h"
+#include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
+#include "core/smartart/diagram.h"
 #include "core/store/atom.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -227,6 +230,37 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirShape)
     EXPECT_EQ(paragraphs(), QString());
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(paragraphs(), QStringLiteral("012"));
+}
+
+TEST_F(EffectKeeperTest, effectsGoWithTheirPointOfADiagram)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
+    auto *diagram = dynamic_cast<drawing::GroupShape *>(shapeBehind(made.get()));
+    ASSERT_TRUE(diagram && diagram->childCount() > 2);
+    const auto idOf = [&](int index) { return dml::diagramOrigin(diagram->childAt(index))->name; };
+    step([&] {
+        SlideTiming timing(slide());
+        timing.sequences[0].effects.clear();
+        for (const int index : { 0, diagram->childCount() - 1 }) {
+            EffectTarget target { diagram->id() };
+            target.graphic = { "p:graphicEl" };
+            target.graphic.add({ "a:dgm" }).set("id", idOf(index)).set("bldStep", "sp");
+            AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 2), target);
+            EXPECT_TRUE(setVariant(&effect, 4));
+            EXPECT_EQ(std::as_const(effect).target(), target) << "another direction moves the same";
+            timing.insert(std::move(effect));
+        }
+        timing.store();
+    });
+    EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), 2u);
+    const QString first = idOf(0);
+    step([&] { ASSERT_TRUE(drawing::smartart::deletePoints({ diagram->childAt(diagram->childCount() - 1) })); });
+    const auto timing = timingOf(slide());
+    ASSERT_EQ(timing->sequences[0].effects.size(), 1u);
+    EXPECT_EQ(timing->sequences[0].effects[0].target().point(), first);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(timingOf(slide())->sequences[0].effects.size(), 2u);
 }
 
 TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)

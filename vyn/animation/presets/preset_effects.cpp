@@ -62,6 +62,85 @@ void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNum
     effect->setDeceleration(preset.decelerates);
     effect->behaviours() = behavioursOf(preset, variant, target.shape);
     effect->setTarget(target);
+    if (preset.letters >= 0)
+        effect->setTextUnit(AnimationEffect::ByLetter, preset.letters);
+    else if (preset.letterDelay >= 0)
+        effect->setTextDelay(AnimationEffect::ByLetter, preset.letterDelay);
+    else
+        effect->setTextUnit(AnimationEffect::AllAtOnce);
+}
+
+/// What a behaviour changes, and which of several that change the same.
+using BehaviourKey = std::pair<QByteArray, int>;
+
+std::vector<BehaviourKey> keysOf(const std::vector<MarkupElement> &behaviours)
+{
+    std::vector<BehaviourKey> keys;
+    for (const MarkupElement &behaviour : behaviours) {
+        QByteArray name = behaviour.name;
+        if (const MarkupElement *list = behaviour.find("p:attrNameLst")) {
+            for (const MarkupElement &attribute : list->children)
+                name += ' ' + attribute.text.toUtf8();
+        }
+        const auto isSame = [&](const BehaviourKey &key) { return key.first == name; };
+        keys.emplace_back(name, int(std::count_if(keys.begin(), keys.end(), isSame)));
+    }
+    return keys;
+}
+
+/// Gives the element what differs between the two others.
+void carryOver(const MarkupElement &was, const MarkupElement &is, MarkupElement *own)
+{
+    for (const auto *side : { &was, &is }) {
+        for (const auto &attribute : side->attributes) {
+            const char *name = attribute.first.constData();
+            if (was.value(name) != is.value(name))
+                own->set(name, is.has(name) ? is.value(name) : QString());
+        }
+    }
+    for (const auto *side : { &was, &is }) {
+        for (const MarkupElement &child : side->children) {
+            const char *name = child.name.constData();
+            const MarkupElement *before = was.child(name), *after = is.child(name);
+            if (before && after && *before == *after)
+                continue;
+            MarkupElement *present = own->child(name);
+            if (!after)
+                own->removeChildren(name);
+            else if (!present)
+                own->add(*after);
+            else if (child.name == "p:cBhvr" || child.name == "p:cTn" || child.name == "p:stCondLst" || child.name == "p:cond")
+                carryOver(before ? *before : MarkupElement(), *after, present);
+            else if (child.name != "p:tgtEl")
+                *present = *after;
+        }
+    }
+}
+
+/// The same for lists of behaviours. Those that people or other programs added stay, and so do changed times and points.
+void carryOver(const std::vector<MarkupElement> &was, const std::vector<MarkupElement> &is, std::vector<MarkupElement> *own)
+{
+    const std::vector<BehaviourKey> before = keysOf(was), after = keysOf(is);
+    const auto indexOf = [](const std::vector<BehaviourKey> &keys, const BehaviourKey &key) {
+        const auto found = std::find(keys.begin(), keys.end(), key);
+        return found == keys.end() ? -1 : int(found - keys.begin());
+    };
+    size_t place = 0; // behind the last one that was met
+    for (size_t i = 0; i < is.size(); ++i) {
+        const int former = indexOf(before, after[i]), present = indexOf(keysOf(*own), after[i]);
+        if (former >= 0 && present >= 0) {
+            carryOver(was[size_t(former)], is[i], &(*own)[size_t(present)]);
+            place = size_t(present) + 1;
+        } else if (former < 0) {
+            own->insert(own->begin() + int(std::min(place, own->size())), is[i]);
+            ++place;
+        }
+    }
+    for (size_t i = 0; i < was.size(); ++i) {
+        const int present = indexOf(after, before[i]) < 0 ? indexOf(keysOf(*own), before[i]) : -1;
+        if (present >= 0)
+            own->erase(own->begin() + present);
+    }
 }
 
 /// Finds behaviours by what they change, in the order of the effect.
@@ -102,16 +181,15 @@ AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &ta
     fill(&effect, preset, variant, target);
     effect.setStart(preset.kind == AnimationEffect::Media ? AnimationEffect::AfterPrevious : AnimationEffect::OnClick);
     effect.setDelay(0);
-    if (preset.letters >= 0)
-        effect.setTextUnit(AnimationEffect::ByLetter, preset.letters);
-    else if (preset.letterDelay >= 0)
-        effect.setTextDelay(AnimationEffect::ByLetter, preset.letterDelay);
     return effect;
 }
 
 void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant)
 {
-    fill(effect, chosen(preset), variant, effect->target());
+    const AnimationPreset &wanted = chosen(preset);
+    if (wanted.kind != AnimationEffect::MotionPath)
+        effect->setTurnsBack(false);
+    fill(effect, wanted, variant, effect->target());
 }
 
 bool setVariant(AnimationEffect *effect, int number)
@@ -120,9 +198,12 @@ bool setVariant(AnimationEffect *effect, int number)
     const AnimationPreset::Variant *variant = preset && number ? findVariant(*preset, number) : nullptr;
     if (!variant)
         return false;
+    const AnimationPreset::Variant *former = findVariant(*preset, variantOf(*effect));
+    if (former == variant)
+        return true;
     const double duration = effect->duration();
     const EffectTarget target = effect->target();
-    effect->behaviours() = behavioursOf(*preset, variant, target.shape);
+    carryOver(behavioursOf(*preset, former, target.shape), behavioursOf(*preset, variant, target.shape), &effect->behaviours());
     effect->setTarget(target);
     effect->markup().child("p:cTn")->set("presetSubtype", variant->inFiles);
     effect->setDuration(duration);
@@ -230,29 +311,61 @@ TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect)
     return build->is("build", "allAtOnce") ? TextBuild::AllAtOnce : TextBuild(int(TextBuild::ByParagraph) + int(build->number("bldLvl", 1)) - 1);
 }
 
+static bool isMadeWith(const AnimationEffect &own, const AnimationEffect &effect)
+{
+    return effect.id() == own.id()
+        || (own.group() >= 0 && effect.group() == own.group() && effect.target().shape == own.target().shape && effect.kind() == own.kind());
+}
+
+/// Effects of paragraphs stay what people made of them; only what begins them changes.
+static std::vector<int> setLevel(SlideTiming *timing, std::vector<AnimationEffect> *effects, const AnimationEffect &own,
+    const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
+{
+    std::vector<int> ids;
+    AnimationEffect::Start begin = AnimationEffect::OnClick;
+    for (AnimationEffect &effect : *effects) {
+        if (!isMadeWith(own, effect))
+            continue;
+        const int paragraph = effect.target().firstParagraph;
+        const int level = paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : 0;
+        const bool waits = build >= TextBuild::ByParagraph && level <= int(build) - int(TextBuild::ByParagraph);
+        if (ids.empty()) {
+            begin = std::as_const(effect).start() == AnimationEffect::OnClick ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious;
+            writeBuild(&timing->ensureBuild(effect), build);
+        } else {
+            effect.setStart(waits ? begin : AnimationEffect::WithPrevious);
+        }
+        ids.push_back(std::as_const(effect).id());
+    }
+    return ids;
+}
+
+/// Of all that were made together with the effect.
+static std::vector<int> makeAnew(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build)
+{
+    const SlideTiming::Place place = timing->placeOf(id);
+    auto &effects = timing->sequences[size_t(place.sequence)].effects;
+    const AnimationEffect own = effects[size_t(place.index)];
+    const auto isOfGroup = [&own](const AnimationEffect &effect) { return isMadeWith(own, effect); };
+    const int first = int(std::find_if(effects.begin(), effects.end(), isOfGroup) - effects.begin());
+    AnimationEffect whole = effects[size_t(first)];
+    whole.setTarget({ own.target().shape });
+    effects.erase(std::remove_if(effects.begin(), effects.end(), isOfGroup), effects.end());
+    return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+}
+
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
     const SlideTiming::Place place = timing->placeOf(id);
     if (place.index < 0)
         return {};
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
-    const AnimationEffect &own = effects[size_t(place.index)];
-    const unsigned target = own.target().shape;
-    const int group = own.group();
-    const auto isOfGroup = [&](const AnimationEffect &effect) {
-        return effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == target && effect.kind() == own.kind());
-    };
-    const int first = int(std::find_if(effects.begin(), effects.end(), isOfGroup) - effects.begin());
-    AnimationEffect whole = effects[size_t(first)];
-    whole.setTarget({ target });
-    std::vector<int> others;
-    for (const AnimationEffect &effect : effects) {
-        if (isOfGroup(effect))
-            others.push_back(effect.id());
-    }
-    for (const int other : others)
-        timing->remove(other);
-    return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+    const AnimationEffect own = effects[size_t(place.index)];
+    if (!own.target().graphic.name.isEmpty())
+        return { id }; // a part of a diagram or chart has no paragraphs
+    if (build != TextBuild::AsOneObject && own.target().firstParagraph >= 0)
+        return setLevel(timing, &effects, own, paragraphsOf(shape), build);
+    return makeAnew(timing, id, shape, build);
 }
 
 int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape)
@@ -282,7 +395,7 @@ int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, draw
         const auto group = effect ? lastOfGroup.find(effect->group()) : lastOfGroup.end();
         if (group == lastOfGroup.end() || group->second == last)
             continue;
-        setTextBuild(to, id, shape, textBuild(*to, *effect));
+        makeAnew(to, id, shape, textBuild(*to, *effect));
         lastOfGroup.erase(group);
     }
     return count;
@@ -354,8 +467,10 @@ double effectAmount(const AnimationEffect &effect, AnimationPreset::Option optio
     case AnimationPreset::FontSize: {
         double factor = 1;
         visitBehaviours(effect, [&](auto &behaviour, const QString &name) {
+            const MarkupElement *atOnce = behaviour.name == "p:set" ? behaviour.find("p:strVal") : nullptr;
+            const MarkupElement *number = behaviour.name == "p:set" ? behaviour.find("p:fltVal") : nullptr;
             if (name == QLatin1String("style.fontSize"))
-                factor = behaviour.number("to", 1);
+                factor = number ? number->number("val", 1) : atOnce ? atOnce->number("val", 1) : behaviour.number("to", 1);
         });
         return factor * Percent;
     }
@@ -390,8 +505,14 @@ void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, do
         break;
     case AnimationPreset::FontSize:
         visitBehaviours(*effect, [&](auto &behaviour, const QString &name) {
-            if (name == QLatin1String("style.fontSize"))
+            if (name != QLatin1String("style.fontSize"))
+                return;
+            if (behaviour.name != "p:set") {
                 behaviour.set("to", part);
+                return;
+            }
+            behaviour.removeChildren("p:to"); // it changes at once
+            behaviour.add({ "p:to" }).add({ "p:strVal" }).set("val", part);
         });
         break;
     default: break;

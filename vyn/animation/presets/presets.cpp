@@ -34,6 +34,8 @@ void readSettings(const QString &text, AnimationPreset *preset)
             preset->accelerates = value.toDouble();
         else if (name == QLatin1String("decel"))
             preset->decelerates = value.toDouble();
+        else if (name == QLatin1String("times"))
+            preset->times = value.toDouble();
         else if (name == QLatin1String("letters"))
             preset->letters = value.toDouble();
         else if (name == QLatin1String("letterDelay"))

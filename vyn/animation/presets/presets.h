@@ -32,6 +32,7 @@ struct AnimationPreset {
     double accelerates = 0, decelerates = 0;
     double letters = -1; ///< what part of the duration they come after each other; -1: all at once
     int letterDelay = -1; ///< the same in milliseconds
+    double times = 1; ///< how much longer it takes than what it does
     bool passes = false;
     int subtype = 0; ///< in files, without variants
     QStringList steps {}; ///< what it does, as the table says it

@@ -101,6 +101,7 @@ TEST_F(SlideTransitionTest, otherTimesKeepEffectsThatNobodyKnows)
     ASSERT_EQ(setSlideTransition(slide, transition), S_OK);
     EXPECT_EQ(slideTransition(slide), transition);
     EXPECT_TRUE(kept().contains("<p14:vortex dir=\"r\"/>")) << kept().constData();
+    EXPECT_TRUE(kept().contains(" p14:dur=\"1500\"")) << kept().constData();
     EXPECT_FALSE(kept().contains("4000"));
     EXPECT_EQ(kept().count("endSnd"), 2);
     transition.effect = TransitionEffect::Cut;

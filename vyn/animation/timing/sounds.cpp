@@ -72,8 +72,12 @@ SlideSound soundOfFile(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return {};
+    // Files hold the sounds of slides and effects as WAV; whatever else stood there would make them invalid.
+    const QByteArray bytes = file.readAll();
+    if (!bytes.startsWith("RIFF") || bytes.mid(8, 4) != "WAVE")
+        return {};
     const QString name = QFileInfo(path).fileName();
-    return { SlideSound::Plays, name, zbase::byteSource(file.readAll(), name) };
+    return { SlideSound::Plays, name, zbase::byteSource(bytes, name) };
 }
 
 std::vector<SlideSound> ownSounds(IPresentation *presentation)

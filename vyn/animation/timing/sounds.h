@@ -35,7 +35,7 @@ struct SlideSound {
     friend bool operator==(const SlideSound &a, const SlideSound &b) { return a.isSameAs(b) && a.loops == b.loops; }
 };
 
-/// Kind None when the file can't be read.
+/// Kind None when the file can't be read or is no WAV.
 SlideSound soundOfFile(const QString &path);
 /// The sounds that the presentation holds and that don't come with the program, each of them once.
 std::vector<SlideSound> ownSounds(IPresentation *presentation);

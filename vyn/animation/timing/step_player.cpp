@@ -81,20 +81,28 @@ StepPlayer::StepPlayer(const std::vector<AnimatedObject> &objects, const std::ve
 {
 }
 
-void StepPlayer::play(const Node &step, double time, bool isFollowed)
+void StepPlayer::play(const Node &step, const PlayedStep &played, bool isFollowed)
 {
     m_isFollowed = isFollowed;
-    play(step, time, Parent::Runs);
-    if (time >= step.whole)
+    m_isCutShort = std::isfinite(played.followedAt);
+    m_sinceNext = m_isCutShort ? qMax(0.0, played.time - played.followedAt) : 0;
+    play(step, played.time, Parent::Runs);
+    if (m_isCutShort || played.time >= step.whole)
         m_settled = m_looks;
 }
 
 void StepPlayer::play(const Node &node, double time, Parent parent)
 {
     time -= node.delay;
+    if (m_isCutShort && std::isfinite(node.whole))
+        time = qMax(time, node.whole);
     if (time < 0)
         return;
-    const bool isOver = time >= node.whole;
+    // What lasts until the next click stays as it was then.
+    const bool isStopped = node.endsWithNext && m_isCutShort && std::isinf(node.whole);
+    if (isStopped)
+        time = qMax(0.0, time - m_sinceNext);
+    const bool isOver = isStopped || time >= node.whole;
     // What an effect does in its course stays as long as the effect goes on.
     const bool lingers = parent == Parent::Runs && node.kind != Node::Group && node.kind != Node::Filter;
     if (isOver && !node.holds && !lingers)
@@ -112,10 +120,14 @@ void StepPlayer::play(const Node &node, double time, Parent parent)
         progress = eased(progress, node.accelerates, node.decelerates);
     if (!node.pace.empty())
         progress = paced(progress, node.pace);
+    // What repeats an endless effect ends by itself, and yet is never over.
+    const bool wasCutShort = m_isCutShort;
+    m_isCutShort &= std::isfinite(node.whole) || (std::isfinite(node.repeats) && !(node.length >= 0 && std::isfinite(node.length)));
     if (node.kind == Node::Group)
         playChildren(node, isTimed ? progress * node.once : at, isOver ? Parent::IsOver : Parent::Runs);
     else if (node.object >= 0)
         applyToAll(node, progress, isOver);
+    m_isCutShort = wasCutShort;
 }
 
 void StepPlayer::playChildren(const Node &node, double time, Parent state)

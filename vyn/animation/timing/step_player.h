@@ -7,7 +7,7 @@ public:
     /// Borrows them all. looks: as it was before the first step.
     StepPlayer(const std::vector<AnimatedObject> &objects, const std::vector<QRectF> &places, std::vector<ObjectLook> &looks);
     /// isFollowed: by another step of its sequence.
-    void play(const SlideTimeLine::Node &step, double time, bool isFollowed);
+    void play(const SlideTimeLine::Node &step, const PlayedStep &played, bool isFollowed);
 
 private:
     using Node = SlideTimeLine::Node;
@@ -24,4 +24,6 @@ private:
     std::vector<ObjectLook> m_settled; ///< what came of all that is over
     int m_piece = -1; ///< the only letter or word that moves; -1 for all
     bool m_isFollowed = false;
+    bool m_isCutShort = false; ///< what ends by itself is over
+    double m_sinceNext = 0; ///< how long ago the next step began
 };

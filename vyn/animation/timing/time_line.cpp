@@ -75,6 +75,45 @@ double SlideTimeLine::duration(int sequence, int step) const
     return m_sequences[size_t(sequence)].steps[size_t(step)].whole;
 }
 
+/// When all is over that ends by itself; what is endless gives way after its first pass.
+static double ownEnd(const SlideTimeLine::Node &node)
+{
+    if (std::isfinite(node.whole))
+        return node.whole;
+    if (std::isinf(node.repeats) && std::isfinite(node.once))
+        return node.once;
+    double end = 0;
+    for (const SlideTimeLine::Node &child : node.children)
+        end = child.begin == SlideTimeLine::Node::WithParent ? qMax(end, child.delay + ownEnd(child)) : end;
+    return end;
+}
+
+static bool repeatsForever(const SlideTimeLine::Node &node, bool isFollowed)
+{
+    if (std::isfinite(node.whole) || (isFollowed && node.endsWithNext))
+        return false;
+    return std::isinf(node.repeats)
+        || std::any_of(node.children.begin(), node.children.end(), [=](const SlideTimeLine::Node &child) { return repeatsForever(child, isFollowed); });
+}
+
+double SlideTimeLine::settledAfter(int sequence, int step) const
+{
+    return ownEnd(m_sequences[size_t(sequence)].steps[size_t(step)]);
+}
+
+bool SlideTimeLine::isMoving(const std::vector<PlayedStep> &played) const
+{
+    return isBusy(played) || std::any_of(played.begin(), played.end(), [this](const PlayedStep &step) {
+        return repeatsForever(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], std::isfinite(step.followedAt));
+    });
+}
+
+bool SlideTimeLine::isBusy(const std::vector<PlayedStep> &played) const
+{
+    return std::any_of(played.begin(), played.end(),
+        [this](const PlayedStep &step) { return std::isinf(step.followedAt) && step.time < settledAfter(step.sequence, step.step); });
+}
+
 int SlideTimeLine::sequenceOfShape(unsigned shape) const
 {
     for (size_t i = 1; i < m_sequences.size(); ++i) {
@@ -123,7 +162,7 @@ std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &play
         const PlayedStep &step = played[i];
         const bool isFollowed = std::any_of(played.begin() + int(i) + 1, played.end(),
             [&](const PlayedStep &later) { return later.sequence == step.sequence; });
-        player.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step.time, isFollowed);
+        player.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step, isFollowed);
     }
     std::vector<ObjectLook> all = looks;
     for (size_t i = 0; i < all.size(); ++i) {

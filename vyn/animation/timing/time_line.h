@@ -6,6 +6,7 @@
 #include <QPainterPath>
 #include <QPointF>
 
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -100,6 +101,9 @@ struct PlayedStep {
     int sequence = 0; ///< 0 is that of the slide; others begin with a click on a shape
     int step = 0;
     double time = 0;
+    /// Its own time when the next step of its sequence began: what ends by itself is over then, what goes on until the next
+    /// click stops, and only what is endless goes on.
+    double followedAt = std::numeric_limits<double>::infinity();
 };
 
 /// The animations of a slide, as they stand in its file, after those of its master and layout. Each click plays a step.
@@ -121,6 +125,12 @@ public:
     bool beginsByItself() const { return m_beginsByItself; }
     /// Milliseconds; infinite when something goes on until the slide ends.
     double duration(int sequence, int step) const;
+    /// Milliseconds until all is over that ends by itself.
+    double settledAfter(int sequence, int step) const;
+    /// Something changes yet.
+    bool isMoving(const std::vector<PlayedStep> &played) const;
+    /// Something changes that ends by itself; a slide waits for it before it gives way to the next one.
+    bool isBusy(const std::vector<PlayedStep> &played) const;
     /// The sequence that a click on the shape plays; -1 for none.
     int sequenceOfShape(unsigned shape) const;
     std::vector<SlideCue> cues(int sequence, int step) const;

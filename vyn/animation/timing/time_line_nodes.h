@@ -23,6 +23,7 @@ struct SlideTimeLine::Node {
     double delay = 0, length = -1, repeats = 1;
     double accelerates = 0, decelerates = 0; ///< parts of the length
     bool reverses = false, holds = false;
+    bool endsWithNext = false; ///< it goes on until the next click
     double once = 0, whole = 0; ///< how long it takes, and with all repetitions
 
     /// Its text begins piece by piece.

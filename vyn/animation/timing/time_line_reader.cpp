@@ -7,6 +7,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/animation/model/motion_path.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line_nodes.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -154,6 +155,10 @@ private:
                     node->delay = std::isinf(delay) ? node->delay : delay;
                     m_beginsWithOther |= !depth && condition.is("evt", "onBegin");
                 }
+            } else if (part.name == "p:endCondLst") {
+                node->endsWithNext |= std::any_of(part.children.begin(), part.children.end(), [](const MarkupElement &condition) {
+                    return condition.is("evt", "onNext") || condition.is("evt", "onClick");
+                });
             } else if (part.name == "p:childTnLst" || part.name == "p:subTnLst") {
                 for (const MarkupElement &inner : part.children) {
                     Node read;
@@ -333,19 +338,6 @@ private:
         return found;
     }
 
-    /// 0 when the diagram has lost it.
-    unsigned shapeInDiagram(unsigned diagram, const QString &id) const
-    {
-        const AbstractModel *group = m_slide && m_slide->getShapeTree() ? m_slide->getShapeTree()->find(diagram) : nullptr;
-        for (const AbstractModel *child : group ? group->children() : std::vector<AbstractModel *>()) {
-            const auto *shape = dynamic_cast<const drawing::AbstractShape *>(child);
-            const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
-            if (origin && origin->name == id)
-                return shape->id();
-        }
-        return 0;
-    }
-
     int readObject(const MarkupElement &target)
     {
         AnimatedObject object;
@@ -359,8 +351,11 @@ private:
             object.lastParagraph = int(range->number("end"));
         }
         object.isBackground = shape->child("p:bg");
-        if (const MarkupElement *element = shape->find("a:dgm"))
-            object.shape = shapeInDiagram(object.shape, element->value("id"));
+        if (const MarkupElement *element = shape->find("a:dgm")) {
+            const VynShapeTree *tree = m_slide ? m_slide->getShapeTree() : nullptr;
+            const drawing::AbstractShape *inner = tree ? shapeOfPoint(tree->find(object.shape), element->value("id")) : nullptr;
+            object.shape = inner ? inner->id() : 0;
+        }
         if (const MarkupElement *part = shape->find("a:chart")) {
             object.chart = { int(part->number("seriesIdx", -1)), int(part->number("categoryIdx", -1)) };
             object.isBackground = !object.chart.isAny();

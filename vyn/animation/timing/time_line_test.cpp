@@ -118,6 +118,31 @@ TEST_F(TimeLineTest, effectsRepeatTurnBackAndEnd)
     EXPECT_NEAR(both.scaleY, 0.75, 1e-6);
 }
 
+TEST_F(TimeLineTest, theNextStepEndsWhatWaitsForIt)
+{
+    const auto turns = [](const char *repeats, const QByteArray &end) {
+        return QByteArray("<p:par><p:cTn nodeType=\"withEffect\" fill=\"hold\" repeatCount=\"") + repeats + "\">" + end
+            + "<p:childTnLst><p:animRot by=\"21600000\">" + common("dur=\"1000\" fill=\"hold\"", "r") + "</p:animRot></p:childTnLst></p:cTn></p:par>";
+    };
+    const QByteArray next = "<p:endCondLst><p:cond evt=\"onNext\" delay=\"0\"><p:tgtEl><p:sldTgt/></p:tgtEl></p:cond></p:endCondLst>";
+    const struct {
+        const char *what;
+        QByteArray effect;
+        double rotation; ///< 2250 ms after it began
+        bool isMoving;
+    } cases[] = { { "once", turns("1000", ""), 360, false }, { "four times", turns("4000", ""), 360, false },
+        { "for ever", turns("indefinite", ""), 90, true }, { "until the next click", turns("indefinite", next), 90, false } };
+    for (const auto &c : cases) {
+        const SlideTimeLine line = read(click(c.effect) + click(appears("visible", "<p:spTgt spid=\"8\"/>")));
+        const double followed = QByteArray(c.what) == "until the next click" ? 350 : 100;
+        const std::vector<PlayedStep> played { { 0, 0, 2350, followed }, { 0, 1, 2350 - followed } };
+        EXPECT_NEAR(line.looks(played, { {}, {} })[0].rotation, c.rotation, 1e-6) << c.what;
+        EXPECT_EQ(line.isMoving(played), c.isMoving) << c.what;
+        EXPECT_TRUE(line.isBusy({ { 0, 0, 500 } })) << c.what;
+        EXPECT_FALSE(line.isBusy({ { 0, 0, 5000 } })) << c.what;
+    }
+}
+
 TEST_F(TimeLineTest, objectsHideAfterTheirEffect)
 {
     const QByteArray hides = "<p:set><p:cBhvr><p:cTn dur=\"1\" fill=\"hold\" afterEffect=\"1\" masterRel=\"%1\"/><p:tgtEl>"

@@ -24,12 +24,16 @@ int endOfTag(const QByteArray &markup, int from)
     return -1;
 }
 
-QByteArray attributesOf(const SlideTransition &transition, bool tellsDuration)
+/// kept: attributes that stand there, too.
+QByteArray attributesOf(const SlideTransition &transition, bool tellsDuration, const QString &kept)
 {
     static const char *const speeds[] = { "slow", "med", "fast" };
     QByteArray out = QByteArray(" spd=\"") + speeds[qBound(1, transition.speed, 3) - 1] + '"';
+    // Some readers look for the usual prefix, which may be declared anywhere above.
+    if (tellsDuration && !kept.contains(QLatin1String("xmlns:p14")))
+        out += QByteArray(" xmlns:p14=\"") + Presentation2010 + '"';
     if (tellsDuration)
-        out += QByteArray(" xmlns:dur=\"") + Presentation2010 + "\" dur:dur=\"" + QByteArray::number(transition.duration) + '"';
+        out += " p14:dur=\"" + QByteArray::number(transition.duration) + '"';
     if (!transition.advanceOnClick)
         out += " advClick=\"0\"";
     if (transition.advanceTime >= 0)
@@ -73,7 +77,7 @@ QByteArray withOtherTimes(const QByteArray &markup, const SlideTransition &trans
             const int extensions = inner.indexOf("<" + prefix + "extLst");
             inner.insert(extensions < 0 ? inner.size() : extensions, sound);
         }
-        out += markup.mid(done, attributes - done) + attributesOf(transition, isNewForm && transition.duration >= 0)
+        out += markup.mid(done, attributes - done) + attributesOf(transition, isNewForm && transition.duration >= 0, kept)
             + kept.toLatin1() + '>' + inner;
         if (isEmpty)
             out += "</" + prefix + "transition>";

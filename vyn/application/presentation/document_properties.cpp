@@ -65,7 +65,7 @@ void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *prese
     const int revision = get(PropRevision).toQString().toInt();
     int slides = 0;
     presentation->slides()->getCount(&slides);
-    if (!revision && slides) {
+    if (!revision && slides && get(PropTitle).toQString().isEmpty()) {
         QString title = slideTitleText(presentation->slides()->item(0));
         title.replace(QLatin1Char('\v'), QLatin1Char(' '));
         if (!title.isEmpty())

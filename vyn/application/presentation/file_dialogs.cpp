@@ -166,7 +166,9 @@ HRESULT saveByUser(KVPresentation *presentation)
 {
     const bool canReplace
         = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format());
-    return canReplace ? presentation->Save() : saveAsByUser(presentation);
+    KSaveRequest request;
+    const HRESULT saved = canReplace ? presentation->save(request) : S_OK;
+    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation);
 }
 
 HRESULT openByUser(KVApplication *application)

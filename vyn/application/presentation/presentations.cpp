@@ -6,8 +6,12 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/io/compare/comparers.h"
+#include "vyn/model/document/presentation.h"
 
 #include <QFileInfo>
+#include <QSaveFile>
 
 using vynoldapi::_Presentation;
 using zbase::tv_stdptr;
@@ -139,4 +143,21 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
     if (result)
         *result = opened.detach();
     return hr;
+}
+
+HRESULT KVPresentations::Compare(BSTR first, BSTR second, BSTR report, VARIANT_BOOL *result)
+{
+    ScratchPresentation one, other;
+    HRESULT hr = one.read(bstrToQString(first), nullptr);
+    if (SUCCEEDED(hr))
+        hr = other.read(bstrToQString(second), nullptr);
+    if (FAILED(hr))
+        return hr;
+    const QString text = differences(one.document(), other.document());
+    QSaveFile file(bstrToQString(report));
+    if (!text.isEmpty() && !(file.open(QIODevice::WriteOnly) && file.write(text.toLocal8Bit()) >= 0 && file.commit()))
+        return E_FAIL;
+    if (result)
+        *result = text.isEmpty() ? VARIANT_FALSE : VARIANT_TRUE;
+    return S_OK;
 }

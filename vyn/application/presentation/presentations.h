@@ -35,6 +35,7 @@ public:
     HRESULT Add(oldapi::ZavTriState withWindow, vynoldapi::_Presentation **result) override;
     HRESULT Open(BSTR fileName, VARIANT openPassword, VARIANT writePassword, oldapi::ZavTriState readOnly,
         oldapi::ZavTriState untitled, oldapi::ZavTriState withWindow, vynoldapi::_Presentation **result) override;
+    HRESULT Compare(BSTR first, BSTR second, BSTR report, VARIANT_BOOL *result) override;
 
 private:
     KVApplication *const m_owner;

@@ -38,9 +38,11 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
     file.name = bstrFrom(path);
     const KFilterMediumGuardian guardian(file);
     tv_stdptr<IKFilterEventNotify> questions;
-    receiver->createFilterEventNotify(wstr(path), questions.put());
+    if (receiver)
+        receiver->createFilterEventNotify(wstr(path), questions.put());
     uint32_t format = 0;
-    return receiver->application()->presentations()->filterService().load(
+    KVApplication *application = receiver ? receiver->application() : KVApplication::getInstance();
+    return application->presentations()->filterService().load(
         &file, questions.get(), static_cast<IPresentation *>(m_document.get()), &format);
 }
 

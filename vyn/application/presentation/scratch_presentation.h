@@ -12,7 +12,8 @@ public:
     ScratchPresentation(const ScratchPresentation &) = delete;
     ~ScratchPresentation();
 
-    /// A presentation or template file. The user is asked for its password on behalf of the receiver.
+    /// A presentation or template file. The user is asked for its password on behalf of the receiver; without
+    /// one nobody is asked.
     HRESULT read(const QString &path, KVPresentation *receiver);
     /// What new presentations begin with.
     HRESULT makeBlank();

@@ -2,10 +2,22 @@
 
 #include "core/api/enums.h"
 #include "core/layer/application.h"
+#include "vyn/application/windows/command_route.h"
 
 using vynoldapi::DocumentWindow;
 
 DocumentWindow *KVDocumentWindows::activeWindow() const
+{
+    const IKWindow *commands = commandWindow();
+    for (IKCoreObject *item : m_items) {
+        auto *window = static_cast<DocumentWindow *>(item);
+        if (commands && window == commands)
+            return window;
+    }
+    return frontWindow();
+}
+
+DocumentWindow *KVDocumentWindows::frontWindow() const
 {
     DocumentWindow *active = activeItemAs();
     return active || m_items.empty() ? active : static_cast<DocumentWindow *>(m_items.front());

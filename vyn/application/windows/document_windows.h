@@ -10,8 +10,10 @@ class KVDocumentWindows : public KCoreObjectVector<vynoldapi::DocumentWindows, v
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    /// The first one when none is active, null without any. No reference added.
+    /// Where a command works while it runs, else the one in front. No reference added.
     vynoldapi::DocumentWindow *activeWindow() const;
+    /// The first one when none is active, null without any. No reference added.
+    vynoldapi::DocumentWindow *frontWindow() const;
 
     HRESULT get_Count(int32_t *result) override;
     /// From 1.

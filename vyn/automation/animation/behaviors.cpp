@@ -1,6 +1,9 @@
 #include "vyn/automation/animation/behaviors.h"
 
 #include "core/base/variant.h"
+#include "core/drawing/shape_face.h"
+#include "vyn/animation/presets/preset_steps.h"
+#include "vyn/automation/shapes/formats/color_format.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,6 +85,24 @@ HRESULT giveText(BSTR *result, const QString &text)
 QString textOf(const VARIANT &value)
 {
     return bstrToQString(VariantArg(value).toBstr());
+}
+
+/// Switches have words of their own in files; scripts may say 1 and 0, or true and false.
+QString valueFor(const MarkupElement &behaviour, const QString &text)
+{
+    static constexpr struct {
+        int property;
+        const char *on, *off;
+    } switches[] = { { 8, "visible", "hidden" }, { 100, "bold", "normal" }, { 103, "italic", "normal" }, { 109, "true", "false" },
+        { 1004, "true", "false" }, { 1008, "true", "false" }, { 1016, "true", "false" } };
+    const int property = propertyOf(behaviour);
+    for (const auto &own : switches) {
+        const bool isOn = text == QLatin1String("1") || text == QLatin1String("-1") || !text.compare(QLatin1String("true"), Qt::CaseInsensitive);
+        const bool isOff = text == QLatin1String("0") || !text.compare(QLatin1String("false"), Qt::CaseInsensitive);
+        if (own.property == property && (isOn || isOff))
+            return QLatin1String(isOn ? own.on : own.off);
+    }
+    return text.isNull() ? QStringLiteral("") : text;
 }
 
 /// A new behaviour that does nothing yet.
@@ -183,7 +204,14 @@ HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::Animat
         [&](SlideTiming &, AnimationEffect &effect) {
             auto &all = effect.behaviours();
             place = index < 1 || index > int(all.size()) ? int(all.size()) : index - 1;
-            all.insert(all.begin() + place, emptyBehaviour(type, effect.target().shape));
+            const EffectTarget target = std::as_const(effect).target();
+            all.insert(all.begin() + place, emptyBehaviour(type, target.shape));
+            // It may be the first now, which tells the target of all.
+            MarkupElement &own = all[size_t(place)];
+            AnimationEffect alone({ "p:par" });
+            alone.behaviours().push_back(own);
+            alone.setTarget(target);
+            own = alone.behaviours().front();
             return S_OK;
         },
         type, index);
@@ -274,19 +302,80 @@ HRESULT KVMotionEffect::put_Path(BSTR value)
     return setOf("put_Path", value, [&](MarkupElement &own) { own.set("path", path.isNull() ? QStringLiteral("") : path); });
 }
 
+/// One of the colours that a behaviour goes through.
+class BehaviorColor final : public FormatTarget, private FormatItem {
+public:
+    BehaviorColor(const EffectRef &effect, int behavior, const char *end)
+        : m_effect(effect)
+        , m_behavior(size_t(behavior))
+        , m_end(end)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override { return m_effect.page.get() ? visit(*this) : E_FAIL; }
+    IKDocument *document() override { return m_effect.page.document(); }
+
+private:
+    drawing::Fill fill() override
+    {
+        drawing::Color color;
+        bool isThere = false;
+        m_effect.read(&isThere, [&](const SlideTiming &, const AnimationEffect &effect) {
+            const auto &all = effect.behaviours();
+            const MarkupElement *place = m_behavior < all.size() ? all[m_behavior].child(m_end) : nullptr;
+            if (place && !place->children.empty() && place->children.front().name.startsWith("a:"))
+                color = colorOf(place->children.front());
+            return place != nullptr;
+        });
+        return drawing::Fill(color);
+    }
+    HRESULT setFill(const drawing::Fill &fill) override
+    {
+        return m_effect.change([&](SlideTiming &, AnimationEffect &effect) {
+            auto &all = effect.behaviours();
+            if (m_behavior >= all.size())
+                return E_FAIL;
+            MarkupElement &own = all[m_behavior];
+            own.removeChildren(m_end);
+            // Files want them in this order, behind what all behaviours have.
+            static constexpr const char *order[] = { "p:cBhvr", "p:by", "p:from", "p:to" };
+            const auto rank = [](const QByteArray &name) {
+                return std::find_if(std::begin(order), std::end(order), [&](const char *one) { return name == one; }) - std::begin(order);
+            };
+            const auto next = std::find_if(own.children.begin(), own.children.end(),
+                [&](const MarkupElement &other) { return rank(other.name) > rank(m_end); });
+            own.children.insert(next, MarkupElement { m_end })->add(markupOf(fill.color()));
+            return S_OK;
+        });
+    }
+    HRESULT showFill(bool) override { return E_NOTIMPL; }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    drawing::AbstractShape *host() override { return m_effect.shape(); }
+
+    const EffectRef m_effect;
+    const size_t m_behavior;
+    const char *const m_end;
+};
+
+HRESULT KVColorEffect::colorAt(const char *end, vynoldapi::ColorFormat **result)
+{
+    return !result ? E_INVALIDARG
+                   : createColorFormat(this, std::make_shared<BehaviorColor>(m_effect, m_index, end), drawing::ColorOfFill, nullptr, result);
+}
+
+/// A change of colour is no colour: it tells how much hue, saturation and lightness go up.
 HRESULT KVColorEffect::get_By(vynoldapi::ColorFormat **)
 {
     return E_NOTIMPL;
 }
 
-HRESULT KVColorEffect::get_From(vynoldapi::ColorFormat **)
+HRESULT KVColorEffect::get_From(vynoldapi::ColorFormat **result)
 {
-    return E_NOTIMPL;
+    return colorAt("p:from", result);
 }
 
-HRESULT KVColorEffect::get_To(vynoldapi::ColorFormat **)
+HRESULT KVColorEffect::get_To(vynoldapi::ColorFormat **result)
 {
-    return E_NOTIMPL;
+    return colorAt("p:to", result);
 }
 
 HRESULT KVFilterEffect::get_Type(int32_t *result)
@@ -342,7 +431,7 @@ HRESULT KVSetEffect::put_To(VARIANT value)
     const QString text = textOf(value);
     return setOf("put_To", text, [&](MarkupElement &own) {
         own.removeChildren("p:to");
-        own.add({ "p:to" }).add({ "p:strVal" }).set("val", text.isNull() ? QStringLiteral("") : text);
+        own.add({ "p:to" }).add({ "p:strVal" }).set("val", valueFor(own, text));
     });
 }
 
@@ -378,7 +467,7 @@ HRESULT KVPropertyEffect::get_Points(vynoldapi::AnimationPoints **result)
     HRESULT KVPropertyEffect::put_##Name(VARIANT value)                                                                \
     {                                                                                                                  \
         const QString text = textOf(value);                                                                            \
-        return setOf("put_" #Name, text, [&](MarkupElement &own) { own.set(attribute, text); });                       \
+        return setOf("put_" #Name, text, [&](MarkupElement &own) { own.set(attribute, text.isEmpty() ? QString() : valueFor(own, text)); });                       \
     }
 END(From, "from")
 END(To, "to")
@@ -513,9 +602,13 @@ HRESULT KVAnimationPoint::get_Value(VARIANT *result)
 HRESULT KVAnimationPoint::put_Value(VARIANT value)
 {
     const QString text = textOf(value);
-    return setPoint("put_Value", text, [&](auto &, MarkupElement &point) {
+    return setOf("put_Value", text, [&](MarkupElement &own) {
+        MarkupElement *points = own.child("p:tavLst");
+        if (!points || size_t(m_point) >= points->children.size())
+            return;
+        MarkupElement &point = points->children[size_t(m_point)];
         point.removeChildren("p:val");
-        point.add({ "p:val" }).add({ "p:strVal" }).set("val", text.isNull() ? QStringLiteral("") : text);
+        point.add({ "p:val" }).add({ "p:strVal" }).set("val", valueFor(own, text));
     });
 }
 

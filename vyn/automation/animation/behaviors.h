@@ -110,6 +110,9 @@ class KVColorEffect : public KBehaviorObject<vynoldapi::ColorEffect> {
     Z_GETTER(vynoldapi::ColorFormat *, By)
     Z_GETTER(vynoldapi::ColorFormat *, From)
     Z_GETTER(vynoldapi::ColorFormat *, To)
+
+private:
+    HRESULT colorAt(const char *end, vynoldapi::ColorFormat **result);
 };
 
 class KVFilterEffect : public KBehaviorObject<vynoldapi::FilterEffect> {

@@ -1,6 +1,7 @@
 #include "vyn/automation/animation/effect.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/animation/model/effect_times.h"
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -130,8 +131,11 @@ HRESULT KVEffect::put_EffectType(int32_t value)
     const HRESULT hr = get(&kind, [](const AnimationEffect &effect) { return effect.kind(); });
     if (FAILED(hr))
         return hr;
+    // No number means a path of one's own, and only for paths.
+    if (!value)
+        preset = findPreset(kind, value);
     for (const int other : { kind, int(AnimationEffect::Entrance), int(AnimationEffect::Emphasis), int(AnimationEffect::MotionPath), int(AnimationEffect::Media) })
-        preset = preset ? preset : findPreset(other, value);
+        preset = preset || !value ? preset : findPreset(other, value);
     return preset ? set("put_EffectType", value, [preset](AnimationEffect &effect) { changePreset(&effect, *preset); }) : E_INVALIDARG;
 }
 
@@ -190,11 +194,12 @@ HRESULT KVEffect::put_Paragraph(int32_t value)
 
 HRESULT KVEffect::get_DisplayName(BSTR *result)
 {
-    const drawing::AbstractShape *shape = result ? m_effect.shape() : nullptr;
-    if (!shape)
-        return result ? E_FAIL : E_INVALIDARG;
-    *result = bstrFrom(shape->getName());
-    return S_OK;
+    if (!result)
+        return E_INVALIDARG;
+    QString name;
+    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return nameOfTarget(m_effect.shape(), effect.target()); });
+    *result = SUCCEEDED(hr) ? bstrFrom(name) : nullptr;
+    return hr;
 }
 
 HRESULT KVEffect::get_Exit(ZavTriState *result)
@@ -293,18 +298,15 @@ HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
 
 HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
 {
-    const drawing::AbstractShape *shape = shapeBehind(value);
-    if (!shape)
+    const drawing::AbstractShape *shape = value ? shapeBehind(value) : nullptr;
+    ISlideBase *page = m_effect.page.get();
+    if (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape))
         return E_INVALIDARG;
+    const unsigned trigger = shape ? shape->id() : 0;
     return m_effect.call(
         this, name(), "put_TriggerShape",
-        [shape](SlideTiming &timing, AnimationEffect &effect) {
-            const int id = effect.id();
-            AnimationEffect moved = effect;
-            moved.setStart(AnimationEffect::OnClick);
-            timing.remove(id);
-            // It stays the same effect for whoever knows it.
-            timing.sequenceOf(shape->id()).effects.push_back(std::move(moved));
+        [trigger](SlideTiming &timing, AnimationEffect &effect) {
+            timing.setTrigger(effect.id(), trigger);
             return S_OK;
         },
         value);

@@ -181,13 +181,20 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
 HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::Effect **result)
 {
     const EffectRef *source = effectBehind(effect);
-    if (!source || !result || m_trigger == OfNextShape)
+    if (!source || !result || m_trigger == OfNextShape || source->page.get() != m_page.get())
         return E_INVALIDARG;
     int id = 0;
     const HRESULT hr = source->call(
         this, "KVSequence", "Clone",
         [&](SlideTiming &timing, AnimationEffect &own) {
             AnimationEffect copy = own;
+            // Of a group of its own, or changing one text build would take the other effect along.
+            if (const MarkupElement *build = std::as_const(timing).build(own)) {
+                MarkupElement kept = *build;
+                copy.setGroup(timing.freeGroup(own.target().shape));
+                kept.set("grpId", copy.group());
+                timing.ensureBuild(copy) = std::move(kept);
+            }
             const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
             id = timing.insert(std::move(copy), sequence, index > 0 ? index - 1 : -1).id();
             return S_OK;

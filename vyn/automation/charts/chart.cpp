@@ -27,6 +27,7 @@ constexpr ChartWord kBlanks[] = { { "gap", 1 }, { "zero", 2 }, { "span", 3 } };
 
 class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
     CHART_INTERFACES(KVynChartArea, ChartArea)
+    HRESULT Delete(VARIANT *) override { return E_ACCESSDENIED; }
     HRESULT Copy(VARIANT *result) override
     {
         for (IKCoreObject *parent = GetParent(); parent; parent = parent->GetParent()) {
@@ -245,9 +246,17 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     template <class Object, class I> HRESULT give(Part which, I **result)
     {
-        return elementOf(shownTree(chart()), { which }) ? createChartObject<Object>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which }) : E_ACCESSDENIED;
+        return elementOf(chart()->shown(), { which }) ? createChartObject<Object>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which }) : E_ACCESSDENIED;
     }
 
+    /// With the shape that holds it.
+    HRESULT Delete(VARIANT *result) override
+    {
+        const auto shape = element() && GetParent() ? zbase::queryInterface<vynoldapi::Shape>(GetParent()) : nullptr;
+        if (result)
+            giveVariant(result, true);
+        return shape ? shape->Delete() : E_ACCESSDENIED;
+    }
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {

@@ -116,7 +116,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
 
     bool isSecondary() const
     {
-        const Node &root = shownTree(chart());
+        const Node &root = chart()->shown();
         return element() == axisOf(root, CategoryAxis, true) || element() == axisOf(root, ValueAxis, true);
     }
     /// What is said about where this axis is crossed stands at the other one.
@@ -130,7 +130,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     const Node *crossed() const
     {
         const Node *axis = element();
-        return axis ? findAxis(shownTree(chart()), int64_t(axis->number("c:crossAx"))) : nullptr;
+        return axis ? findAxis(chart()->shown(), int64_t(axis->number("c:crossAx"))) : nullptr;
     }
     /// The scale as it shows: chosen or automatic.
     Scale scale() const
@@ -149,7 +149,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     bool isUpright(int64_t id) const
     {
-        const Node *axis = findAxis(shownTree(chart()), id);
+        const Node *axis = findAxis(chart()->shown(), id);
         const QString side = axis ? axis->value("c:axPos") : QString();
         return side == QLatin1String("l") || side == QLatin1String("r");
     }
@@ -160,7 +160,9 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT put_AxisBetweenCategories(VARIANT_BOOL value) override
     {
-        return changeCrossed("AxisBetweenCategories", [&](Node &other) { return other.set("c:crossBetween", value ? "between" : "midCat"), S_OK; });
+        return changeCrossed("AxisBetweenCategories", [&](Node &other) {
+            return other.is("c:valAx") ? (other.set("c:crossBetween", value ? "between" : "midCat"), S_OK) : E_INVALIDARG;
+        });
     }
     HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary() ? 2 : 1; }); }
     HRESULT get_AxisTitle(ZavAxisTitle **result) override
@@ -251,20 +253,40 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
     CHART_WORD(ZavTickLabelPosition, TickLabelPosition, "c:tickLblPos", kLabelPlaces, "nextTo")
 
+    HRESULT writeChosen(const char *method, const QByteArray &path, double value, double least)
+    {
+        if (!(value >= least && value <= Largest))
+            return E_INVALIDARG;
+        return change(method, [&](Node &axis, Node &root) {
+            if (!allows(root, axis, path.constData()))
+                return E_INVALIDARG;
+            axis.set(path.constData(), value);
+            // An end of the scale that would lie on the wrong side is chosen anew.
+            Node *scaling = axis.make("c:scaling");
+            if (path.endsWith("max") && scaling->number("c:min", -Largest) >= value)
+                scaling->remove("c:min");
+            if (path.endsWith("min") && scaling->number("c:max", Largest) <= value)
+                scaling->remove("c:max");
+            return S_OK;
+        });
+    }
+
 /// A number that the program chooses unless somebody does.
 #define CHOSEN(Name, path, now, least)                                                                                 \
     HRESULT get_##Name(double *result) override                                                                        \
     {                                                                                                                  \
         return read(result, [this](const Node &axis) { return axis.find(path) ? axis.number(path) : double(now); });   \
     }                                                                                                                  \
-    HRESULT put_##Name(double value) override { return writeNumber(#Name, path, value, least, Largest); }              \
+    HRESULT put_##Name(double value) override { return writeChosen(#Name, path, value, least); }                       \
     HRESULT get_##Name##IsAuto(VARIANT_BOOL *result) override                                                          \
     {                                                                                                                  \
         return read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
     }                                                                                                                  \
     HRESULT put_##Name##IsAuto(VARIANT_BOOL value) override                                                            \
     {                                                                                                                  \
-        return change(#Name "IsAuto", [&](Node &axis, Node &) {                                                        \
+        return change(#Name "IsAuto", [&](Node &axis, Node &root) {                                                    \
+            if (!allows(root, axis, path))                                                                             \
+                return E_INVALIDARG;                                                                                   \
             const QByteArray full = path;                                                                              \
             const int slash = full.indexOf('/');                                                                       \
             if (value != VARIANT_TRUE)                                                                                 \
@@ -316,13 +338,15 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT put_TickLabelSpacingIsAuto(VARIANT_BOOL value) override
     {
-        return change("TickLabelSpacingIsAuto", [&](Node &axis, Node &) { return value ? axis.remove("c:tickLblSkip") : void(axis.set("c:tickLblSkip", 1)), S_OK; });
+        if (!value)
+            return writeNumber("TickLabelSpacingIsAuto", "c:tickLblSkip", 1, 1, 1);
+        return change("TickLabelSpacingIsAuto", [&](Node &axis, Node &) { return axis.remove("c:tickLblSkip"), S_OK; });
     }
     CHART_NUMBER(int32_t, TickMarkSpacing, "c:tickMarkSkip", 1, 1, 31999)
     HRESULT get_Type(int32_t *result) override
     {
         return read(result, [this](const Node &axis) {
-            const Node &root = shownTree(chart());
+            const Node &root = chart()->shown();
             const bool isAlong = &axis == axisOf(root, CategoryAxis) || &axis == axisOf(root, CategoryAxis, true);
             return axis.is("c:serAx") ? 3 : isAlong ? 1 : 2;
         });
@@ -334,7 +358,9 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT get_BaseUnitIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:baseTimeUnit") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_BaseUnitIsAuto(VARIANT_BOOL value) override
     {
-        return change("BaseUnitIsAuto", [&](Node &axis, Node &) { return value ? axis.remove("c:baseTimeUnit") : void(axis.set("c:baseTimeUnit", "days")), S_OK; });
+        if (!value)
+            return writeWord("BaseUnitIsAuto", "c:baseTimeUnit", kTimeUnits, 0);
+        return change("BaseUnitIsAuto", [&](Node &axis, Node &) { return axis.remove("c:baseTimeUnit"), S_OK; });
     }
     HRESULT get_CategoryType(int32_t *result) override
     {
@@ -345,9 +371,18 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (value != -4105 && value != 2 && value != 3)
             return E_INVALIDARG;
-        return change("CategoryType", [&](Node &axis, Node &) {
+        return change("CategoryType", [&](Node &axis, Node &root) {
             if (axis.is("c:valAx") || axis.is("c:serAx"))
                 return HRESULT(E_FAIL);
+            if (value != -4105)
+                axis.rename(value == 3 ? "c:dateAx" : "c:catAx");
+            std::vector<const Node *> unfit;
+            for (const auto &child : axis.children()) {
+                if (!allows(root, axis, child->name().constData()))
+                    unfit.push_back(child.get());
+            }
+            for (const Node *child : unfit)
+                axis.remove(child);
             axis.set("c:auto", value == -4105);
             return HRESULT(S_OK);
         });
@@ -365,27 +400,36 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT put_DisplayUnit(ZavDisplayUnit value) override
     {
         for (const ChartWord &word : kUnits) {
-            if (word.number != int(value))
-                continue;
-            return change("DisplayUnit", [&](Node &axis, Node &) {
-                axis.remove("c:dispUnits");
-                if (*word.word)
-                    axis.set("c:dispUnits/c:builtInUnit", word.word);
-                return S_OK;
-            });
+            if (word.number == int(value))
+                return setUnit("DisplayUnit", word.word, 0);
         }
         return E_INVALIDARG;
+    }
+    /// A unit that has no name is a number; the label stays.
+    HRESULT setUnit(const char *method, const char *name, double custom)
+    {
+        return change(method, [&](Node &axis, Node &root) {
+            if (!allows(root, axis, "c:dispUnits"))
+                return E_INVALIDARG;
+            if (!*name && !custom)
+                return axis.remove("c:dispUnits"), S_OK;
+            for (const char *old : { "c:builtInUnit", "c:custUnit" })
+                axis.make("c:dispUnits")->remove(old);
+            *name ? axis.set("c:dispUnits/c:builtInUnit", name) : axis.set("c:dispUnits/c:custUnit", custom);
+            return S_OK;
+        });
     }
     HRESULT get_DisplayUnitCustom(double *result) override { return readNumber(result, "c:dispUnits/c:custUnit", 1); }
     HRESULT put_DisplayUnitCustom(double value) override
     {
         if (!(value > 0 && value < Largest))
             return E_INVALIDARG;
-        return change("DisplayUnitCustom", [&](Node &axis, Node &) {
-            axis.make("c:dispUnits")->remove("c:builtInUnit");
-            axis.set("c:dispUnits/c:custUnit", value);
-            return S_OK;
-        });
+        for (const ChartWord &word : kUnits) {
+            const double factor = word.number > -9 ? std::pow(10, -word.number) : word.number == -9 ? 1e9 : 1e12;
+            if (*word.word && std::abs(value - factor) * 1e12 <= std::min(value, factor))
+                return setUnit("DisplayUnitCustom", word.word, 0);
+        }
+        return setUnit("DisplayUnitCustom", "", value);
     }
     HRESULT get_HasDisplayUnitLabel(VARIANT_BOOL *result) override
     {
@@ -424,19 +468,19 @@ std::vector<int64_t> shownAxes(const Node &root)
 
 class KVynAxes : public KChartObject<KMadeItems<vynoldapi::Axes>> {
     CHART_INTERFACES(KVynAxes, Axes)
-    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(shownAxes(shownTree(chart())).size()); }); }
+    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(shownAxes(chart()->shown()).size()); }); }
     HRESULT Item(ZavAxisType type, int32_t group, ZavAxis **result) override
     {
         if (type < 1 || type > 3 || group < 0 || group > 2)
             return E_INVALIDARG;
-        const Node *axis = chart() ? axisOf(shownTree(chart()), AxisKind(type), group == 2) : nullptr;
+        const Node *axis = chart() ? axisOf(chart()->shown(), AxisKind(type), group == 2) : nullptr;
         return axis ? createChartObject<KVynAxis>(result, GetParent(), chart(), PartRef { Part::Axis, -1, -1, int64_t(axis->number("c:axId")) }) : E_FAIL;
     }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override
     {
-        const std::vector<int64_t> ids = shownAxes(shownTree(chart()));
+        const std::vector<int64_t> ids = shownAxes(chart()->shown());
         return size_t(index) < ids.size() ? createChartObject<KVynAxis>(out, GetParent(), chart(), PartRef { Part::Axis, -1, -1, ids[size_t(index)] }) : E_INVALIDARG;
     }
 };

@@ -15,18 +15,6 @@ using drawing::Color;
 using drawing::Fill;
 using drawing::Outline;
 
-const Node &shownTree(const KCTChartLayer *chart)
-{
-    static QByteArray known;
-    static std::unique_ptr<Node> root;
-    const QByteArray &now = chart->markup();
-    if (!root || now.constData() != known.constData()) {
-        known = now;
-        root = chart->tree();
-    }
-    return *root;
-}
-
 HRESULT giveVariant(VARIANT *result, const KVariant &value)
 {
     if (!result)
@@ -69,12 +57,31 @@ QRectF placeOfPart(const KCTChartLayer *chart, const PartRef &part)
     return { box.topLeft() / TwipsPerPoint, box.size() / TwipsPerPoint };
 }
 
-HRESULT movePart(Node &element, const KCTChartLayer *chart, const QRectF &place)
+HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part, const QRectF &wanted)
 {
     const QSizeF all = placeOfPart(chart, {}).size();
     const bool hasPlace = element.is("c:title") || element.is("c:legend") || element.is("c:plotArea") || element.is("c:dLbl");
     if (!hasPlace || all.isEmpty())
         return E_ACCESSDENIED;
+    // It stays within the chart: what is moved keeps its size, what is resized keeps its place.
+    const QRectF before = placeOfPart(chart, part);
+    QRectF place = wanted;
+    if (wanted.size() == before.size()) {
+        place.moveLeft(std::max(0.0, std::min(wanted.left(), all.width() - wanted.width())));
+        place.moveTop(std::max(0.0, std::min(wanted.top(), all.height() - wanted.height())));
+    } else {
+        place.setWidth(std::max(0.0, std::min(wanted.width(), all.width() - wanted.left())));
+        place.setHeight(std::max(0.0, std::min(wanted.height(), all.height() - wanted.top())));
+    }
+    if (element.is("c:dLbl")) {
+        // Labels keep how far they were moved from the place that they choose themselves.
+        const QPointF by = place.topLeft() - before.topLeft();
+        const double x = element.number("c:layout/c:manualLayout/c:x"), y = element.number("c:layout/c:manualLayout/c:y");
+        element.make("c:layout")->remove("c:manualLayout");
+        element.set("c:layout/c:manualLayout/c:x", x + by.x() / all.width());
+        element.set("c:layout/c:manualLayout/c:y", y + by.y() / all.height());
+        return S_OK;
+    }
     element.make("c:layout")->remove("c:manualLayout");
     Node *layout = element.make("c:layout/c:manualLayout");
     if (element.is("c:plotArea"))
@@ -159,7 +166,7 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        if (!document() || !findPart(shownTree(m_chart.get()), m_part, false))
+        if (!document() || !findPart(m_chart->shown(), m_part, false))
             return E_FAIL;
         ElementItem item(m_chart.get(), m_part);
         return visit(item);
@@ -430,7 +437,7 @@ private:
     /// Those of the element, then those of the chart, until one answers false.
     void forFormats(const std::function<bool(Node &)> &visit)
     {
-        for (const Node *from : { element(), &shownTree(chart()) }) {
+        for (const Node *from : { element(), &chart()->shown() }) {
             const std::unique_ptr<Node> copy = from->clone();
             for (Node *format : runFormats(*copy)) {
                 if (!visit(*format))

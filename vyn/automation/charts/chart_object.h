@@ -8,15 +8,13 @@
 #include "core/base/variant.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_rules.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/chart.h"
-
-/// The chart as it is, for looking only. Valid until somebody asks for another one.
-const chart::Node &shownTree(const chart::KCTChartLayer *chart);
 
 /// Points and their labels can be asked before they say anything of their own: then they answer what all of them do.
 inline chart::Node *findPart(const chart::Node &root, const chart::PartRef &part, bool make)
@@ -48,7 +46,7 @@ protected:
     const chart::PartRef &part() const { return m_part; }
     virtual chart::Node *find(const chart::Node &root, bool make) const { return findPart(root, m_part, make); }
     /// Null when the element is gone.
-    const chart::Node *element() const { return chart() ? find(shownTree(chart()), false) : nullptr; }
+    const chart::Node *element() const { return chart() ? find(chart()->shown(), false) : nullptr; }
     /// Undo steps are called after it.
     virtual const char *apiName() const = 0;
 
@@ -68,12 +66,10 @@ protected:
         if (!element())
             return E_ACCESSDENIED;
         return apiCall(this, documentOf(m_chart.get()), apiName(), method, [&] {
-            const std::unique_ptr<chart::Node> root = m_chart->tree();
-            chart::Node *element = find(*root, true);
-            const HRESULT hr = element ? change(*element, *root) : E_ACCESSDENIED;
-            if (SUCCEEDED(hr))
-                m_chart->setMarkup(root->toMarkup());
-            return hr;
+            return m_chart->edit([&](chart::Node &root) -> HRESULT {
+                chart::Node *element = find(root, true);
+                return element ? change(*element, root) : E_ACCESSDENIED;
+            });
         });
     }
 
@@ -84,7 +80,7 @@ protected:
     }
     HRESULT writeFlag(const char *method, const char *path, VARIANT_BOOL value)
     {
-        return change(method, [&](chart::Node &e, chart::Node &) { return e.set(path, value != 0), S_OK; });
+        return setValue(method, path, value != 0);
     }
     template <class T> HRESULT readNumber(T *result, const char *path, double missing) const
     {
@@ -94,7 +90,7 @@ protected:
     {
         if (!(value >= least && value <= most))
             return E_INVALIDARG;
-        return change(method, [&](chart::Node &e, chart::Node &) { return e.set(path, value), S_OK; });
+        return setValue(method, path, value);
     }
     template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
     {
@@ -111,12 +107,18 @@ protected:
     {
         for (const ChartWord &word : words) {
             if (word.number == value)
-                return change(method, [&](chart::Node &e, chart::Node &) { return e.set(path, word.word), S_OK; });
+                return setValue(method, path, word.word);
         }
         return E_INVALIDARG;
     }
 
 private:
+    /// Refuses what files don't allow in this kind of chart.
+    template <class T> HRESULT setValue(const char *method, const char *path, const T &value)
+    {
+        return change(method, [&](chart::Node &e, chart::Node &root) { return chart::allows(root, e, path) ? (e.set(path, value), S_OK) : E_INVALIDARG; });
+    }
+
     ObjectRef<chart::KCTChartLayer> m_chart;
     chart::PartRef m_part;
 };
@@ -168,7 +170,7 @@ HRESULT createChartCharacters(IKCoreObject *parent, chart::KCTChartLayer *chart,
     oldapi::ZavChartCharacters **out);
 /// Points.
 QRectF placeOfPart(const chart::KCTChartLayer *chart, const chart::PartRef &part);
-HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const QRectF &place);
+HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QRectF &wanted);
 HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
 
 /// An element that is seen: it has a place and a look.
@@ -210,7 +212,7 @@ public:
         return this->change(#Name, [&](chart::Node &e, chart::Node &) {                                                \
             QRectF place = placeOfPart(this->chart(), this->part());                                                   \
             place.setter(value);                                                                                       \
-            return movePart(e, this->chart(), place);                                                                  \
+            return movePart(e, this->chart(), this->part(), place);                                                                  \
         });                                                                                                            \
     }
     PLACE(Left, left, moveLeft)
@@ -220,7 +222,11 @@ public:
 #undef PLACE
     HRESULT get_Name(BSTR *result) override
     {
-        return this->element() ? giveText(result, chart::nameOf(shownTree(this->chart()), this->part())) : E_ACCESSDENIED;
+        return this->element() ? giveText(result, chart::codeOf(this->chart()->shown(), this->part())) : E_ACCESSDENIED;
+    }
+    HRESULT get_NameLocal(BSTR *result) override
+    {
+        return this->element() ? giveText(result, chart::nameOf(this->chart()->shown(), this->part())) : E_ACCESSDENIED;
     }
     HRESULT get_Visible(VARIANT_BOOL *result) override
     {

@@ -3,6 +3,7 @@
 
 #include "core/api/chart_series.h"
 #include "core/api/chart_axis.h"
+#include "core/chart/chart_filter.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -19,6 +20,7 @@ constexpr ChartWord kErrors[] = { { "fixedVal", 1 }, { "percentage", 2 }, { "std
 constexpr ChartWord kSplits[] = { { "pos", 1 }, { "val", 2 }, { "percent", 3 }, { "cust", 4 } };
 constexpr ChartWord kSizes[] = { { "area", 1 }, { "w", 2 } };
 constexpr double Largest = 1e300;
+constexpr int NoLabels = -4142; ///< a kind of data labels
 
 /// Faces of lines and bars that only have a look.
 #define LOOK_ONLY(Class, Face)                                                                                         \
@@ -47,8 +49,8 @@ const Series *seriesIn(const Source &source, int index)
 HRESULT showLabels(Node &root, int series, int type, const VARIANT &name, const VARIANT &category, const VARIANT &value, const VARIANT &percent,
     const VARIANT &size, const VARIANT &key, const VARIANT &separator)
 {
-    constexpr int None = -4142, Value = 2, Percent = 3, Label = 4, LabelAndPercent = 5, Bubble = 6;
-    setLabels(root, series, type == None ? "none" : "");
+    constexpr int Value = 2, Percent = 3, Label = 4, LabelAndPercent = 5, Bubble = 6;
+    setLabels(root, series, type == NoLabels ? "none" : "");
     for (Node *each : seriesOf(root)) {
         Node *labels = each->find("c:dLbls");
         if (!labels || (series >= 0 && int(each->number("c:idx")) != series))
@@ -134,7 +136,27 @@ public:
             return S_OK;
         });
     }
-    CHART_WORD(ZavDataLabelPosition, Position, "c:dLblPos", kPlaces, "bestFit")
+    HRESULT get_Position(ZavDataLabelPosition *result) override { return this->readWord(result, "c:dLblPos", kPlaces, "bestFit"); }
+    HRESULT put_Position(ZavDataLabelPosition value) override
+    {
+        for (const ChartWord &place : kPlaces) {
+            if (place.number != int(value))
+                continue;
+            return this->change("Position", [&](Node &e, Node &root) {
+                const Node *series = findSeries(root, this->part().series);
+                if (!series || !allowsLabelAt(*groupOf(root, series), QString::fromLatin1(place.word)))
+                    return E_INVALIDARG;
+                e.set("c:dLblPos", place.word);
+                // Labels that were moved go back, too.
+                std::vector<Node *> moved = e.all("c:dLbl");
+                moved.push_back(&e);
+                for (Node *label : moved)
+                    label->remove("c:layout");
+                return S_OK;
+            });
+        }
+        return E_INVALIDARG;
+    }
     HRESULT get_Separator(VARIANT *result) override { return this->element() ? giveVariant(result, separator()) : E_ACCESSDENIED; }
     HRESULT put_Separator(VARIANT value) override
     {
@@ -226,7 +248,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     PartRef labelPart() const { return { Part::Labels, part().series, part().point }; }
     HRESULT get_DataLabel(ZavDataLabel **result) override
     {
-        return element() && elementOf(shownTree(chart()), { Part::Labels, part().series })
+        return element() && elementOf(chart()->shown(), { Part::Labels, part().series })
             ? createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), labelPart())
             : E_ACCESSDENIED;
     }
@@ -260,11 +282,11 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     CHART_NOTHING(int32_t, PictureUnit)
     CHART_NOTHING(VARIANT_BOOL, SecondaryPlot)
-    HRESULT ApplyDataLabels(int32_t, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT *result) override
+    HRESULT ApplyDataLabels(int32_t type, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT *result) override
     {
         if (result)
             giveVariant(result, true);
-        return put_HasDataLabel(VARIANT_TRUE);
+        return put_HasDataLabel(type == NoLabels ? VARIANT_FALSE : VARIANT_TRUE);
     }
 };
 
@@ -409,7 +431,12 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         return element() ? createChartObject<Object>(result, static_cast<IKCoreObject *>(this), chart(), what) : E_ACCESSDENIED;
     }
 
-    HRESULT get_ErrorBars(IKCoreObject **result) override { return element() && element()->find("c:errBars") ? give<KVynErrorBars>(inside(Part::ErrorBars, 0), result) : E_ACCESSDENIED; }
+    /// The later of both directions.
+    HRESULT get_ErrorBars(IKCoreObject **result) override
+    {
+        const bool alongX = element() && findErrorBars(*element(), true);
+        return alongX || (element() && findErrorBars(*element(), false)) ? give<KVynErrorBars>(inside(Part::ErrorBars, alongX), result) : E_ACCESSDENIED;
+    }
     HRESULT get_HasDataLabels(VARIANT_BOOL *result) override { return read(result, [this](const Node &) { return data() && data()->labels.any() ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasDataLabels(VARIANT_BOOL value) override
     {
@@ -437,7 +464,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     CHART_FLAG(Smooth, "c:smooth", false)
     HRESULT get_ChartType(ZavChartType *result) override
     {
-        return read(result, [this](const Node &) { return ZavChartType(kindOf(typeOfGroup(*group(shownTree(chart())))).api); });
+        return read(result, [this](const Node &) { return ZavChartType(kindOf(typeOfGroup(*group(chart()->shown()))).api); });
     }
     HRESULT put_ChartType(ZavChartType value) override
     {
@@ -455,7 +482,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         }
         return false;
     }
-    HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary(shownTree(chart())) ? 2 : 1; }); }
+    HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary(chart()->shown()) ? 2 : 1; }); }
     HRESULT put_AxisGroup(int32_t value) override
     {
         if (value != 1 && value != 2)
@@ -486,20 +513,33 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     }
     HRESULT put_XValues(VARIANT value) override { return setData("XValues", value, "c:cat", "c:xVal"); }
 
-    CHART_NOTHING(VARIANT_BOOL, HasLeaderLines)
+    HRESULT get_HasLeaderLines(VARIANT_BOOL *result) override { return readFlag(result, "c:dLbls/c:showLeaderLines", false); }
+    HRESULT put_HasLeaderLines(VARIANT_BOOL value) override
+    {
+        return change("HasLeaderLines", [&](Node &e, Node &root) {
+            // Only slices have lines that every program knows.
+            Node *labels = allowsInSeries(groupOf(root, &e)->name(), "c:explosion") ? e.find("c:dLbls") : nullptr;
+            return labels ? (labels->set("c:showLeaderLines", value != 0), S_OK) : E_ACCESSDENIED;
+        });
+    }
     CHART_NOTHING(double, PictureUnit)
-    HRESULT get_IsFiltered(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
-    HRESULT put_IsFiltered(VARIANT_BOOL value) override { return value ? E_NOTIMPL : S_OK; }
-    HRESULT get_Name(BSTR *result) override { return element() ? giveText(result, data() ? data()->name : QString()) : E_ACCESSDENIED; }
+    HRESULT get_IsFiltered(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return isSeriesShown(chart()->shown(), part().series) ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+    HRESULT put_IsFiltered(VARIANT_BOOL value) override
+    {
+        return change("IsFiltered", [&](Node &, Node &root) { return setSeriesFiltered(root, part().series, value != 0) ? S_OK : E_FAIL; });
+    }
     HRESULT put_Name(BSTR value) override
     {
         const QString name = bstrToQString(value);
-        return change("Name", [&](Node &e, Node &) {
+        return change("Name", [&](Node &e, Node &root) {
             const Range range = name.startsWith(QLatin1Char('=')) ? Range::parse(name) : Range();
             const auto book = chart()->workbook();
             if (!range.isEmpty() && book)
                 setTexts(*e.make("c:tx"), { book->shownText(book->cell(range.sheet, range.top, range.left)) }, range.toFormula());
-            else
+            else if (Cell cell; cell.kind = Cell::Text, cell.text = name, !writeInBook(root, e, "c:tx", { cell }))
                 setTexts(*e.make("c:tx"), { name });
             return S_OK;
         });
@@ -544,11 +584,11 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         if (result)
             giveVariant(result, true);
         return change("ErrorBar", [&](Node &e, Node &root) {
-            setErrorBars(root, part().series, kind, VariantArg(amount).toDouble(1));
-            Node *bars = e.find("c:errBars");
+            // Bars know one direction, whatever it is called.
+            const bool alongX = direction != 1 && hasBothErrorBars(*groupOf(root, &e));
+            Node *bars = addErrorBars(root, e, alongX, kind, VariantArg(amount).toDouble(1));
             if (!bars)
                 return E_FAIL;
-            bars->set("c:errDir", direction == 1 ? "y" : "x");
             bars->set("c:errBarType", include == 2 ? "plus" : include == 3 ? "minus" : "both");
             if (QByteArray(kind) == "cust") {
                 setNumbers(*bars->make("c:plus"), numbersOf(amount));
@@ -576,7 +616,19 @@ private:
             values.push_back(std::isnan(value) ? KVariant() : KVariant(value));
         return giveVariant(result, arrayOf(values));
     }
-    /// Cells by their formula, or values of the series' own.
+    /// False when these data don't lie in cells of the chart.
+    bool writeInBook(Node &root, const Node &series, const QByteArray &data, const std::vector<Cell> &cells)
+    {
+        const auto book = chart()->workbook();
+        if (!book)
+            return false;
+        Workbook changed = *book;
+        const bool done = writeCells(root, series, data.constData(), changed, cells);
+        if (done)
+            chart()->setWorkbook(changed);
+        return done;
+    }
+    /// Cells by their formula, or new values: in the cells if the data lie there, else of the series' own.
     HRESULT setData(const char *method, const VARIANT &value, const char *path, const char *scatterPath)
     {
         return change(method, [&](Node &e, Node &root) {
@@ -593,6 +645,16 @@ private:
             }
             const QVector<KVariant> values = indexesOf(value);
             const bool hasWords = std::any_of(values.begin(), values.end(), [](const KVariant &each) { return VariantArg(each).isText(); });
+            std::vector<Cell> cells(size_t(values.size()));
+            for (size_t i = 0; i < cells.size(); ++i) {
+                const KVariant &each = values[int(i)];
+                const bool isText = VariantArg(each).isText();
+                cells[i].kind = isText ? Cell::Text : isMissingVariant(each) ? Cell::Empty : Cell::Number;
+                cells[i].text = isText ? each.toQString() : QString();
+                cells[i].number = isText ? 0 : VariantArg(each).toDouble();
+            }
+            if (writeInBook(root, e, data->name(), cells))
+                return S_OK;
             if (hasWords) {
                 QStringList words;
                 for (const KVariant &each : values)
@@ -606,13 +668,15 @@ private:
     }
 };
 
-/// All series, or those of one group.
+constexpr int WithHidden = -2; ///< instead of the number of a group
+
+/// Those that are shown, of all groups or of one.
 std::vector<int> seriesIndexes(const KCTChartLayer *chart, int group)
 {
     std::vector<int> indexes;
-    const Node &root = shownTree(chart);
+    const Node &root = chart->shown();
     const std::vector<Node *> groups = groupsOf(root);
-    for (const Node *series : seriesOf(root)) {
+    for (const Node *series : group == WithHidden ? allSeriesOf(root) : seriesOf(root)) {
         if (group < 0 || (size_t(group) < groups.size() && groupOf(root, series) == groups[size_t(group)]))
             indexes.push_back(int(series->number("c:idx")));
     }
@@ -630,8 +694,9 @@ public:
         const std::vector<int> all = seriesIndexes(this->chart(), m_group);
         const VariantArg wanted(index);
         for (size_t i = 0; i < all.size(); ++i) {
-            const Series *series = seriesIn(*this->chart()->source(), all[i]);
-            if (wanted.isText() ? series && series->name == bstrToQString(wanted.toBstr()) : wanted.toLong() == int(i) + 1)
+            const bool isIt = wanted.isText() ? codeOf(this->chart()->shown(), { Part::Series, all[i] }) == bstrToQString(wanted.toBstr())
+                                              : wanted.toLong() == int(i) + 1;
+            if (isIt)
                 return createChartObject<KVynSeries>(result, this->GetParent(), this->chart(), PartRef { Part::Series, all[i] });
         }
         return E_INVALIDARG;
@@ -742,7 +807,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     HRESULT get_AxisGroup(int32_t *result) override
     {
         return read(result, [this](const Node &group) {
-            const Node *axis = axisOf(shownTree(chart()), ValueAxis, true);
+            const Node *axis = axisOf(chart()->shown(), ValueAxis, true);
             for (const Node *id : axis ? group.all("c:axId") : std::vector<Node *>()) {
                 if (id->attribute("val") == axis->value("c:axId"))
                     return 2;
@@ -817,7 +882,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
 #define PART(Name, path, which)                                                                                        \
     HRESULT get_##Name(Zav##Name **result) override                                                                    \
     {                                                                                                                  \
-        return element() && element()->find(path) ? createChartObject<KVyn##Name>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which }) : E_ACCESSDENIED; \
+        return element() && element()->find(path) ? createChartObject<KVyn##Name>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which, -1, -1, 0, part().point }) : E_ACCESSDENIED; \
     }
     PART(DropLines, "c:dropLines", Part::DropLines)
     PART(HiLoLines, "c:hiLowLines", Part::HighLowLines)
@@ -830,7 +895,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
 
 class KVynChartGroups : public KChartObject<KMadeItems<vynoldapi::ChartGroups>> {
     CHART_INTERFACES(KVynChartGroups, ChartGroups)
-    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(groupsOf(shownTree(chart())).size()); }); }
+    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(groupsOf(chart()->shown()).size()); }); }
     HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).toLong() - 1, result); }
 
 protected:
@@ -872,7 +937,7 @@ HRESULT chartSeries(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &i
 
 HRESULT allChartSeries(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out)
 {
-    return listOrItem<KVynFullSeriesCollection>(parent, chart, index, -1, out);
+    return listOrItem<KVynFullSeriesCollection>(parent, chart, index, WithHidden, out);
 }
 
 HRESULT chartGroups(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out)

@@ -96,6 +96,8 @@ class KVynAxisTitle : public TitleObject<vynoldapi::AxisTitle> {
 
 class KVynLegendKey : public KChartPart<vynoldapi::LegendKey> {
     CHART_INTERFACES(KVynLegendKey, LegendKey)
+    /// It stands for a series, which stays.
+    HRESULT Delete(VARIANT *) override { return E_ACCESSDENIED; }
     CHART_NOTHING(VARIANT_BOOL, Shadow)
 };
 
@@ -120,7 +122,7 @@ class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     HRESULT get_EntrySeries(ZavSeries **result) override
     {
         IKCoreObject *series = nullptr;
-        const auto all = element() ? seriesOf(shownTree(chart())) : std::vector<Node *>();
+        const auto all = element() ? seriesOf(chart()->shown()) : std::vector<Node *>();
         for (size_t i = 0; i < all.size(); ++i) {
             if (int(all[i]->number("c:idx")) == part().series) {
                 const HRESULT hr = chartSeries(GetParent(), chart(), KVariant(int32_t(i + 1)), -1, &series);

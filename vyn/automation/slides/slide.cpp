@@ -17,6 +17,10 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QDir>
+#include <QImageWriter>
+#include <QSaveFile>
+
 using oldapi::VySlideLayout;
 using zbase::tv_stdptr;
 
@@ -267,6 +271,12 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     SlideImgGenerator(static_cast<KPresentation *>(own->getPresentation()), ImageView)
         .paint(&painter, own, { QPointF(), page });
     painter.end();
-    const QByteArray format = bstrToQString(filterName).toLatin1();
-    return painter.image().save(path, format.isEmpty() ? nullptr : format.constData()) ? S_OK : E_ACCESSDENIED;
+    // An older file stays until the new one is whole.
+    const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
+    if (!QImageWriter::supportedImageFormats().contains(format.toLower().toLatin1()))
+        return IoNoAcceptor;
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
+    return QImageWriter(&file, format.toLatin1()).write(painter.image()) && file.commit() ? S_OK : STG_E_WRITEFAULT;
 }

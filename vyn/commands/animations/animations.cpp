@@ -73,6 +73,21 @@ std::vector<int> selectedParagraphs(const AbstractShape *shape)
     return found;
 }
 
+/// The selected shapes, or the selected paragraphs of one.
+struct SelectedTargets {
+    QList<AbstractShape *> shapes = selection::shapes();
+    std::vector<int> paragraphs = editedShape() ? selectedParagraphs(editedShape()) : std::vector<int>();
+
+    bool has(const AnimationEffect &effect) const
+    {
+        const EffectTarget target = effect.target();
+        return isOf(effect, shapes)
+            && (paragraphs.empty() || std::any_of(paragraphs.begin(), paragraphs.end(), [&](int paragraph) {
+                   return target.firstParagraph <= paragraph && paragraph <= target.lastParagraph;
+               }));
+    }
+};
+
 /// Lists of points come one by one, everything else as a whole.
 TextBuild usualBuild(const AbstractShape *shape)
 {
@@ -109,12 +124,13 @@ std::vector<int> add(SlideTiming *timing, const AnimationPreset &preset)
 }
 
 /// Tells whether there were any.
-bool removeEffects(SlideTiming *timing, const QList<AbstractShape *> &shapes)
+bool removeEffects(SlideTiming *timing)
 {
+    const SelectedTargets targets;
     bool found = false;
     for (EffectSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
-        const auto gone = std::remove_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return isOf(effect, shapes); });
+        const auto gone = std::remove_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return targets.has(effect); });
         found |= gone != effects.end();
         effects.erase(gone, effects.end());
     }
@@ -211,7 +227,7 @@ public:
         for (ISlideBase *slide : slides) {
             SlideTiming timing(slide);
             if (m_scope == Objects) {
-                removeEffects(&timing, selection::shapes());
+                removeEffects(&timing);
             } else {
                 for (EffectSequence &sequence : timing.sequences)
                     sequence.effects.clear();
@@ -314,9 +330,10 @@ std::vector<int> animations::selected()
         // It doesn't come back with the former shapes.
         s_choice = {};
     }
+    const SelectedTargets targets;
     for (const EffectSequence &sequence : timing->sequences) {
         for (const AnimationEffect &effect : sequence.effects) {
-            if (isOf(effect, shapes))
+            if (targets.has(effect))
                 ids.push_back(effect.id());
         }
     }
@@ -422,8 +439,7 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
     }
     std::vector<int> ids;
     const HRESULT hr = change([&](SlideTiming &timing) {
-        const auto shapes = selection::shapes();
-        const bool removed = (others == Others::Go || !preset) && removeEffects(&timing, shapes);
+        const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
             ids = add(&timing, *preset);
         return removed || !ids.empty();

@@ -56,7 +56,7 @@ class ChartCommand final : public KCommandPresentation {
             return E_FAIL;
         KCTChartLayer *chart = charts::active()->chart();
         if (id == CmdChangeChartType) {
-            const ChartType type = s_windows.askForType ? s_windows.askForType(typeOf(*chart->tree())) : NoChartType;
+            const ChartType type = s_windows.askForType ? s_windows.askForType(typeOf(chart->shown())) : NoChartType;
             static const NamedText name { "zav_chart", "Change Chart Type", "ChartChangeType" };
             if (type)
                 charts::change(name, [type](Node &root) { changeType(root, type); });
@@ -79,16 +79,6 @@ class ChartCommand final : public KCommandPresentation {
     }
 };
 
-/// The words of the title that is selected.
-QString titleText(const Node &root, const PartRef &part)
-{
-    const Node *title = elementOf(root, part), *rich = title ? title->find("c:tx/c:rich") : nullptr;
-    QByteArray markup;
-    for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
-        markup += paragraph->toFragment();
-    return plainText(markup);
-}
-
 void open()
 {
     // A dialog would keep the release from the pane, which went on dragging afterwards.
@@ -96,20 +86,11 @@ void open()
         QTimer::singleShot(20, qApp, open);
         return;
     }
-    const PartRef part = charts::element();
-    const Node *root = charts::shown();
-    if (!root || !charts::canChange())
+    if (!charts::canChange() || charts::active()->editText(charts::element()))
         return;
-    if ((part.part != Part::Title && part.part != Part::AxisTitle) || !s_windows.askForTitle) {
-        constexpr ULONG FormatObject = 41104;
-        if (KVDocumentWindow *window = activeDocumentWindow())
-            window->runCommand(FormatObject);
-        return;
-    }
-    const QString text = s_windows.askForTitle(titleText(*root, part));
-    static const NamedText name { "zav_chart", "Edit Title", "ChartEditTitle" };
-    if (!text.isNull())
-        charts::change(name, [&](Node &root) { setTitle(part.part == Part::Title ? *root.make("c:chart") : *findAxis(root, part.axis), text); });
+    constexpr ULONG FormatObject = 41104;
+    if (KVDocumentWindow *window = activeDocumentWindow())
+        window->runCommand(FormatObject);
 }
 
 class ChartOpener : public KFilterUil {
@@ -156,49 +137,37 @@ PartRef charts::element()
 
 const Node *charts::shown()
 {
-    // Buttons ask all the time.
-    static QByteArray known;
-    static std::unique_ptr<Node> root;
     KCTChartLayerControl *control = active();
-    if (!control)
-        return nullptr;
-    const QByteArray &now = control->chart()->markup();
-    if (!root || now.constData() != known.constData()) {
-        known = now;
-        root = control->chart()->tree();
-    }
-    return root.get();
+    return control ? &control->chart()->shown() : nullptr;
 }
 
 void charts::change(const NamedText &name, const Edit &edit)
 {
     if (!canChange())
         return;
-    KCTChartLayer *chart = active()->chart();
-    const std::unique_ptr<Node> root = chart->tree();
-    edit(*root);
     KTransToolGuard step(selection::transactionTool(), name);
-    chart->setMarkup(root->toMarkup());
-    step.done = 1;
+    step.done = SUCCEEDED(active()->chart()->edit([&](Node &root) { return edit(root), S_OK; }));
 }
 
 void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataEdit &edit)
 {
     if (isActiveDocumentReadOnly())
         return;
-    const std::unique_ptr<Node> root = chart->tree();
     const std::shared_ptr<const Workbook> known = chart->workbook();
-    Workbook book = known ? *known : makeWorkbook(*root);
-    edit(*root, book);
+    Workbook book;
     KTransToolGuard step(selection::transactionTool(), name);
-    chart->setMarkup(root->toMarkup());
-    chart->setWorkbook(book);
-    step.done = 1;
+    const HRESULT hr = chart->edit([&](Node &root) {
+        book = known ? *known : makeWorkbook(root);
+        return edit(root, book), S_OK;
+    });
+    if (SUCCEEDED(hr))
+        chart->setWorkbook(book);
+    step.done = SUCCEEDED(hr);
 }
 
 HRESULT charts::insert(ChartType type)
 {
-    const auto slide = selection::slide();
+    const auto slide = selection::page();
     if (!slide)
         return S_FALSE;
     static const NamedText name { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" };
@@ -221,8 +190,6 @@ void charts::setWindows(const Windows &windows)
         s_windows.askForType = windows.askForType;
     if (windows.editData)
         s_windows.editData = windows.editData;
-    if (windows.askForTitle)
-        s_windows.askForTitle = windows.askForTitle;
 }
 
 CommandRows chartCommands()

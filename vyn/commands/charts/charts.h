@@ -20,7 +20,7 @@ bool canChange();
 /// The element that is selected in it.
 chart::PartRef element();
 
-/// The chart as it is now, for looking only; null without one. Valid until the next call.
+/// The chart as it is now, for looking only; null without one. Valid until the next change.
 const chart::Node *shown();
 
 /// One undo step; nothing without a chart that may be changed.
@@ -37,11 +37,9 @@ HRESULT insert(chart::ChartType type);
 struct Windows {
     chart::ChartType (*askForType)(chart::ChartType now) = nullptr;
     void (*editData)(chart::KCTChartLayer *chart) = nullptr;
-    /// Null: nothing changes.
-    QString (*askForTitle)(const QString &now) = nullptr;
 };
 void setWindows(const Windows &windows);
 }
 
-/// A double click on a title changes its words, on anything else of a chart it opens the format pane.
+/// A double click on a title begins typing in it, on anything else of a chart it opens the format pane.
 IKMsgHandler *createChartOpener(AbstractLayerControl *shapes);

@@ -506,7 +506,7 @@ CommandRows masterCommands()
     static KCommand_AddPlaceHolderBase toggle;
     static KCommand_ChangeAmountOfShowSlideFrame frames;
     static KCommand_NewLayoutPlaceHolder draw;
-    const std::vector<uint32_t> shown { StateVisible, StateEnabled };
+    const std::vector<CommandRow::Kind> shown { StateVisible, StateEnabled };
     CommandRows rows {
         { CommandRow::Document, CmdNewSlideMaster, shown, &newMaster },
         { CommandRow::Document, CmdNewSlideLayout, shown, &newLayout },

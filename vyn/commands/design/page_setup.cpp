@@ -1,13 +1,19 @@
 #include "vyn/commands/design/page_setup.h"
 
 #include "core/app/dialog/shell_dialog.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
 
 bool askScaleMode(ScaleSlideMode *mode)
@@ -17,7 +23,6 @@ bool askScaleMode(ScaleSlideMode *mode)
 
 namespace {
 
-constexpr ULONG PageSetup = 42001;
 const NamedText kStep { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
 
 class KCommand_PageSetupDlg final : public KCommandPresentation {
@@ -39,10 +44,100 @@ class KCommand_PageSetupDlg final : public KCommandPresentation {
     }
 };
 
+constexpr int Landscape = 1, Portrait = 2, CustomSize = 7;
+
+int orientationOf(const QSizeF &size)
+{
+    return size.width() < size.height() ? Portrait : Landscape;
+}
+
+/// Asks what becomes of the content first, so that no step is open meanwhile.
+HRESULT changeSlideSize(const CommandCall &call, const QSizeF &size, int kind)
+{
+    ScaleSlideMode mode = ScaleSlideMode::EnsureFit;
+    const QSizeF now = slideSize(selection::presentation());
+    if (now == size || (now.width() != now.height() && !askScaleMode(&mode)))
+        return S_FALSE;
+    return call.change(kStep, [&] {
+        KPresentation *presentation = KVApplication::getInstance()->activePresentation()->coreDocument();
+        const HRESULT result = resizeSlides(presentation, size, mode);
+        return SUCCEEDED(result) ? presentation->pageSetup()->setSlideSizeKind(kind) : result;
+    });
+}
+
+class KCommand_SlideOrientation final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const QSizeF now = slideSize(selection::presentation());
+        const int wanted = call.number(StateValue, Landscape);
+        if (wanted != Landscape && wanted != Portrait)
+            return E_INVALIDARG;
+        return wanted == orientationOf(now) ? S_FALSE : changeSlideSize(call, now.transposed(), CustomSize);
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        item.setValue(orientationOf(slideSize(selection::presentation())));
+    }
+};
+
+class KCommand_NotesOrientation final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        IPresentation *presentation = selection::presentation();
+        const QSizeF now = notesSize(presentation);
+        const int wanted = call.number(StateValue, Landscape);
+        if (wanted != Landscape && wanted != Portrait)
+            return E_INVALIDARG;
+        return wanted == orientationOf(now)
+            ? S_FALSE
+            : call.change(kStep, [&] { return resizeNotes(presentation, now.transposed()); });
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        item.setValue(orientationOf(notesSize(selection::presentation())));
+    }
+};
+
+/// The sizes that people choose most, by the number of the choice.
+class KCommand_ChangeSlideAspectRatio final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    struct Preset {
+        int kind;
+        QSizeF size; ///< twips
+    };
+    static const Preset *preset(int choice)
+    {
+        static const Preset all[] = { { 1, { 14400, 10800 } }, { 101, { 19200, 10800 } }, { 102, { 8280, 14720 } } };
+        return choice >= 1 && choice <= int(std::size(all)) ? &all[choice - 1] : nullptr;
+    }
+    HRESULT run(const CommandCall &call) override
+    {
+        const Preset *wanted = preset(call.number(StateValue, 0));
+        return wanted ? changeSlideSize(call, wanted->size, wanted->kind) : E_INVALIDARG;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        const QSizeF now = slideSize(selection::presentation());
+        const bool isWide = qAbs(now.width() * 9 - now.height() * 16) < 16;
+        constexpr int Other = 4;
+        item.setValue(now == preset(1)->size ? 1 : isWide ? 2 : now == preset(3)->size ? 3 : Other);
+    }
+};
+
 }
 
 CommandRows pageSetupCommands()
 {
     static KCommand_PageSetupDlg dialog;
-    return { { CommandRow::Document, PageSetup, { StateEnabled }, &dialog } };
+    static KCommand_SlideOrientation slides(NeedsChange);
+    static KCommand_NotesOrientation notes(NeedsChange);
+    static KCommand_ChangeSlideAspectRatio proportions(NeedsChange);
+    return {
+        { CommandRow::Document, CmdPageSetup, { StateEnabled }, &dialog },
+        { CommandRow::Document, CmdSlideOrientation, { StateVisible, StateEnabled, StateValue }, &slides },
+        { CommandRow::Document, CmdNotesOrientation, { StateEnabled, StateValue }, &notes },
+        { CommandRow::Document, CmdChangeSlideAspectRatio, { StateEnabled, StateValue }, &proportions },
+    };
 }

@@ -249,7 +249,7 @@ HRESULT diagrams::change(const NamedText &name, const Edit &edit)
 
 HRESULT diagrams::insert(const QString &layoutId)
 {
-    const auto slide = selection::slide();
+    const auto slide = selection::page();
     if (!slide)
         return S_FALSE;
     static const NamedText name { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };

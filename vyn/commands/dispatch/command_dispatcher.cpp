@@ -15,7 +15,7 @@ HRESULT KCommandDispatcherEx::GetCommandState(ICommandItem *item, ULONG code, vo
     return commandState(item, code, in, out, m_application);
 }
 
-static const CommandRows &allCommands()
+const CommandRows &commandRows()
 {
     static const CommandRows all = [] {
         CommandRows rows;
@@ -36,10 +36,10 @@ HRESULT createCommandDispatcher(IKApplication *application, int table, int paneK
 {
     auto *dispatcher = zbase::KComObject<KCommandDispatcherEx>::create(application);
     const bool isEmpty = table == CommandRow::SlideList && paneKind != ThumbnailsView && paneKind != SorterView;
-    for (const CommandRow &row : allCommands()) {
-        for (const uint32_t kind : row.kinds) {
+    for (const CommandRow &row : commandRows()) {
+        for (const CommandRow::Kind &kind : row.kinds) {
             if (row.table == table && !isEmpty)
-                dispatcher->RegisteCommand(row.id, kind, row.handler, 0);
+                dispatcher->RegisteCommand(row.id, kind.kind, row.handler, kind.standard);
         }
     }
     *out = dispatcher;

@@ -8,12 +8,23 @@
 /// A command of one table, the states that it answers, and who runs it.
 struct CommandRow {
     enum Table { MainWindow = -1, Document = -2, SlideList = -3 }; ///< or the number of a page
+    struct Kind {
+        Kind(uint32_t kind, ZVALUE standard = 0)
+            : kind(kind)
+            , standard(standard)
+        {
+        }
+        uint32_t kind; ///< StateKind
+        ZVALUE standard; ///< while the handler says nothing
+    };
     int table;
     ULONG id;
-    std::vector<uint32_t> kinds; ///< StateKind
+    std::vector<Kind> kinds; ///< { StateEnabled, { StateValue, NoValue } }
     ICommandHandle *handler; ///< one for the process, shared by all dispatchers
 };
 using CommandRows = std::vector<CommandRow>;
+/// Those of all areas.
+const CommandRows &commandRows();
 
 class KCommandDispatcherEx : public KCommandDispatcherImpl<ICommandDispatcherEx> {
     Z_MAP_BEGIN(KCommandDispatcherEx)

@@ -12,7 +12,8 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/model/document/document_layer.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
 
 using drawing::AbstractShape;
 
@@ -82,6 +83,15 @@ zbase::tv_stdptr<ISlideBase> selection::slide()
     if (view && SUCCEEDED(view->GetShownSlide(shown.put())) && shown)
         shown->QueryInterface(iidOf<ISlideBase>(), slide.putVoid());
     return slide;
+}
+
+zbase::tv_stdptr<ISlideBase> selection::page()
+{
+    const auto shown = selection::slide();
+    IKVynView *view = selection::view();
+    const auto slide = view && view->GetKind() == NotesPageView ? shown.query<ISlide>() : nullptr;
+    INotesPage *notes = slide ? slide->getNotesPage() : nullptr;
+    return notes ? zbase::tv_stdptr<ISlideBase>(notes) : shown;
 }
 
 zbase::tv_stdptr<IKSelectionInfo> selection::info()

@@ -35,6 +35,8 @@ bool isDiagram();
 IKVynView *view();
 /// The slide, layout or master that the active view shows.
 zbase::tv_stdptr<ISlideBase> slide();
+/// Where new objects belong: the same, but in the view of notes pages the notes page.
+zbase::tv_stdptr<ISlideBase> page();
 /// The slides selected in the active window, in the order of the document. Borrowed.
 std::vector<ISlide *> slides();
 zbase::tv_stdptr<IKSelectionInfo> info();

@@ -149,8 +149,8 @@ void select(const ShapeList &shapes)
 
 HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedText &name)
 {
-    const auto slide = selection::slide();
-    VynShapeTree *page = slide ? slide->getShapeTree() : nullptr;
+    const auto shown = selection::page();
+    VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
     {
         KTransToolGuard step(selection::transactionTool(), name);

@@ -13,6 +13,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 
@@ -66,6 +67,19 @@ TEST_F(ClipboardCommandsTest, foreignTextAndPicturesBecomeShapesInOneStep)
     run(Paste);
     ASSERT_TRUE(last()->isPicture());
     EXPECT_NEAR(last()->extents().width() / last()->extents().height(), 2, 0.05);
+}
+
+TEST_F(ClipboardCommandsTest, whereNotesPagesAreShownThingsLandOnThem)
+{
+    auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
+    shown->showViewType(ViewType::NotesPage);
+    const int before = page()->childCount();
+    VynShapeTree *notes = second->coreDocument()->slides()->item(0)->getNotesPage()->getShapeTree();
+    const int notesBefore = notes->childCount();
+    put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
+    run(Paste);
+    EXPECT_EQ(page()->childCount(), before);
+    EXPECT_EQ(notes->childCount(), notesBefore + 1);
 }
 
 TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)

@@ -1,8 +1,10 @@
 // Finding, replacing and selecting all in the program's window.
-#include "core/chart/chart_type.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -145,6 +147,28 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
     second->undo().Undo(0, 1);
     EXPECT_EQ("one by one two one", read(0, 0));
     EXPECT_EQ("One", read(1, 0));
+}
+
+TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
+{
+    ASSERT_EQ(S_OK, charts::insert(chart::ColumnClustered));
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    static const NamedText name { "test", "Title", "Title" };
+    charts::change(name, [](chart::Node &root) { chart::setTitle(*root.make("c:chart"), QStringLiteral("Old sales")); });
+    const auto title = [layer] { return chart::plainText(layer->shown().find("c:chart/c:title/c:tx/c:rich/a:p")->toFragment()); };
+    KVFindReplaceIterator search;
+    KFindTextMatcher what;
+    what.text = "sales";
+    ASSERT_TRUE(search.next(what));
+    EXPECT_EQ("sales", KVFindReplaceIterator::selectedText());
+    EXPECT_EQ(S_OK, search.replace("boats"));
+    EXPECT_EQ("Old boats", title());
+    what.text = "old";
+    EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, "New"));
+    EXPECT_EQ("New boats", title());
+    second->undo().Undo(0, 1);
+    second->undo().Undo(0, 1);
+    EXPECT_EQ("Old sales", title());
 }
 
 TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)

@@ -1,3 +1,4 @@
+#include "core/app/dialog/open_outside.h"
 #include "core/api/enums.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
@@ -18,7 +19,6 @@
 #include "vyn/commands/insert/insert.h"
 
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QUrl>
@@ -234,7 +234,8 @@ class KCommand_ExistingLink final : public KCommandPresentation {
             zbase::tv_bstr file;
             KVApplication::getInstance()->activePresentation()->get_FullName(file.put());
             const QString folder = QFileInfo(file.toQString()).path();
-            return QDesktopServices::openUrl(QUrl::fromUserInput(target->link().address, folder)) ? S_OK : E_FAIL;
+            constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
+            return results[openOutside(nullptr, outsideTarget(target->link().address, folder))];
         }
         if (id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);

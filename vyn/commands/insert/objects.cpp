@@ -28,7 +28,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QMimeDatabase>
 #include <QSaveFile>
 #include <QTimer>
 
@@ -45,7 +44,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
-        const auto page = selection::slide();
+        const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const QString path
             = page && presentation ? askForFile(nullptr, name.text(), { QCoreApplication::translate("vyn_vynuil", "All Files (*)") }) : QString();
@@ -77,18 +76,6 @@ class KCommand_InsertObject final : public KCommandPresentation {
     }
 };
 
-/// A presentation from somewhere must not start programs by itself.
-bool isWanted(const QString &name)
-{
-    const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
-    const QStringList programs { QStringLiteral("application/x-executable"), QStringLiteral("application/x-shellscript"),
-        QStringLiteral("application/x-desktop"), QStringLiteral("application/java-archive"), QStringLiteral("application/x-ms-dos-executable") };
-    const bool isProgram = std::any_of(programs.begin(), programs.end(), [&](const QString &program) { return type.inherits(program); });
-    const auto shell = KVApplication::getInstance()->shellService();
-    const QString question = text("“%1” is a program. Start it only if you know where this presentation comes from.").arg(name);
-    return !isProgram || (shell && shell->MessageBoxA(wstr(question), nullptr, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes);
-}
-
 class KCommand_EditObject final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -97,8 +84,6 @@ class KCommand_EditObject final : public KCommandPresentation {
         if (!presentation || !hasEmbeddedFile(shape))
             return E_FAIL;
         const QString name = embeddedFile(shape).name;
-        if (!isWanted(name))
-            return S_FALSE;
         const HRESULT hr = OpenedObjects::get().open(presentation, shape);
         if (FAILED(hr))
             tell(name.isEmpty() ? text("Only the program that made this object can open it.")

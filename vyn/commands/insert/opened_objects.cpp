@@ -1,5 +1,6 @@
 #include "vyn/commands/insert/opened_objects.h"
 
+#include "core/app/dialog/open_outside.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -10,7 +11,6 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QDesktopServices>
 #include <QFile>
 #include <QTimer>
 #include <QUrl>
@@ -34,16 +34,22 @@ OpenedObjects::OpenedObjects()
     QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
 }
 
+static HRESULT openFile(const QUrl &target)
+{
+    constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
+    return results[openOutside(nullptr, target)];
+}
+
 HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
 {
     const EmbeddedFile file = embeddedFile(shape);
     if (file.name.isEmpty())
         return E_FAIL;
     if (file.isLinked)
-        return QDesktopServices::openUrl(QUrl::fromUserInput(file.name)) ? S_OK : E_FAIL;
+        return openFile(outsideTarget(file.name));
     for (const Object &object : m_objects) {
         if (object.shape.get() == shape && QFile::exists(object.path))
-            return QDesktopServices::openUrl(QUrl::fromLocalFile(object.path)) ? S_OK : E_FAIL;
+            return openFile(QUrl::fromLocalFile(object.path));
     }
     m_objects.emplace_back();
     Object &object = m_objects.back();
@@ -54,9 +60,10 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     QFile copy(object.path);
     const bool isWritten = copy.open(QIODevice::WriteOnly) && copy.write(file.bytes) == file.bytes.size();
     copy.close();
-    if (!isWritten || !QDesktopServices::openUrl(QUrl::fromLocalFile(object.path))) {
+    const HRESULT hr = isWritten ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
+    if (hr != S_OK) {
         m_objects.pop_back();
-        return isWritten ? E_FAIL : STG_E_ACCESSDENIED;
+        return hr;
     }
     m_watcher.addPaths({ object.path, object.folder.path() });
     return S_OK;

@@ -16,7 +16,7 @@ class AbstractShape;
 class OpenedObjects {
 public:
     static OpenedObjects &get();
-    /// E_FAIL when nobody knows how to open it.
+    /// E_FAIL when nobody knows how to open it, S_FALSE when the user doesn't want to.
     HRESULT open(KVPresentation *presentation, drawing::AbstractShape *shape);
 
 private:

@@ -69,7 +69,7 @@ struct Edited {
 bool makeTextBox()
 {
     drawing::ShapeTreeControl *shapes = drawingForNewObjects();
-    const auto slide = selection::slide();
+    const auto slide = selection::page();
     if (!shapes || !slide)
         return false;
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());

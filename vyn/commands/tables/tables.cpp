@@ -285,7 +285,7 @@ void tables::change(const NamedText &name, const Edit &edit)
 
 HRESULT tables::insert(int rows, int columns)
 {
-    const auto slide = selection::slide();
+    const auto slide = selection::page();
     if (!isTableSize(rows, columns) || !slide)
         return S_FALSE;
     static const NamedText name { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" };

@@ -3,35 +3,75 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
 
+#include <algorithm>
+
 namespace {
 
-class GuideCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+KVynGuideLines *guides()
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    return presentation ? KVynGuideLines::of(presentation->coreDocument()) : nullptr;
+}
+
+/// Null without one that was pointed at.
+const KGuideLine *currentGuide()
+{
+    const KVynGuideLines *all = guides();
+    return all && all->GetCurrentGuide() >= 0 ? &all->guides()[size_t(all->GetCurrentGuide())] : nullptr;
+}
+
+class KCommand_NewGuides final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
-        return changeGuides([id](KVynGuideLines *guides) {
-            if (id == CmdNewHorizontalGuides || id == CmdNewVerticalGuides)
-                guides->AddNewGuide(id == CmdNewVerticalGuides);
-            else if (id != CmdDeleteGuides)
-                deleteGuides(guides, id != CmdDeleteHorGuides, id != CmdDeleteVerGuides);
-            else if (guides->GetCurrentGuide() >= 0)
-                guides->RemoveGuide(guides->GetCurrentGuide());
+        KVApplication *program = KVApplication::getInstance();
+        // Nobody would see a new one among hidden guides.
+        if (!program->settings()->number(Setting::ShowGuideLine))
+            return program->put_ShowGuideLines(oldapi::ZavTriState(VARIANT_TRUE));
+        return changeGuides([&](KVynGuideLines *all) { all->AddNewGuide(call.id == CmdNewVerticalGuides); });
+    }
+};
+
+class KCommand_DeleteGuides final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        if (call.id == CmdDeleteGuides)
+            return !currentGuide() ? S_OK : changeGuides([](KVynGuideLines *all) { all->RemoveGuide(all->GetCurrentGuide()); });
+        const auto goes = [&](const KGuideLine &guide) {
+            return !guide.locked && call.id != (guide.vertical ? CmdDeleteHorGuides : CmdDeleteVerGuides);
+        };
+        const std::vector<KGuideLine> &now = guides()->guides();
+        if (std::none_of(now.begin(), now.end(), goes))
+            return S_OK; // and the presentation counts as saved as before
+        return changeGuides([&](KVynGuideLines *all) {
+            for (int i = int(all->guides().size()) - 1; i >= 0; --i) {
+                if (goes(all->guides()[size_t(i)]))
+                    all->RemoveGuide(i);
+            }
         });
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+};
+
+/// Two entries of a menu, of which one is seen.
+class KCommand_LockGuides final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
-        item->setEnabled(KVApplication::getInstance()->activePresentation());
-        return S_OK;
+        return !currentGuide() ? E_FAIL : changeGuides([&](KVynGuideLines *all) {
+            all->SetGuideLocked(all->GetCurrentGuide(), call.id == CmdLockGuides);
+        });
     }
-    static void deleteGuides(KVynGuideLines *guides, bool vertical, bool horizontal)
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        for (int i = int(guides->guides().size()) - 1; i >= 0; --i) {
-            if (guides->guides()[size_t(i)].vertical ? vertical : horizontal)
-                guides->RemoveGuide(i);
-        }
+        const KGuideLine *guide = currentGuide();
+        item.setVisible(guide && guide->locked == (call.id == CmdUnLockGuides));
+        item.setEnabled(guide);
     }
 };
 
@@ -50,9 +90,15 @@ HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change)
 
 CommandRows guideCommands()
 {
-    static GuideCommand command;
+    static KCommand_NewGuides add(NeedsChange);
+    static KCommand_DeleteGuides remove(NeedsChange);
+    static KCommand_LockGuides lock(NeedsChange);
     CommandRows rows;
-    for (const ULONG id : { CmdNewHorizontalGuides, CmdNewVerticalGuides, CmdDeleteGuides, CmdDeleteVerGuides, CmdDeleteHorGuides, CmdDeleteAllGuides })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &command });
+    for (const CommandId id : { CmdNewHorizontalGuides, CmdNewVerticalGuides })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &add });
+    for (const CommandId id : { CmdDeleteGuides, CmdDeleteVerGuides, CmdDeleteHorGuides, CmdDeleteAllGuides })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &remove });
+    for (const CommandId id : { CmdLockGuides, CmdUnLockGuides })
+        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &lock });
     return rows;
 }

@@ -1,4 +1,6 @@
+#include "core/layer/command_ids.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
@@ -29,14 +31,41 @@ TEST_F(GuideCommandsTest, theMenuOfAGuideAddsAndDeletes)
 {
     enum { NewHorizontal = 3090, NewVertical, DeleteOne = 3093, DeleteVertical, DeleteHorizontal, DeleteAll };
     using Counts = std::pair<int, int>;
+    program->application->put_ShowGuideLines(oldapi::ZavTriState(VARIANT_FALSE));
+    EXPECT_EQ(run(NewHorizontal), Counts(1, 1)) << "first they are shown";
+    EXPECT_TRUE(second->isSaved());
     EXPECT_EQ(run(NewHorizontal), Counts(2, 1));
     EXPECT_FALSE(second->isSaved()) << "they are saved with the document";
     EXPECT_EQ(run(NewVertical), Counts(2, 2));
     EXPECT_EQ(run(DeleteOne), Counts(2, 2)) << "none was pointed at";
     guides()->SetCurrentGuide(0, {});
-    EXPECT_EQ(run(DeleteOne), Counts(1, 2));
-    EXPECT_EQ(run(DeleteVertical), Counts(1, 0));
-    EXPECT_EQ(run(NewVertical), Counts(1, 1));
+    run(CmdLockGuides);
+    EXPECT_EQ(run(DeleteHorizontal), Counts(1, 2)) << "a locked one stays";
+    guides()->SetCurrentGuide(0, {});
+    run(CmdUnLockGuides);
+    EXPECT_EQ(run(DeleteOne), Counts(0, 2));
+    EXPECT_EQ(run(DeleteVertical), Counts(0, 0));
+    EXPECT_EQ(run(NewVertical), Counts(0, 1));
     EXPECT_EQ(run(DeleteHorizontal), Counts(0, 1));
     EXPECT_EQ(run(DeleteAll), Counts(0, 0));
+}
+
+TEST_F(GuideCommandsTest, keysLeadThroughPanesAndZoom)
+{
+    auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
+    shown->GetPaneByKind(SlideView)->ActivatePane();
+    for (const int kind : { NotesView, ThumbnailsView, SlideView }) {
+        run(CmdNextPane);
+        EXPECT_EQ(kind, shown->activePane()->GetKind());
+    }
+    const struct {
+        uint32_t id;
+        float percent;
+    } steps[] = { { CmdResetZoom, 100 }, { CmdGrowZoom, 110 }, { CmdGrowZoom, 120 }, { CmdShrinkZoom, 110 } };
+    for (const auto &step : steps) {
+        run(step.id);
+        float percent = 0;
+        shown->activePane()->GetZoom(&percent);
+        EXPECT_NEAR(step.percent, percent, 0.5);
+    }
 }

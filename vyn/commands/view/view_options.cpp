@@ -14,11 +14,16 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/view_types.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QUrl>
 
@@ -185,6 +190,55 @@ class KCommand_About final : public KCommandSystem {
     }
 };
 
+/// From the thumbnails to the slide, to its notes, and round again.
+class KCommand_NextPane final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        KVPane *pane = call.window && call.window->activePane() ? call.window->findPaneByKind(nextOf(call)) : nullptr;
+        if (!pane)
+            return S_FALSE;
+        goOnIn(pane);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        int32_t type = ViewType::None;
+        if (call.window)
+            call.window->get_ViewType(&type);
+        item.setEnabled(type == ViewType::Normal || type == ViewType::SlideMaster);
+    }
+    static int nextOf(const CommandCall &call)
+    {
+        switch (call.window->activePane()->GetKind()) {
+        case ThumbnailsView:
+        case OutlineView: return SlideView;
+        case SlideView: return NotesView;
+        case NotesView: return ThumbnailsView;
+        case MasterThumbnailsView: return MasterView;
+        case MasterView: return MasterThumbnailsView;
+        default: return -1;
+        }
+    }
+};
+
+/// Where the presentation is saved, in the program for files.
+class KCommand_OpenFileFolder final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        const QString path = folder();
+        return QFileInfo(path).isDir() && QDesktopServices::openUrl(QUrl::fromLocalFile(path)) ? S_OK : E_FAIL;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!folder().isEmpty()); }
+    static QString folder()
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        const QString file = presentation ? presentation->fullPath() : QString();
+        return file.contains(QLatin1Char('/')) ? QFileInfo(file).path() : QString();
+    }
+};
+
 KVMainWindow *mainWindow()
 {
     return static_cast<KVMainWindow *>(
@@ -217,6 +271,16 @@ CommandRows viewOptionCommands()
         });
     static SwitchCommand fullScreen(
         [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });
+    static SwitchCommand smartGuides([] { return program()->getShowSmartGuideLines() != 0; },
+        [](bool on) { program()->setShowSmartGuideLines(on); });
+    static SwitchCommand followGuides(
+        [] {
+            int follow = 0;
+            return SUCCEEDED(program()->getObjectFollowGuideLine(&follow)) && follow;
+        },
+        [](bool on) { program()->setObjectFollowGuideLine(on); });
+    static KCommand_NextPane nextPane(NeedsNothing);
+    static KCommand_OpenFileFolder openFolder(NeedsNothing);
     static KCommand_Cascade cascade;
     static KCommand_Ruler ruler;
     static KCommand_TaskPane taskPane;
@@ -234,6 +298,11 @@ CommandRows viewOptionCommands()
         { CommandRow::MainWindow, CmdAbout, { StateEnabled }, &about },
         { CommandRow::MainWindow, CmdOptions, { StateEnabled }, &options },
         { Document, CmdDisplayGuides, { StateEnabled, StateChecked }, &guides },
+        { Document, CmdDisplayGrid, { StateEnabled, StateChecked }, &grid },
+        { Document, CmdDisplaySmartGuides, { StateEnabled, StateChecked }, &smartGuides },
+        { Document, CmdObjectsFollowGuides, { StateEnabled, StateChecked }, &followGuides },
+        { Document, CmdNextPane, { StateEnabled }, &nextPane },
+        { Document, CmdOpenFileFolder, { StateEnabled }, &openFolder },
         { Document, CmdShowHideMark, { StateEnabled, StateChecked }, &comments },
         { Document, CmdCascade, { StateEnabled }, &cascade },
         { CommandRow::MainWindow, CmdFullScreenModeOnMenu, { StateVisible, StateEnabled, StateChecked }, &fullScreen },

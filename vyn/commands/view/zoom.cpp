@@ -6,7 +6,10 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/view/view_types.h"
 
 namespace {
@@ -59,6 +62,22 @@ class KCommand_ComboZoom final : public KCommandPresentation {
     KROStringsImpl m_choices;
 };
 
+/// A step of ten percent, as the slider on the status bar takes it, or back to the true size.
+class KCommand_ZoomStep final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        IKPaneInfo *pane = paneOf(call);
+        float now = 100;
+        if (!pane || FAILED(pane->GetZoom(&now)))
+            return E_FAIL;
+        const int percent = call.id == CmdResetZoom ? 100 : qRound(now) + (call.id == CmdGrowZoom ? 10 : -10);
+        return pane->SetZoomPercent(qBound(pane->GetMinZoom(), percent, pane->GetMaxZoom()));
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(paneOf(call)); }
+    static IKPaneInfo *paneOf(const CommandCall &call) { return call.window ? call.window->activePane() : nullptr; }
+};
+
 class KCommand_ZoomDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
@@ -87,6 +106,10 @@ CommandRows zoomCommands()
 {
     static KCommand_ZoomDlg dialog;
     static KCommand_ComboZoom box;
+    static KCommand_ZoomStep step(NeedsNothing);
     return { { CommandRow::Document, CmdZoom, { StateEnabled }, &dialog },
-        { CommandRow::Document, CmdZoomCombo, { StateEnabled, StateList, StateValue }, &box } };
+        { CommandRow::Document, CmdZoomCombo, { StateEnabled, StateList, StateValue }, &box },
+        { CommandRow::Document, CmdGrowZoom, { StateEnabled }, &step },
+        { CommandRow::Document, CmdShrinkZoom, { StateEnabled }, &step },
+        { CommandRow::Document, CmdResetZoom, { StateEnabled }, &step } };
 }

@@ -45,6 +45,7 @@ bool EffectMarks::isOn(PointCommand command) const
 void EffectMarks::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
 {
     edited = 0;
+    drawnOn = nullptr;
     drawing.start(tool, std::move(finished));
     repaint();
 }

@@ -37,6 +37,7 @@ struct EffectMarks {
     /// The next strokes on a slide become a path.
     void draw(PathDrawing::Tool tool, PathDrawing::Finished finished);
     PathDrawing drawing;
+    const ISlideBase *drawnOn = nullptr; ///< where it was begun; only compared
 
     /// In every pane.
     void repaint() const;

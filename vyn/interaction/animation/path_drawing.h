@@ -25,6 +25,7 @@ public:
     void onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach);
     /// False for keys that mean nothing here.
     bool onKey(ULONG key);
+    void cancel();
     /// What it would be now.
     QPainterPath path() const;
     /// How it ends, for tools that go on after a click.
@@ -34,7 +35,6 @@ private:
     QPointF constrained(const QPointF &point, ZAV_ShiftState shift) const;
     bool closes(const QPointF &point, double reach) const;
     void finish();
-    void cancel();
 
     Tool m_tool = None;
     Finished m_finished;

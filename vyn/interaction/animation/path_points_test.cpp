@@ -8,14 +8,14 @@ namespace {
 
 QString textOf(const PathPoints &points)
 {
-    return textOfMotionPath(points.path());
+    return textOfMotionPath(points.path()).trimmed();
 }
 
 }
 
 TEST(PathPoints, keepsPathsAsTheyAre)
 {
-    for (const char *text : { "M 0 0 L 10 0 E", "M 0 0 C 1 2 3 4 5 6 L 7 8 C 9 10 11 12 13 14 E", "M 0 0 L 10 0 L 10 10 L 0 0 E" })
+    for (const char *text : { "M 0 0 L 10 0", "M 0 0 C 1 2 3 4 5 6 L 7 8 C 9 10 11 12 13 14", "M 0 0 L 10 0 L 10 10 L 0 0 Z" })
         EXPECT_EQ(textOf(PathPoints(motionPathOf(QLatin1String(text)))), QLatin1String(text));
 }
 
@@ -24,14 +24,14 @@ TEST(PathPoints, theEndsOfAClosedPathStayTogether)
     PathPoints triangle(motionPathOf(QStringLiteral("M 0 0 L 10 0 L 10 10 L 0 0 E")));
     ASSERT_TRUE(triangle.isClosed());
     triangle.move(3, PathPoints::Itself, { 1, 2 });
-    EXPECT_EQ(textOf(triangle), QStringLiteral("M 1 2 L 10 0 L 10 10 L 1 2 E"));
+    EXPECT_EQ(textOf(triangle), QStringLiteral("M 1 2 L 10 0 L 10 10 L 1 2 Z"));
     EXPECT_FALSE(triangle.remove(1)) << "less than a triangle has no inside";
     triangle.insert(2, { 12, 5 });
     ASSERT_TRUE(triangle.remove(0));
-    EXPECT_EQ(textOf(triangle), QStringLiteral("M 10 0 L 10 5 L 10 10 L 10 0 E"));
+    EXPECT_EQ(textOf(triangle), QStringLiteral("M 10 0 L 10 5 L 10 10 L 10 0 Z"));
     ASSERT_TRUE(triangle.removeSegment(2));
     EXPECT_FALSE(triangle.isClosed());
-    EXPECT_EQ(textOf(triangle), QStringLiteral("M 10 10 L 10 0 L 10 5 E")) << "it opens where the side was";
+    EXPECT_EQ(textOf(triangle), QStringLiteral("M 10 10 L 10 0 L 10 5")) << "it opens where the side was";
 }
 
 TEST(PathPoints, aNewPointLeavesTheCurveWhereItWas)
@@ -57,9 +57,9 @@ TEST(PathPoints, removesWhatLiesBeyondASegment)
 {
     PathPoints way(motionPathOf(QStringLiteral("M 0 0 L 1 0 L 2 0 L 3 0 E")));
     ASSERT_TRUE(way.removeSegment(3));
-    EXPECT_EQ(textOf(way), QStringLiteral("M 0 0 L 1 0 L 2 0 E"));
+    EXPECT_EQ(textOf(way), QStringLiteral("M 0 0 L 1 0 L 2 0"));
     ASSERT_TRUE(way.removeSegment(1));
-    EXPECT_EQ(textOf(way), QStringLiteral("M 1 0 L 2 0 E"));
+    EXPECT_EQ(textOf(way), QStringLiteral("M 1 0 L 2 0"));
     EXPECT_FALSE(way.removeSegment(1));
     EXPECT_FALSE(way.remove(0));
 }
@@ -75,4 +75,25 @@ TEST(MotionPath, opensAndCloses)
     const QPainterPath round = motionPathOf(QStringLiteral("M 0 0 C 0.1 0 0.1 0.1 0 0.1 C -0.1 0.1 -0.1 0 0 0 E"));
     EXPECT_FALSE(isClosedPath(openedPath(round)));
     EXPECT_EQ(openedPath(round).elementCount(), round.elementCount());
+}
+
+TEST(MotionPath, readsWhatFilesSay)
+{
+    const struct {
+        const char *text, *means;
+    } cases[] = {
+        { "M 0 0  L 0.25 0  E", "M 0 0 L 0.25 0" },
+        { "M 0 0 L 0.25 0E", "M 0 0 L 0.25 0" },
+        { "M 0 0 L 0.1-0.2", "M 0 0 L 0.1 -0.2" },
+        { "M 0 0 L 0.2 0 E L 1 1", "M 0 0 L 0.2 0" },
+        { "M 3.61111E-6 0 L 5e-1,1", "M 3.61111e-06 0 L 0.5 1" },
+        { "M 0 0 L 1 2 3", "M 0 0 L 1 2 L 3 0" },
+        { "M 0 0 L 1,,2 2", "M 0 0 L 1 0 L 2 2" },
+        { "M 1 1 5 5 NF QX 3 3 WA 1 2 3 4 5 6 7 8 L 2 2", "M 1 1 L 2 2" },
+        { "m 0.1 0.1 l 0.1 0 l 0 0.1 z l 0.1 0", "M 0.1 0.1 L 0.2 0.1 L 0.2 0.2 L 0.1 0.1 Z M 0.1 0.1 L 0.3 0.2" },
+        { "L 1 2 3 4 M", "M 0 0 L 1 2 L 3 4" },
+        { "", "" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(textOfMotionPath(motionPathOf(QLatin1String(c.text))).trimmed(), QLatin1String(c.means)) << c.text;
 }

@@ -398,8 +398,12 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
             choose(tag->ids, adds);
         return S_OK;
     }
-    const Way *selected = selectedWay();
-    Grip grip = selected && m_control->canEdit() ? gripOf(*selected, point) : None;
+    const Way *selected = nullptr;
+    Grip grip = None;
+    for (auto own = m_ways.rbegin(); own != m_ways.rend() && grip == None && m_control->canEdit(); ++own) {
+        selected = isSelected(own->id) ? &*own : nullptr;
+        grip = selected ? gripOf(*selected, point) : None;
+    }
     const Way *way = grip == None ? wayAt(point) : selected;
     if (!way) {
         const EffectMarks &marks = EffectMarks::get();
@@ -407,10 +411,16 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
             choose({}, false);
         return NotHandled;
     }
+    // Keys are for the path now, so no shape may stay selected.
+    const EffectMarks &marks = EffectMarks::get();
+    const bool isAlone = !marks.haveKeys || marks.haveKeys();
+    const int id = way->id;
     if (grip == None) {
         grip = Outline;
-        if (adds || !isSelected(way->id))
-            choose({ way->id }, adds);
+        if (adds || !isSelected(id) || !isAlone)
+            choose({ id }, adds);
+    } else if (!isAlone || !selectedWay()) {
+        choose({ id }, false);
     }
     if (event == MousePress && m_control->canEdit()) {
         m_grip = grip;
@@ -610,7 +620,16 @@ QPainterPath SlideMarks::outlineAt(const QPointF &point) const
 
 HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
-    PathDrawing &drawing = EffectMarks::get().drawing;
+    EffectMarks &marks = EffectMarks::get();
+    PathDrawing &drawing = marks.drawing;
+    if (event == MousePress && !marks.drawnOn)
+        marks.drawnOn = page();
+    if (marks.drawnOn && marks.drawnOn != page()) {
+        drawing.cancel(); // it was begun on another slide
+        marks.drawnOn = nullptr;
+        marks.repaint();
+        return NotHandled;
+    }
     if (drawing.wantsOutline())
         drawing.setOutline(outlineAt(point));
     if (ICursor *cursor = m_control->getCursor())

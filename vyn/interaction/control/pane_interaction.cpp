@@ -1,6 +1,5 @@
 #include "vyn/interaction/control/pane_interaction.h"
 
-#include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation_info.h"
@@ -18,25 +17,6 @@ KVynUilControl::~KVynUilControl() = default;
 void KVynUilControl::setSelectTool(std::unique_ptr<IVynSelectTool> tool)
 {
     m_selectTool = std::move(tool);
-}
-
-bool KVynUilControl::isForbidden(ULONG id) const
-{
-    return m_host.presentationInfo && m_host.presentationInfo->IsBusy() && !commandMay(id, WhileBusy);
-}
-
-HRESULT KVynUilControl::Get(const GUID *group, ULONG code, void *in, void *out)
-{
-    if (code >> 16 != StateEnabled || !isForbidden(code & 0xFFFF))
-        return DefaultLayerUilControl::Get(group, code, in, out);
-    if (out)
-        *static_cast<ZVALUE *>(out) = 0;
-    return S_OK;
-}
-
-HRESULT KVynUilControl::OnCommand(const GUID *group, ULONG id, ULONG option, void *arguments)
-{
-    return isForbidden(id) ? S_OK : DefaultLayerUilControl::OnCommand(group, id, option, arguments);
 }
 
 template <class Call>

@@ -7,7 +7,7 @@
 class IVynSelectTool;
 
 /// What a pane does with mouse, keys and commands. Beside its own handlers it asks those that work in all panes, such
-/// as drawing tools; while the presentation is busy it runs only what can't disturb it.
+/// as drawing tools.
 class KVynUilControl : public DefaultLayerUilControl {
 public:
     explicit KVynUilControl(VynAbstractDocumentControl *document);
@@ -18,8 +18,6 @@ public:
     IVynSelectTool *selectTool() const { return m_selectTool.get(); }
     void setSelectTool(std::unique_ptr<IVynSelectTool> tool);
 
-    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
-    HRESULT OnCommand(const GUID *group, ULONG id, ULONG option, void *arguments) override;
     HRESULT OnMouseGlobalFilter(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
     HRESULT OnKeyboardGlobalFilter(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnCommandGlobalFilter(const GUID *group, ULONG id, ULONG option, void *arguments) override;
@@ -28,7 +26,6 @@ public:
 private:
     template <class Call>
     HRESULT askGlobalHandlers(Call call);
-    bool isForbidden(ULONG id) const;
 
     UilHostBinding m_host;
     std::unique_ptr<IVynSelectTool> m_selectTool;

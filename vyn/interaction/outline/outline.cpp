@@ -192,6 +192,20 @@ bool Outline::wouldLoseContent(int firstSlide, int lastSlide) const
     return false;
 }
 
+bool Outline::slidesThatGo(Place from, Place to, int *first, int *last) const
+{
+    if (to < from)
+        std::swap(from, to);
+    if (to.paragraph >= int(m_paragraphs.size()))
+        return false;
+    const Paragraph &begin = m_paragraphs[size_t(from.paragraph)], &end = m_paragraphs[size_t(to.paragraph)];
+    // From title to title these are whole slides: the last one stays as it is.
+    const bool whole = !from.offset && begin.startsSlide() && !to.offset && end.startsSlide();
+    *first = begin.slide + !whole;
+    *last = end.slide - whole;
+    return begin.slide != end.slide;
+}
+
 VynIndividualShape *Outline::ensureShape(Place at)
 {
     if (at.paragraph >= int(m_paragraphs.size()))
@@ -234,6 +248,13 @@ Outline::Place Outline::replace(Place from, Place to, const QString &text)
     }
     if (to < from)
         std::swap(from, to);
+    int firstGone = 0, lastGone = 0;
+    if (slidesThatGo(from, to, &firstGone, &lastGone) && firstGone == m_paragraphs[size_t(from.paragraph)].slide) {
+        for (int slide = lastGone; slide >= firstGone; --slide)
+            m_presentation->slides()->remove(slideAt(slide));
+        read();
+        to = from;
+    }
     VynIndividualShape *shape = ensureShape(from);
     KTextStreamBase *stream = streamOf(shape);
     if (!stream)

@@ -41,6 +41,8 @@ public:
     /// Empty texts are shown while the caret stands in them. True when one has gone.
     bool caretMoved(Place caret);
 
+    /// The slides that go when this is replaced: those whose titles go, from the first to the last; false: none.
+    bool slidesThatGo(Place from, Place to, int *first, int *last) const;
     /// Slides with more on them than a change of the outline could bring elsewhere, among those that it would delete:
     /// pictures, say, or notes. Ask before.
     bool wouldLoseContent(int firstSlide, int lastSlide) const;

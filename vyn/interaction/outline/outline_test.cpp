@@ -96,6 +96,8 @@ TEST_F(OutlineTest, changesGoToTheSlidesAndBackInOneStep)
         { "text joins its title", replace("e+", "a", ""), "Onea|--b|-c/Two|-d/Three", "0 3" },
         { "a title joins the slide before", replace("c+", "T", ""), "One|-a|--b|-cTwo|-d/Three", "3 1" },
         { "over several slides", replace("n", "h+", "-"), "O-ree", "0 2" },
+        { "a whole slide", [this] { return outline.replace(place("T"), { 6, 0 }, QString()); }, "One|-a|--b|-c/Three", "4 0" },
+        { "the first slide", replace("O", "T", "+"), "+Two|-d/Three", "0 1" },
         { "an empty body goes", replace("d", "d+", ""), "One|-a|--b|-c/Two|-/Three", "5 0" },
         { "enter in a text", [this] { return outline.breakParagraph(place("b+")); }, "One|-a|--b|--|-c/Two|-d/Three", "3 0" },
         { "enter in a title", [this] { return outline.breakParagraph(place("n")); }, "O/ne|-a|--b|-c/Two|-d/Three", "1 0" },

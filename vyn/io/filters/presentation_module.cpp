@@ -40,6 +40,11 @@ HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidt
     return call<ImportPageFormatEntry>("ImportPageFormat", stream, page, sourceWidth, sourceHeight);
 }
 
+HRESULT compareDesigns(IMaster *first, IMaster *second)
+{
+    return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second);
+}
+
 HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     return call<ExportArtTextEntry>("ExportArtText", stream, text, &range);

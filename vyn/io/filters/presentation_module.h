@@ -49,12 +49,16 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 HRESULT exportPageFormat(IStream *stream, ISlideBase *page);
 HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight);
 
+/// S_OK: both look the same with all their layouts, whatever their names. S_FALSE: they differ.
+HRESULT compareDesigns(IMaster *first, IMaster *second);
+
 /// A piece of text with its formats, links and fields; read into another text, whose caller has deleted what it replaces.
 HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range);
 /// `added`: how many characters came in.
 HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added);
 
 // The module's entries.
+using CompareDesignObjectsEntry = HRESULT(IMaster *, IMaster *);
 using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
 using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);
 using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);

@@ -46,8 +46,7 @@ bool KVynEmbedFontExp::isIgnoreFont(const QString &name)
 
 bool KVynEmbedFontExp::CanEmbed(const QString &name)
 {
-    // One character is enough to know.
-    return !TxEmbeddedFonts::save(name, false, false, QStringLiteral(" ")).isEmpty();
+    return TxEmbeddedFonts::canSave(name);
 }
 
 void KVynEmbedFontExp::AddCacheChar(int font, const QString &text)

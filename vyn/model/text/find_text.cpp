@@ -1,6 +1,7 @@
 #include "vyn/model/text/find_text.h"
 
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -66,6 +67,8 @@ static void collect(AbstractModel *model, bool isSlide, std::vector<AbstractText
         if (frame->textstream() && frame->hasText() && !isPrompt)
             out.push_back(frame);
     }
+    if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
+        chart->makeTextFrames();
     for (AbstractModel *child : model->children())
         collect(child, isSlide, out);
 }

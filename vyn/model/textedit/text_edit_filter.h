@@ -26,6 +26,12 @@ private:
     zbase::tv_stdptr<ITextEditEvents> listener() const;
 };
 
+/// Notes below a slide: their pane follows the caret.
+class NotesTextEditFilter : public VynTextEditFilter {
+public:
+    void scrollToShow(const QRect &) override { }
+};
+
 /// The same for text boxes that show a prompt: one that is left empty is marked, so that idle time can remove it.
 class VynExtTextEditFilter : public VynTextEditFilter {
 public:

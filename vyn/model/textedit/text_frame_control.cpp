@@ -102,7 +102,7 @@ VynTextEditFilter *VynPlaceholderControl::createEditFilter() const
 
 VynTextEditFilter *VynNotespageTextFrameControl::createEditFilter() const
 {
-    return made<VynTextEditFilter>(parts().notesFilter, plainFilter);
+    return KComObject<NotesTextEditFilter>::create();
 }
 
 bool VynNotespageTextFrameControl::isActive()
@@ -154,7 +154,7 @@ AbstractVisual *VynTextFrameFactory::createNormalVisual(AbstractModel *model, Ab
 drawing::TextFrameControl *createTextFrameControl(drawing::AbstractTextFrame *frame, AbstractContext *context)
 {
     drawing::TextFrameControl *control = nullptr;
-    if (!dynamic_cast<VynTextFrame *>(frame))
+    if (!dynamic_cast<VynTextFrame *>(frame) && frame->getLayerType() != LayerType::ChartTextFrame)
         control = new drawing::TextFrameControl(frame, context);
     else if (!frame->isPlaceHolder())
         control = new VynTextFrameControl(frame, context);
@@ -168,10 +168,11 @@ drawing::TextFrameControl *createTextFrameControl(drawing::AbstractTextFrame *fr
 
 // In place of what the text engine makes for any drawing.
 static const bool s_isRegistered = [] {
-    drawing::ShapeTreeFactory::setControlMaker(
-        LayerType::TextFrame, [](AbstractLayer *layer, AbstractContext *context) {
+    for (const int type : { LayerType::TextFrame, LayerType::ChartTextFrame }) {
+        drawing::ShapeTreeFactory::setControlMaker(type, [](AbstractLayer *layer, AbstractContext *context) {
             return static_cast<AbstractLayerControl *>(
                 createTextFrameControl(static_cast<drawing::AbstractTextFrame *>(layer), context));
         });
+    }
     return true;
 }();

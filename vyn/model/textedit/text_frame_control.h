@@ -16,7 +16,6 @@ public:
     struct Parts {
         KTextFormatPainter *(*formatPainter)() = nullptr;
         VynTextEditFilter *(*placeholderFilter)() = nullptr;
-        VynTextEditFilter *(*notesFilter)() = nullptr;
         KDgTxCmds *(*commands)() = nullptr;
         /// Text with its formats, as drags carry it.
         std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;

@@ -23,6 +23,9 @@ public:
     /// goes to the line at the amount. delta: how far the text went up; offset: where it is now, 0 or less.
     HRESULT OnTxScroll(int code, int amount, int *delta, int *offset);
 
+    /// Twips. NotHandled until the text was laid out.
+    HRESULT ScrollSelRangeToCenter(int visibleHeight, int *offset);
+
 protected:
     /// Not behind the last line.
     int scrollTo(double top);
@@ -35,11 +38,7 @@ private:
 };
 
 /// Speaker's notes below a slide, which scroll in their pane.
-class KVynNotesPageTextViewHit : public KVynTextViewHit {
-public:
-    /// Twips. NotHandled until the text was laid out.
-    HRESULT ScrollSelRangeToCenter(int visibleHeight, int *offset);
-};
+class KVynNotesPageTextViewHit : public KVynTextViewHit { };
 
 /// With one reference for the caller.
 KTextViewHitBase *_TxCreateVynTextViewHit(

@@ -77,7 +77,7 @@ HRESULT KVynTextViewHit::OnTxScroll(int code, int amount, int *delta, int *offse
     return S_OK;
 }
 
-HRESULT KVynNotesPageTextViewHit::ScrollSelRangeToCenter(int visibleHeight, int *offset)
+HRESULT KVynTextViewHit::ScrollSelRangeToCenter(int visibleHeight, int *offset)
 {
     const ZavRenderCache *text = GetRenderCache();
     drawing::TextSelection *selection = m_render->getTextFrameVisual()->getRenderTextSelection();

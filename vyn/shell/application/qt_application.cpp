@@ -1,7 +1,9 @@
 #include "vyn/shell/application/qt_application.h"
 
 #include "core/app/application/idle.h"
+#include "core/app/gallery/preview.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/application.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
@@ -20,6 +22,10 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     ensureLegacyCommandNames();
     setAppCenterDelegate(new KxAppCenterDelegate(this));
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
+    KTransPreview::setWanted([] {
+        const KVApplication *application = KVApplication::getInstance();
+        return !application || application->settings()->number(Setting::EnableLivePreview) != 0;
+    });
 }
 
 KxVynApplication::~KxVynApplication()

@@ -1,6 +1,7 @@
 #include "vyn/shell/show/show_links.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/open_outside.h"
 #include "core/base/notify_sink.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -8,7 +9,6 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 
 #include <QCoreApplication>
-#include <QDesktopServices>
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -82,53 +82,22 @@ void showPresentation(QWidget *window, const QString &path, const QString &place
         presentation->Close(VARIANT_FALSE);
 }
 
-/// As files write them: perhaps with escapes, perhaps from the presentation's folder.
-QString localFile(const QString &address, const QString &folder)
-{
-    const QUrl url(address);
-    const QString plain = url.isLocalFile() ? url.toLocalFile() : address;
-    for (const QString &name : { plain, QUrl::fromPercentEncoding(plain.toUtf8()) }) {
-        const QFileInfo file(QDir(folder), QString(name).replace(QLatin1Char('\\'), QLatin1Char('/')));
-        if (file.exists())
-            return file.absoluteFilePath();
-    }
-    return {};
-}
-
 }
 
 void followShowLink(QWidget *show, const QString &address, const QString &folder)
 {
-    const QUrl url(address);
-    static const QStringList web { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"), QStringLiteral("ftp") };
-    if (web.contains(url.scheme().toLower())) {
-        QDesktopServices::openUrl(url);
-        return;
-    }
     const int hash = address.lastIndexOf(QLatin1Char('#'));
-    const QString whole = localFile(address, folder);
-    const QString path = whole.isEmpty() && hash > 0 ? localFile(address.left(hash), folder) : whole;
-    if (path.isEmpty()) {
-        // Names such as "www.example.org" are meant for the web.
-        const QUrl guessed = QUrl::fromUserInput(address);
-        if (web.contains(guessed.scheme()) && guessed.host().contains(QLatin1Char('.')) && !isPresentation(QFileInfo(address.left(hash))))
-            QDesktopServices::openUrl(guessed);
-        else
-            zMessageBox(show, text("“%1” is not there any more.").arg(address), {}, BoxWarning);
-        return;
+    QUrl target = outsideTarget(address, folder);
+    QString place;
+    if (!target.isLocalFile() && hash > 0) {
+        const QUrl shorter = outsideTarget(address.left(hash), folder);
+        if (shorter.isLocalFile() || isPresentation(QFileInfo(address.left(hash)))) {
+            target = shorter.isLocalFile() ? shorter : QUrl();
+            place = address.mid(hash + 1);
+        }
     }
-    const QFileInfo file(path);
-    if (isPresentation(file)) {
-        showPresentation(show, path, whole.isEmpty() ? address.mid(hash + 1) : QString());
-        return;
-    }
-    // A presentation from somewhere must not start programs by itself.
-    const bool isProgram = file.isFile() && (file.isExecutable() || file.suffix() == QLatin1String("desktop"));
-    if (isProgram
-        && zMessageBox(show, text("“%1” is a program. Start it only if you know where this presentation comes from.")
-                                 .arg(QDir::toNativeSeparators(path)),
-               {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Start"), text("Don't Start") })
-            != AnswerYes)
-        return;
-    QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+    if (target.isLocalFile() && isPresentation(QFileInfo(target.toLocalFile())))
+        showPresentation(show, target.toLocalFile(), place);
+    else if (openOutside(show, target) == OutsideFailed)
+        zMessageBox(show, text("“%1” can't be opened.").arg(address), {}, BoxWarning);
 }

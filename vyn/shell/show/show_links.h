@@ -4,6 +4,6 @@
 class QWidget;
 
 /// What a click on a link does while a show runs: another presentation is shown at once and makes way again when it
-/// ends, programs are started only when the user agrees, everything else opens as the desktop says.
+/// ends, everything else goes through openOutside.
 /// folder: that of the presentation, from which its links count.
 void followShowLink(QWidget *show, const QString &address, const QString &folder);

@@ -353,16 +353,22 @@ private:
             constexpr double Far = 1e5;
             QRectF band(-Far, -Far, 2 * Far, 2 * Far);
             const QRectF &begin = lines[size_t(first)], &end = lines[size_t(last)];
+            // Empty paragraphs have no place of their own.
+            int before = first - 1, after = last + 1;
+            while (before >= 0 && lines[size_t(before)].isEmpty())
+                --before;
+            while (after < count && lines[size_t(after)].isEmpty())
+                ++after;
             if (isVertical) {
-                if (first > 0)
-                    band.setRight((begin.right() + lines[size_t(first) - 1].left()) / 2);
-                if (last + 1 < count)
-                    band.setLeft((end.left() + lines[size_t(last) + 1].right()) / 2);
+                if (before >= 0)
+                    band.setRight((begin.right() + lines[size_t(before)].left()) / 2);
+                if (after < count)
+                    band.setLeft((end.left() + lines[size_t(after)].right()) / 2);
             } else {
-                if (first > 0)
-                    band.setTop((begin.top() + lines[size_t(first) - 1].bottom()) / 2);
-                if (last + 1 < count)
-                    band.setBottom((end.bottom() + lines[size_t(last) + 1].top()) / 2);
+                if (before >= 0)
+                    band.setTop((begin.top() + lines[size_t(before)].bottom()) / 2);
+                if (after < count)
+                    band.setBottom((end.bottom() + lines[size_t(after)].top()) / 2);
             }
             return band;
         };

@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "vyn/animation/model/animation_effect.h"
 #include "vyn/show/player/part_painter.h"
 
 #include <QPainter>
@@ -25,8 +26,12 @@ SlideScene::~SlideScene() = default;
 std::vector<PlayedStep> SlideScene::allSteps() const
 {
     std::vector<PlayedStep> steps;
-    for (int i = 0; i < m_timeLine->stepCount(); ++i)
-        steps.push_back({ 0, i, m_timeLine->duration(0, i) });
+    for (int i = 0; i < m_timeLine->stepCount(); ++i) {
+        const double end = m_timeLine->settledAfter(0, i);
+        steps.push_back({ 0, i, end, end });
+    }
+    if (!steps.empty())
+        steps.back().followedAt = Endless;
     return steps;
 }
 

@@ -70,6 +70,20 @@ TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
     EXPECT_EQ(shown(alone, alone.allSteps()), Both(false, true));
 }
 
+TEST_F(SlideSceneTest, paragraphsBesideEmptyOnesComeWhole)
+{
+    box(50, 50, 300, 250);
+    VynShapeTree *tree = slide()->getShapeTree();
+    drawing::AbstractShape *shape = tree->childAt(tree->childCount() - 1);
+    shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MMM\r\rMMM\r\rMMM", 13, nullptr, 0);
+    SlideTiming timing(slide());
+    addPreset(&timing, shape, *findPreset(AnimationEffect::Entrance, 1), TextBuild::ByParagraph);
+    timing.store();
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size()));
+}
+
 TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
 {
     zbase::tv_stdptr<vynoldapi::Shape> chart;

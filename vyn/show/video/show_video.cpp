@@ -127,12 +127,12 @@ bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const 
         std::vector<PlayedStep> played;
         QImage picture;
         for (double time = 0; time < plan.stay; time += frame) {
-            bool isMoving = picture.isNull();
-            for (PlayedStep &step : played) {
-                isMoving |= step.time < scene.timeLine().duration(0, step.step);
+            bool isMoving = picture.isNull() || scene.timeLine().isMoving(played);
+            for (PlayedStep &step : played)
                 step.time += frame;
-            }
             while (played.size() < plan.steps.size() && plan.steps[played.size()] <= time) {
+                if (!played.empty())
+                    played.back().followedAt = played.back().time;
                 played.push_back({ 0, int(played.size()), time - plan.steps[played.size()] });
                 isMoving = true;
             }

@@ -46,7 +46,7 @@ void TableWriter::writeProperties()
         c.xml.text(QString::fromLatin1(m_table->styleId()));
         c.xml.end();
         const TableStylePtr style = m_table->style();
-        auto *keeper = style && !style->markup.isEmpty() ? dynamic_cast<TableStyleKeeper *>(c.host) : nullptr;
+        auto *keeper = style ? dynamic_cast<TableStyleKeeper *>(c.host) : nullptr;
         if (keeper)
             keeper->keepTableStyle(*style);
     }

@@ -408,18 +408,16 @@ bool RandomEdits::changeChart()
 {
     AbstractShape *shape = anyShape(chart::chartOf);
     chart::KCTChartLayer *layer = shape ? chart::chartOf(shape) : nullptr;
-    const std::unique_ptr<chart::Node> root = layer ? layer->tree() : nullptr;
-    if (!root)
-        return false;
-    switch (number(7)) {
-    case 0: chart::setTitle(*root->make("c:chart"), QStringLiteral("<Größe> & 数字")); break;
-    case 1: chart::setLegend(*root, "trbl"[number(4)]); break;
-    case 2: chart::applyStyle(*root, 1 + number(chart::StyleCount)); break;
-    case 3: chart::applyPalette(*root, 1 + number(chart::PaletteCount)); break;
-    case 4: chart::setDataTable(*root, number(2), number(2)); break;
-    case 5: chart::setLabels(*root, -1, number(2) ? QByteArray() : QByteArray("none")); break;
-    default: chart::applyLayout(*root, 1 + number(chart::LayoutCount));
-    }
-    layer->setMarkup(root->toMarkup());
-    return true;
+    return layer && SUCCEEDED(layer->edit([this](chart::Node &root) {
+        switch (number(7)) {
+        case 0: chart::setTitle(*root.make("c:chart"), QStringLiteral("<Größe> & 数字")); break;
+        case 1: chart::setLegend(root, "trbl"[number(4)]); break;
+        case 2: chart::applyStyle(root, 1 + number(chart::StyleCount)); break;
+        case 3: chart::applyPalette(root, 1 + number(chart::PaletteCount)); break;
+        case 4: chart::setDataTable(root, number(2), number(2)); break;
+        case 5: chart::setLabels(root, -1, number(2) ? QByteArray() : QByteArray("none")); break;
+        default: chart::applyLayout(root, 1 + number(chart::LayoutCount));
+        }
+        return S_OK;
+    }));
 }

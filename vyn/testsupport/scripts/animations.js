@@ -78,12 +78,42 @@ point.Time = 0.5;
 point.Value = "#ppt_y+0.1";
 same([moved.Property, moved.Points.Count, moved.Points.Item(1).Value, main.Item(2).Behaviors.Count], "2,1,#ppt_y+0.1,2", "points");
 
+const shown = main.Item(2).Behaviors.Add(8, -1).SetEffect;
+shown.To = 0;
+same([shown.Property, shown.To], "8,hidden", "a switch in the words of files");
+const tint = main.Item(2).Behaviors.Add(2, -1).ColorEffect;
+tint.To.RGB = 0x112233;
+tint.From.RGB = 0x445566;
+same([tint.To.RGB, tint.From.RGB], [0x112233, 0x445566], "colours of a behaviour");
+same([main.Item(4).DisplayName, main.Item(6).DisplayName], "One,Three", "names of paragraphs");
+
+// A change leaves the rest as it is.
+const turned = main.Item(1).Behaviors.Add(4, 1);
+turned.RotationEffect.By = 30;
+const pieces = main.Item(1).Behaviors.Count;
+main.Item(1).EffectParameters.Direction = 2;
+same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffect.By], [pieces, 30], "own behaviours after another direction");
+const flicker = main.AddEffect(star, 76, 0, 1, false, -1);
+flicker.Timing.Duration = 3;
+same([flicker.Timing.Duration, flicker.Behaviors.Count > 0], "3,true", "a flicker there and back");
+const twin = main.Clone(main.Item(4), -1);
+main.ConvertToBuildLevel(twin, 0);
+same(main.Item(4).Paragraph, 1, "the original of a copied effect");
+main.Item(main.Count).Delete();
+flicker.Delete();
+
 // Clicks on shapes
 const sequences = slide.TimeLine.InteractiveSequences;
 const clicked = sequences.Add(-1).AddEffect(star, 10, 0, 4, false, -1);
 same([sequences.Count, clicked.Timing.TriggerType, clicked.Timing.TriggerShape.Id], [1, 4, star.Id], "a click on a shape");
 fade.Timing.TriggerShape = list;
 same([sequences.Count, main.Count, fade.Timing.TriggerShape.Id], [2, 5, list.Id], "another trigger");
+
+fails(() => fade.Timing.TriggerShape = deck.Slides.Add(2, vyLayoutObject).Shapes.AddShape(1, 0, 0, 9, 9), "a trigger on another slide");
+fails(() => deck.Slides.Item(2).TimeLine.MainSequence.Clone(fade, -1), "an effect of another slide");
+fails(() => fade.EffectInformation.SoundEffect.ImportFromFile(arguments[0] + "/../animations.js"), "a sound that is none");
+fails(() => fade.EffectType = 0, "a way out without a preset");
+deck.Slides.Item(2).Delete();
 
 // Undo, deleting, and shapes that go
 main.Item(1).Delete();

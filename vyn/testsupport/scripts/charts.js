@@ -44,6 +44,10 @@ const changes = [
     [() => category().ReversePlotOrder = true, () => category().ReversePlotOrder, false, true],
     [() => chart.ChartGroups(1).GapWidth = 40, () => chart.ChartGroups(1).GapWidth, 120, 40],
     [() => chart.ChartArea.Font.Size = 20, () => chart.Legend.Font.Size, 12, 20],
+    [() => value().DisplayUnitCustom = 1000, () => value().DisplayUnit, -4142, -3],
+    [() => { first().Name = "Named"; first().Format.Fill.ForeColor.RGB = 0x0000C0; }, () => first().Format.Fill.ForeColor.RGB === 0x0000C0, false, true],
+    [() => category().CategoryType = 3, () => category().CategoryType, -4105, 3],
+    [() => chart.Legend.Left = 5000, () => Math.round(chart.Legend.Left + chart.Legend.Width) === 400, false, true],
 ];
 let number = 0;
 for (const [change, read, before, after] of changes) {
@@ -54,6 +58,82 @@ for (const [change, read, before, after] of changes) {
     deck.Undo();
     same(read(), before, "value after undoing change " + number);
 }
+// What others would refuse in a file is refused here.
+fails(() => category().DisplayUnit = -3);
+fails(() => category().MajorUnitIsAuto = false);
+fails(() => chart.ChartGroups(1).SplitType = 2);
+fails(() => first().Explosion = 10);
+fails(() => first().ErrorBar(3, 1, 1, 1));
+first().HasDataLabels = true;
+fails(() => first().DataLabels().Position = 5);
+fails(() => chart.Legend.LegendEntries(1).LegendKey.Delete());
+same(chart.SeriesCollection().Count, 3, "number of series after deleting a key of the legend");
+
+// Of two ends that would change places, the older one is chosen anew.
+value().MinimumScale = 4;
+value().MaximumScale = 2;
+same([value().MinimumScaleIsAuto, value().MaximumScale], "true,2", "ends of the scale");
+deck.Undo();
+deck.Undo();
+
+// Labels move by as much as was asked for.
+const label = first().Points(2).DataLabel, left = label.Left;
+label.Left += 15;
+same(Math.round(label.Left - left), 15, "way of a moved label");
+first().ApplyDataLabels(-4142);
+same(first().HasDataLabels, false, "labels after taking them away");
+
+first().HasErrorBars = true;
+category().HasTitle = true;
+same([first().Points(3).Name, first().ErrorBars.Name, category().AxisTitle.Name, value().MajorGridlines.Name, value().NameLocal],
+    "S1P3,S1E,Text AXIS 2,Gridline 1,Vertical (Value) Axis", "names of elements");
+deck.Undo();
+deck.Undo();
+
+// Values go into the cells, which the chart can be turned around with.
+first().Values = [11, 12, 13, 14, 15];
+first().Name = "Ships";
+chart.PlotBy = 1;
+same([chart.SeriesCollection(1).Values[0], chart.SeriesCollection(1).XValues[0]], "11,Ships", "turned values");
+for (let i = 0; i < 3; ++i)
+    deck.Undo();
+
+// A hidden series keeps its place, colour and values, whatever becomes of the others.
+const second = chart.SeriesCollection(2);
+second.Format.Fill.ForeColor.RGB = 0x00AA55;
+second.IsFiltered = true;
+same([chart.SeriesCollection().Count, chart.FullSeriesCollection().Count, chart.FullSeriesCollection(2).Name, second.IsFiltered], "2,3,Series 2,true", "series with a hidden one");
+chart.ChartType = 57;
+chart.SetSourceData("Sheet1!$A$1:$D$5", 2);
+same([chart.SeriesCollection().Count, chart.FullSeriesCollection().Count], "2,3", "series after changing type and data");
+second.IsFiltered = false;
+same([chart.SeriesCollection(2).Name, second.Format.Fill.ForeColor.RGB, second.Values.length], ["Series 2", 0x00AA55, 4], "series that is shown again");
+for (let i = 0; i < 5; ++i)
+    deck.Undo();
+second.IsFiltered = true;
+
+const pie = slide.Shapes.AddChart2(-1, 5, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
+pie.HasDataLabels = true;
+pie.HasLeaderLines = true;
+same(pie.HasLeaderLines, true, "lines to labels");
+fails(() => first().HasLeaderLines = true);
+
+// Each direction of error bars, and the lines of each group, for themselves.
+const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
+points.ErrorBar(1, 2, 1, 3);
+points.ErrorBar(-4168, 3, 1, 4);
+same([points.ErrorBars.Direction, points.ErrorBars.Include, points.ErrorBars.Value], [-4168, 3, 4], "error bars along x");
+points.ErrorBars.Delete();
+same([points.ErrorBars.Direction, points.ErrorBars.Include, points.ErrorBars.Value], [1, 2, 3], "upright error bars");
+const lines = slide.Shapes.AddChart2(-1, 4, 0, 0, 200, 200, true).Chart;
+lines.SeriesCollection(1).AxisGroup = 2;
+lines.ChartGroups(1).HasDropLines = lines.ChartGroups(2).HasDropLines = true;
+lines.ChartGroups(2).DropLines.Format.Line.Weight = 5;
+same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).DropLines.Format.Line.Weight], "0.75,5", "drop lines");
+const shapes = slide.Shapes.Count;
+lines.Delete();
+same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
+
 fails(() => chart.SetElement(3));
 fails(() => first().AxisGroup = 3);
 
@@ -72,6 +152,9 @@ first().Format.Fill.ForeColor.RGB = 0x112233;
 deck.SaveAs(file);
 deck.Close();
 const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Chart;
+same([copy.SeriesCollection().Count, copy.FullSeriesCollection().Count], "2,3", "hidden series of the saved file");
+copy.FullSeriesCollection(2).IsFiltered = false;
+same(copy.SeriesCollection(2).Name, "Series 2", "series shown in another run");
 same([copy.ChartTitle.Text, copy.SeriesCollection(1).Values.join(""), copy.SeriesCollection(1).Format.Fill.ForeColor.RGB], ["Kept", "1234", 0x112233],
     "chart of the saved file");
 Application.Presentations(1).Close();

@@ -34,6 +34,22 @@ same([text().Text, text().Font.Bold], "and bold,0", "text without its formats");
 box.TextFrame.TextRange.Characters(1, 6).Cut();
 same(box.TextFrame.TextRange.Text, "and bold", "what cutting leaves");
 
+// The texts of several shapes come together
+const page = from.Slides.Item(1).Shapes, both = ["One", "Two"];
+for (const name of both) {
+    const shape = page.AddTextbox(1, 0, 0, 200, 50);
+    shape.Name = name;
+    shape.TextFrame.TextRange.Text = name;
+}
+page.Item("Two").TextFrame.TextRange.Font.Bold = -1;
+page.Range(both).TextFrame.TextRange.Cut();
+const together = () => page.Item("One").TextFrame.TextRange;
+same([together().Text, page.Item("Two").TextFrame.TextRange.Text], ",", "texts after both were cut");
+together().PasteSpecial(8);
+same(together().Text, "One\rTwo", "both texts pasted");
+same(together().Paragraphs(2).Font.Bold, -1, "format of the second text");
+for (const name of both) page.Item(name).Delete();
+
 // Slides
 source.Name = "First";
 from.Slides.Add(2, vyLayoutTitle).Name = "Second";

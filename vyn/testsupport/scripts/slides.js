@@ -177,4 +177,19 @@ same(own.Colors(6).RGB, 0x112233, "colours of a file");
 fails(() => own.Load("/nowhere.thmx"), "colours of a missing file");
 receiver.ApplyTemplate(file);
 same([receiver.Designs.Count, receiver.Slides(1).CustomLayout.Name], "1,Title Slide", "template");
+
+// Templates leave nothing behind of themselves, and one that is there already doesn't come again
+const templates = ["one", "two"].map(name => {
+    const deck = Application.Presentations.Add(0), path = arguments[0] + "/" + name + ".pptx";
+    deck.Slides.Add(1, vyLayoutTitle);
+    deck.SlideMaster.Shapes.AddShape(1, name == "one" ? 10 : 50, 10, 20, 20).Name = "Logo of " + name;
+    deck.SaveAs(path);
+    return path;
+});
+const dressed = Application.Presentations.Add(0);
+dressed.Slides.Add(1, vyLayoutTitle);
+const plain = dressed.SlideMaster.Shapes.Count;
+for (const path of [templates[0], templates[1], templates[0], templates[0]]) dressed.ApplyTemplate(path);
+same([dressed.Designs.Count, dressed.SlideMaster.Shapes.Count], [1, plain + 1], "designs and shapes after three templates");
+same(dressed.SlideMaster.Shapes(dressed.SlideMaster.Shapes.Count).Name, "Logo of one", "logo");
 print("slides, sections, designs: fine");

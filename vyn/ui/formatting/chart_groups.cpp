@@ -32,12 +32,12 @@ F field(const char *label, F::Kind kind, Get get, Set set, double min = 0, doubl
         },
         [set](const KFormatItem &item, const QVariant &value) {
             KCTChartLayer *chart = chartOf(item.shape());
-            const std::unique_ptr<Node> root = chart ? chart->tree() : nullptr;
-            Node *element = root ? elementOf(*root, charts::element(), true) : nullptr;
-            if (!element)
+            if (!chart)
                 return;
-            set(*element, *root, value);
-            chart->setMarkup(root->toMarkup());
+            chart->edit([&](Node &root) {
+                Node *element = elementOf(root, charts::element(), true);
+                return element ? (set(*element, root, value), S_OK) : E_FAIL;
+            });
         },
         min, max, choices };
 }
@@ -392,8 +392,7 @@ void KxVynFormatProperty_Chart::addChartGroups(KxFormattingTp *pane)
 {
     const Part part = charts::element().part;
     const std::bitset<64> before = addedGroups();
-    const bool hasWords = part == Part::None || part == Part::ChartArea || part == Part::Title || part == Part::AxisTitle || part == Part::Axis
-        || part == Part::Legend || part == Part::LegendEntry || part == Part::Labels || part == Part::DataTable;
+    const bool hasWords = rowOf(part).can & PartRow::HasWords;
     if (part == Part::Axis)
         useGroup(pane, AxisGroup, QT_TR_NOOP("Axis Options"), kAxis, "KxFormatGroup_ChartAxis");
     if (part == Part::Series)

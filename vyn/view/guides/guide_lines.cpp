@@ -38,6 +38,7 @@ int KVynGuideLines::AddGuide(const KGuideLine &guide)
 int KVynGuideLines::CopyGuide(int index)
 {
     m_guides.push_back(KGuideLine(m_guides[size_t(index)]));
+    m_guides.back().locked = false;
     return int(m_guides.size()) - 1;
 }
 

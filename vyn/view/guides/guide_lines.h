@@ -15,6 +15,7 @@ struct KGuideLine {
     bool vertical = false;
     double position = 0.5; ///< part of the slide's width or height, so that guides stay in place when the slide changes
     QColor color = DefaultColor;
+    bool locked = false; ///< neither dragged nor deleted with others
 
     static constexpr QRgb DefaultColor = 0xFFA4A3A4;
     /// Twips.
@@ -44,6 +45,7 @@ public:
     /// Another guide lies at the same place.
     bool IsCovered(int index) const;
     void SetGuidePosition(int index, double position) { m_guides[size_t(index)].position = position; }
+    void SetGuideLocked(int index, bool locked) { m_guides[size_t(index)].locked = locked; }
     void SetGuideColor(int index, const QColor &color) { m_guides[size_t(index)].color = color; }
     /// The first one near a point; -1 for none.
     int GuideAt(const QPointF &point, double tolerance) const;

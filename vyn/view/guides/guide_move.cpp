@@ -67,7 +67,8 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     }
     const bool wanted = event == MousePress || event == MouseRightRelease || (event == MouseMove && !(shift & Buttons));
     const int guide = wanted ? guideAt(point) : -1;
-    if (guide < 0)
+    const bool isFixed = guide >= 0 && guides()->guides()[size_t(guide)].locked && !(shift & CtrlKey);
+    if (guide < 0 || (isFixed && event != MouseRightRelease))
         return NotHandled;
     const bool vertical = guides()->guides()[size_t(guide)].vertical;
     m_control->getCursor()->setCursor(vertical ? CursorSizeHorizontal : CursorSizeVertical);

@@ -2,10 +2,7 @@
 
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
-#include "core/layer/input.h"
-#include "core/layer/view.h"
 #include "core/text/text_frame_visual.h"
-#include "core/text/text_layout.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -17,9 +14,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
-#include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane_lookups.h"
-#include "vyn/view/panes/scroll_handler.h"
 
 // ------------------------------------------------------------------------------------------------------- drawing tools
 
@@ -129,50 +124,12 @@ drawing::AbstractTextframeVisual *KNotesPane::text() const
     return visual ? visual->textFrameVisual() : nullptr;
 }
 
-HRESULT KNotesPane::Layout(bool, KCoordService *coord, const QRectF &client)
-{
-    if (drawing::AbstractTextframeVisual *visual = text())
-        visual->setGeometry({ QPointF(), coord->twipsOfView(client.size().toSize()) });
-    return S_OK;
-}
-
-HRESULT KNotesPane::OnPaneUpdate(PaneChange kind, unsigned, const SlideChange *)
+HRESULT KNotesPane::OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change)
 {
     ISlideBase *shown = m_slides->view() ? m_slides->shownSlide() : nullptr;
     drawing::AbstractTextframeVisual *visual = text();
     // Other notes begin at their top.
     if (kind == SelectionChanged && std::exchange(m_shown, shown) != shown && visual)
         visual->setTextRenderOffsetY(0);
-    if (kind == SelectionChanged)
-        invalidate();
-    return S_OK;
-}
-
-HRESULT KNotesPane::SetFocused(bool focused)
-{
-    drawing::AbstractTextframeVisual *visual = m_focused && !focused ? text() : nullptr;
-    if (visual && visual->isTextEditState())
-        visual->setTextEditState(false);
-    return KPaneBase::SetFocused(focused);
-}
-
-HRESULT KNotesPane::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int, int)
-{
-    IKScrollBar *bar = m_host->view()->GetSecondScrollBar();
-    drawing::AbstractTextframeVisual *visual = text();
-    const KTextViewHitBase *layout = visual ? visual->viewHit() : nullptr;
-    const double visible = coord->twipsOfView(client).height();
-    const double height = layout && layout->GetRenderCache() ? layout->GetRenderCache()->height() : 0;
-    const bool needed = visual && visual->getLineCount() > 1 && height > visible;
-    if (visual && message == ScrolledVertically)
-        visual->setTextRenderOffsetY(-bar->value());
-    else if (visual && !needed)
-        visual->setTextRenderOffsetY(0);
-    configureScrollBar(bar, needed ? height : 0, visible, needed ? -visual->getTextRenderOffset().y() : 0,
-        needed ? int(height / visual->getLineCount()) : 1, int(visible));
-    bar->setEnabled(needed);
-    bar->setVisible(needed);
-    if (message == ScrolledVertically)
-        invalidate();
-    return S_OK;
+    return KTextPane::OnPaneUpdate(kind, flags, change);
 }

@@ -1,8 +1,17 @@
+#include "core/base/strings.h"
+#include "core/drawing/shape_visual.h"
 #include "core/layer/selection.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_selection.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/panes/pane_for_tests.h"
@@ -132,6 +141,40 @@ TEST_F(Panes, thumbnailsArePaintedOneByOneAndAgainWhenTheirSlideChanges)
 
     thumbnails->resize({ 150, 200 });
     EXPECT_LT(thumbnails->loadPictures(), 4) << "only those that are seen";
+}
+
+TEST_F(Panes, notesScrollWithTheirCaret)
+{
+    zbase::tv_stdptr<INotesPage> notes;
+    slides[0]->queryNotesPage(notes.put());
+    const Xfrm place { 685800, 4400550, 5486400, 3600450 };
+    VynIndividualShape *shape = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
+    shape->makeTextFrame();
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
+    const QString lines = QStringLiteral("Say it\r").repeated(30).chopped(1);
+    text->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
+
+    const auto pane = this->pane(NotesView, { 500, 100 });
+    pane->painted();
+    drawing::AbstractTextframeVisual *visual
+        = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()))->textFrameVisual();
+    pane->agent->SetFocused(true);
+    visual->setTextEditState(true);
+    auto *caret = static_cast<drawing::TextSelection *>(shape->textFrame()->getSelection(selection));
+    ASSERT_TRUE(caret);
+    caret->setTextRange(20 * 7, 20 * 7);
+    pane->agent->NotifySelection(1);
+    const double down = visual->getTextRenderOffset().y();
+    EXPECT_LT(down, -1000) << "the caret is in sight";
+
+    text->InsertText(20 * 7, 0, u"x", 1, nullptr, 0);
+    pane->agent->Notify(SlideContentChanged, nullptr);
+    EXPECT_NEAR(down, visual->getTextRenderOffset().y(), 1) << "a letter leaves the text where it is";
+    EXPECT_TRUE(pane->GetSecondScrollBar()->isVisible());
+    EXPECT_NEAR(-down, pane->GetSecondScrollBar()->value(), 1);
+
+    pane->scroll(LineDown);
+    EXPECT_LT(visual->getTextRenderOffset().y(), down);
 }
 
 TEST_F(Panes, picturesBeyondTheLimitGoInTheOrderOfTheirLastUse)

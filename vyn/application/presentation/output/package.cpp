@@ -3,6 +3,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/zip_archive.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -12,15 +13,18 @@
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/shapes/shape_tree.h"
 
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QMap>
+#include <QMimeDatabase>
 #include <QTemporaryDir>
 #include <QUrl>
-
-#include <zlib.h>
 
 using zbase::tv_stdptr;
 
@@ -77,29 +81,85 @@ void eachAddress(KVPresentation *presentation, const Change &change)
     tv_stdptr<vynoldapi::Design> design;
     presentation->get_Slides(slides.put());
     presentation->get_Designs(designs.put());
-    for (int32_t i = 1; SUCCEEDED(slides->Item(KVariant(i), slide.put())); ++i)
+    for (int32_t i = 1; SUCCEEDED(slides->Item(KVariant(i), slide.put())); ++i) {
         eachLink(slide.get(), change);
+        // Asking for the page would fill an empty one.
+        ISlide *model = presentation->coreDocument()->slides()->item(i - 1);
+        INotesPage *notes = model ? model->getNotesPage() : nullptr;
+        tv_stdptr<vynoldapi::SlideRange> page;
+        if (notes && notes->getShapeTree()->getChildCount() && SUCCEEDED(slide->get_NotesPage(page.put())))
+            eachLink(page.get(), change);
+    }
     for (int32_t i = 1; SUCCEEDED(designs->Item(KVariant(i), design.put())); ++i) {
         tv_stdptr<vynoldapi::_Master> master;
-        if (SUCCEEDED(design->get_SlideMaster(master.put())))
-            eachLink(master.get(), change);
+        tv_stdptr<vynoldapi::CustomLayouts> layouts;
+        tv_stdptr<vynoldapi::CustomLayout> layout;
+        if (FAILED(design->get_SlideMaster(master.put())))
+            continue;
+        eachLink(master.get(), change);
+        if (FAILED(master->get_CustomLayouts(layouts.put())))
+            continue;
+        for (int32_t k = 1; SUCCEEDED(layouts->Item(KVariant(k), layout.put())); ++k)
+            eachLink(layout.get(), change);
     }
+}
+
+/// Files that the presentation plays, as opposed to those that a click opens.
+QStringList playedFiles(KVPresentation *presentation)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    QStringList files;
+    if (SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put()))) {
+        for (const auto &medium : data->media()) {
+            if (!medium->data())
+                files += localFile(medium->text(MediaLink), QFileInfo(presentation->fullPath()).absolutePath());
+        }
+    }
+    return files;
+}
+
+bool isMedium(const QString &path)
+{
+    const QString type = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name();
+    return type.startsWith(QLatin1String("image/")) || type.startsWith(QLatin1String("audio/"))
+        || type.startsWith(QLatin1String("video/"));
+}
+
+/// Links on the disk are followed, so that none leads out of the folder unseen.
+bool belongsTo(const QString &folder, const QString &path, const QStringList &played)
+{
+    const QString home = QFileInfo(folder).canonicalFilePath() + QLatin1Char('/'), real = QFileInfo(path).canonicalFilePath();
+    const bool isInside = real.startsWith(home);
+    const bool isHidden = (isInside ? real.mid(home.size() - 1) : real).contains(QLatin1String("/."));
+    return !isHidden && (isInside || (played.contains(path) && isMedium(path)));
+}
+
+/// By address in the presentation.
+QMap<QString, QString> filesByAddress(KVPresentation *presentation)
+{
+    const QFileInfo own(presentation->fullPath());
+    QMap<QString, QString> files;
+    eachAddress(presentation, [&](const QString &address) {
+        const QString file = address.isEmpty() ? QString() : localFile(address, own.absolutePath());
+        if (!file.isEmpty() && file != own.absoluteFilePath())
+            files.insert(address, file);
+        return address;
+    });
+    return files;
 }
 
 class Packer {
 public:
-    Packer(KVPresentation *presentation, const std::function<bool(int, int)> &goOn)
+    Packer(KVPresentation *presentation, const QStringList &files, const std::function<bool(int, int)> &goOn)
         : m_presentation(presentation)
         , m_goOn(goOn)
     {
-        const QFileInfo own(presentation->fullPath());
-        m_used.append(own.fileName().toLower());
-        eachAddress(presentation, [&](const QString &address) {
-            const QString file = address.isEmpty() ? QString() : localFile(address, own.absolutePath());
-            if (!file.isEmpty() && file != own.absoluteFilePath())
-                m_names.insert(address, nameFor(file));
-            return address;
-        });
+        m_used.append(QFileInfo(presentation->fullPath()).fileName().toLower());
+        const QMap<QString, QString> linked = filesByAddress(presentation);
+        for (auto file = linked.constBegin(); file != linked.constEnd(); ++file) {
+            if (files.contains(file.value()))
+                m_names.insert(file.key(), nameFor(file.value()));
+        }
     }
 
     HRESULT copyTo(const QString &folder)
@@ -126,13 +186,7 @@ public:
             if (!source.open(QIODevice::ReadOnly))
                 return E_FAIL;
             // Presentations and media are packed already.
-            const QByteArray bytes = source.readAll();
-            opc::ZipEntry entry;
-            entry.name = part.fileName();
-            entry.packed = entry.unpacked = bytes.size();
-            entry.checksum
-                = uint32_t(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
-            zip.add(entry, bytes);
+            zip.store(part.fileName(), &source);
         }
         return zip.finish() && file.flush() ? S_OK : E_DISKFULL;
     }
@@ -170,6 +224,10 @@ private:
         args.withWindow = false;
         args.allowSecondCopy = args.quiet = true;
         args.addToRecentFiles = false;
+        tv_stdptr<IUnknown> holder;
+        m_presentation->coreDocument()->getCryptDocument(holder.put());
+        if (const auto passwords = holder.query<IKDocumentPasswords>())
+            args.openPassword = passwords->openPassword();
         tv_stdptr<KVPresentation> copy;
         HRESULT hr = m_presentation->application()->OpenFreeDocument(args, copy.put());
         if (FAILED(hr) || !copy)
@@ -195,6 +253,18 @@ private:
 
 }
 
+QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
+{
+    const QString folder = QFileInfo(presentation->fullPath()).absolutePath();
+    const QStringList played = playedFiles(presentation);
+    QStringList paths = filesByAddress(presentation).values();
+    paths.removeDuplicates();
+    QVector<LinkedFile> files;
+    for (const QString &path : qAsConst(paths))
+        files.append({ path, belongsTo(folder, path, played) });
+    return files;
+}
+
 HRESULT packagePresentation(
     KVPresentation *presentation, const PackageRequest &request, const std::function<bool(int, int)> &goOn)
 {
@@ -203,7 +273,7 @@ HRESULT packagePresentation(
     if (!presentation->hasFile() || !work.isValid())
         return work.isValid() ? E_INVALIDARG : E_ACCESSDENIED;
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));
-    Packer packer(presentation, goOn);
+    Packer packer(presentation, request.files, goOn);
     packer.setPasses(request.archive ? 2 : 1);
     HRESULT hr = QDir().mkdir(folder) ? packer.copyTo(folder) : E_FAIL;
     if (SUCCEEDED(hr) && request.archive)

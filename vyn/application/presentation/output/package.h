@@ -2,16 +2,27 @@
 // A presentation with the files that it leads to, so that it works on another computer.
 #include "core/base/types.h"
 
-#include <QString>
+#include <QStringList>
+#include <QVector>
 
 #include <functional>
 
 class KVPresentation;
 
+/// A file on this computer that a presentation leads to.
+struct LinkedFile {
+    QString path;
+    /// Goes along unless somebody says otherwise: what lies with the presentation, and sounds, films and pictures that it
+    /// shows. A presentation of strangers may lead to anything, so private files need a person's word.
+    bool belongs = false;
+};
+QVector<LinkedFile> linkedFiles(KVPresentation *presentation);
+
 struct PackageRequest {
     QString location; ///< the folder in which the package is made
     QString name; ///< of the package folder, and of the archive without its ".zip"
     bool folder = true, archive = false;
+    QStringList files; ///< those of linkedFiles() that go along; links to others stay as they are
 };
 
 /// Nothing of it remains when it fails or `goOn` answers false (E_ABORT). The presentation has a file and is saved.

@@ -77,7 +77,9 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
         addLink(address);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
 
-    const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, true };
+    PackageRequest request { program.folder.path(), QStringLiteral("package"), true, true, {} };
+    for (const LinkedFile &file : linkedFiles(presentation))
+        request.files += file.path;
     int asked = 0;
     EXPECT_EQ(packagePresentation(presentation, request, [&](int, int) { return ++asked < 3; }), E_ABORT);
     EXPECT_EQ(QDir(request.location).entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::Hidden).count(QStringLiteral("package")), 0);
@@ -91,4 +93,26 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     EXPECT_EQ(addresses(program.file("package/talk.pptx")),
         QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt" }));
     EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
+}
+
+TEST_F(PackageTest, privateFilesNeedAWord)
+{
+    for (const char *name : { "talks/near.txt", "talks/.git/config", "private/id_rsa", "private/photo.png" })
+        write(name, "text");
+    QFile::link(program.file("private/id_rsa"), program.file("talks/harmless.txt"));
+    for (const char *address : { "near.txt", ".git/config", "../private/id_rsa", "../private/photo.png", "harmless.txt" })
+        addLink(address);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talks/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    QStringList going;
+    const QVector<LinkedFile> files = linkedFiles(presentation);
+    for (const LinkedFile &file : files) {
+        if (file.belongs)
+            going += file.path;
+    }
+    EXPECT_EQ(files.size(), 5);
+    EXPECT_EQ(going, QStringList(program.file("talks/near.txt")));
+
+    const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, going };
+    ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);
+    EXPECT_EQ(QDir(program.file("package")).entryList(QDir::Files), QStringList({ "near.txt", "talk.pptx" }));
 }

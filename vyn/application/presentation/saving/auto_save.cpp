@@ -5,6 +5,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
@@ -33,7 +34,7 @@ HRESULT KPresentationAutoSave::DoAutoBackup(const WCHAR *path)
     if (!path || !m_presentation->coreDocument())
         return E_INVALIDARG;
     const int format = GetBackupExtension() == QLatin1String(".pptm") ? FormatPptm : FormatPptx;
-    const HRESULT hr = m_presentation->writeCopy(toQString(path), format);
+    const HRESULT hr = writePresentationFile(m_presentation, toQString(path), format, FileRights::OwnerOnly);
     KxLogger::writeOperation(m_presentation,
         SUCCEEDED(hr) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
     if (SUCCEEDED(hr)) {

@@ -46,6 +46,11 @@ constexpr struct {
     { 43, "uop", Unknown },
     { 102, "ofd", Unknown },
     { 0, "odp", Unknown },
+    { 39, "mp4", Unknown },
+    { 37, "wmv", Unknown },
+    { 0, "webm", Unknown },
+    { 0, "avi", Unknown },
+    { 0, "mov", Unknown },
 };
 
 HRESULT writeText(KVPresentation *presentation, const QString &path)

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/save.h"
 
+#include "core/app/gallery/preview.h"
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/variant.h"
@@ -99,21 +100,28 @@ HRESULT KVPresentation::replaceWorkOfOthers(const QString &path)
 
 HRESULT KVPresentation::save(KSaveRequest &request)
 {
+    KTransPreview::endCurrent();
     const SaveOperation running;
+    const tv_stdptr<KVPresentation> held(this); // listeners may close it
     const QString path = request.path.isEmpty() ? fullPath() : stdPath(request.path);
     if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
         return E_INVALIDARG;
     if (!application()->fireEvent(static_cast<vynoldapi::_Presentation *>(this), EventBeforeSave, 0, path))
         return E_FAIL;
     zavSaveNotify before(NotifyBeforeSave, this, &request, nullptr);
+    if (!m_model)
+        return E_FAIL;
     if (!FireCoreNotify(&before))
         return before.result;
+    if (!m_model)
+        return E_FAIL;
 
     if (!request.format)
         request.format = request.saveAs && formatOfPath(path) ? formatOfPath(path) : format();
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && m_lock.isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
+    request.wantsOtherName = hr == SaveCancelled;
     if (SUCCEEDED(hr)) {
         stampIntegrityCheckValue(properties(CustomProperties), StampSaved);
         updatePropertiesForSave(properties(BuiltinProperties), m_model.get());
@@ -151,8 +159,9 @@ HRESULT KVPresentation::save(KSaveRequest &request)
         addToRecentFiles();
     zavSaveNotify after(NotifyAfterSave, this, &request, nullptr);
     FireCoreNotify(&after);
-    application()->fireEvent(static_cast<vynoldapi::_Presentation *>(this), EventAfterSave, 0, path);
-    if (request.saveAs)
+    if (m_model)
+        application()->fireEvent(static_cast<vynoldapi::_Presentation *>(this), EventAfterSave, 0, path);
+    if (m_model && request.saveAs)
         tellRenamed();
     return S_OK;
 }
@@ -190,6 +199,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
 
 HRESULT KVPresentation::writeCopy(const QString &path, int format)
 {
+    KTransPreview::endCurrent();
     return writePresentationFile(this, path, format);
 }
 
@@ -213,7 +223,8 @@ HRESULT KVPresentation::Save()
 static QString withExtension(const QString &path, int format)
 {
     const FileType *type = fileType(format);
-    return type && QFileInfo(path).suffix().isEmpty() ? path + QLatin1String(type->extension) : path;
+    const QFileInfo file(path);
+    return type && !file.fileName().isEmpty() && file.suffix().isEmpty() ? path + QLatin1String(type->extension) : path;
 }
 
 static int formatFor(const QString &path, int scriptType)
@@ -255,10 +266,15 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     if (const HRESULT exported = exportAs(this, path, given ? type.lVal : ByName); exported != NotHandled)
         return exported;
     const int format = formatFor(path, given ? type.lVal : ByName);
+    const QString target = stdPath(withExtension(path, format));
+    if (path.endsWith(QLatin1Char('/')))
+        return E_INVALIDARG;
+    if (const HRESULT taken = mayWrite(target); FAILED(taken))
+        return taken;
     const int before = coreDocument()->embedFonts();
     if (embedFonts != oldapi::ZavTriState(-2))
         coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
-    const HRESULT hr = writeCopy(withExtension(path, format), format);
+    const HRESULT hr = writeCopy(target, format);
     coreDocument()->setEmbedFonts(before);
     return hr;
 }

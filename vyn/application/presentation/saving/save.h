@@ -1,5 +1,5 @@
 #pragma once
-#include "core/base/types.h"
+#include "core/base/files.h"
 
 #include <QString>
 
@@ -12,9 +12,11 @@ struct KSaveRequest {
     bool saveAs = false; ///< the document moves to the new file
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
+    bool wantsOtherName = false; ///< answer: the file holds work of others, which the user keeps
     bool hasPassword = false; ///< else the document keeps the one it has
     QString password; ///< opens the new file; empty: anybody may
 };
 
 /// Writes the presentation into the file. Whoever looks at it meanwhile, or after a failure, sees the old one, whole.
-HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format);
+HRESULT writePresentationFile(
+    KVPresentation *presentation, const QString &path, int format, FileRights rights = FileRights::Usual);

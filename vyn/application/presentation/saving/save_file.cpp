@@ -16,9 +16,12 @@
 #include <cerrno>
 #include <csignal>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
-/// An empty file in the folder, with the rights that new files of this user have. Empty when the folder takes none.
+/// An empty file in the folder that nobody else may read. Empty when the folder takes none.
 QString makeFileBeside(const QString &path)
 {
     const QFileInfo target(path);
@@ -26,10 +29,12 @@ QString makeFileBeside(const QString &path)
     for (int i = 0; i < 100; ++i) {
         const QString name =
             QStringLiteral("%1/.~%2-%3.tmp").arg(QFileInfo(real).path()).arg(QCoreApplication::applicationPid()).arg(i);
-        QFile file(name);
-        if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+        const int file = ::open(QFile::encodeName(name).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file >= 0) {
+            ::close(file);
             return name;
-        if (!QFileInfo::exists(name))
+        }
+        if (errno != EEXIST)
             return {};
     }
     return {};
@@ -83,9 +88,11 @@ public:
 
 }
 
-HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format)
+HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format, FileRights rights)
 {
     const PerfProxy::KEnvState measured("KVPresentation::saveToMedium");
+    if (!QFileInfo(path).dir().exists())
+        return STG_E_PATHNOTFOUND;
     KVApplication *application = presentation->application();
     const QString beside = makeFileBeside(path);
     const TemporaryFile temporary(beside.isEmpty() ? KTemporaryFileHelper::GenerateFile() : beside);
@@ -110,5 +117,11 @@ HRESULT writePresentationFile(KVPresentation *presentation, const QString &path,
     if (beside.isEmpty())
         return overwrite(path, temporary.path);
     removeLeftovers(QFileInfo(beside).path());
-    return zReplaceFile(path, temporary.path);
+    KFileReplacement replacement(path, temporary.path);
+    hr = replacement.prepare(rights);
+    if (SUCCEEDED(hr))
+        hr = replacement.replace();
+    if (SUCCEEDED(hr))
+        replacement.flush();
+    return hr;
 }

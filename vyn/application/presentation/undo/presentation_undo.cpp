@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/undo/presentation_undo.h"
 
+#include "core/app/gallery/preview.h"
 #include "core/base/memory.h"
 #include "core/base/strings.h"
 #include "core/layer/layer.h"
@@ -107,6 +108,7 @@ HRESULT KPresentationUndo::StartTrans(int flag)
 {
     if (!m_tool)
         return E_FAIL;
+    KTransPreview::endCurrent();
     if (flag && !m_inRun)
         finishRun(true);
     return m_tool->StartTrans(1);
@@ -158,6 +160,7 @@ HRESULT KPresentationUndo::replay(int count)
 {
     if (!m_tool)
         return E_FAIL;
+    KTransPreview::endCurrent();
     finishRun(true);
     if (GetTransDepth())
         return E_UNEXPECTED;

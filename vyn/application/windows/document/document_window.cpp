@@ -5,7 +5,9 @@
 #include "core/layer/command.h"
 #include "vyn/api/interfaces/options.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/application/windows/views/view.h"
@@ -156,17 +158,23 @@ KVViewPage *KVDocumentWindow::ensureViewPage(int page)
     const PageDescription &description = describe(page);
     const auto fresh = zbase::adoptPtr(zbase::KComObject<KVViewPage>::create());
     fresh->init(this, page, description.mainPane);
+    std::vector<zbase::tv_stdptr<KVPane>> panes;
+    bool isWhole = false;
     for (int kind : description.panes) {
         zbase::tv_stdptr<KVPane> pane;
         if (FAILED(KVPane::create(this, fresh.get(), kind, pane.put())))
             continue;
-        m_views->addItem(static_cast<IKVynView *>(pane.get()));
-        fresh->views()->addItem(static_cast<IKVynView *>(pane.get()));
+        isWhole |= kind == description.mainPane;
+        panes.push_back(pane);
     }
-    // A page whose main pane nobody can make has nothing to show.
-    if (!fresh->GetMainView()) {
+    // A page whose main pane nobody can make has nothing to show. Its other panes must never be listed.
+    if (!isWhole) {
         fresh->Destroy();
         return nullptr;
+    }
+    for (const auto &pane : panes) {
+        m_views->addItem(static_cast<IKVynView *>(pane.get()));
+        fresh->views()->addItem(static_cast<IKVynView *>(pane.get()));
     }
     m_pages->addItem(fresh.get());
     return fresh.get();
@@ -233,32 +241,14 @@ ICommandDispatcherEx *KVDocumentWindow::activePageDispatcher() const
 
 HRESULT KVDocumentWindow::runCommand(ULONG command, IDataPump *values)
 {
-    const GUID group = commandGroup(command);
-    KVPane *pane = activePane();
-    HRESULT result = pane ? pane->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, values) : NotHandled;
-    for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
-        if (result == NotHandled && commands)
-            result = commands->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, values);
-    }
+    const HRESULT result = ::runCommand({ command, static_cast<KVMainWindow *>(GetMainWindow()), this, values });
     return result == NotHandled ? E_FAIL : result;
 }
 
 bool KVDocumentWindow::canRunCommand(ULONG command) const
 {
-    ZVALUE enabled = 0;
-    const auto ask = [&](auto *target) {
-        HRESULT result = NotHandled;
-        for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
-            result = target->Get(nullptr, stateCode(kind, command), nullptr, kind == StateEnabled ? &enabled : nullptr);
-        return result;
-    };
-    KVPane *pane = activePane();
-    HRESULT result = pane ? ask(pane) : NotHandled;
-    for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
-        if (result == NotHandled && commands)
-            result = ask(commands);
-    }
-    return result != NotHandled && enabled;
+    auto *self = const_cast<KVDocumentWindow *>(this);
+    return stateOf({ command, static_cast<KVMainWindow *>(self->GetMainWindow()), self }).enabled;
 }
 
 // ---- Zoom of the panes ----

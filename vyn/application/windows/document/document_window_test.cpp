@@ -107,6 +107,15 @@ TEST_F(DocumentWindowTest, viewsChangeAndKeepTheSlide)
     EXPECT_TRUE(FAILED(window->put_ViewType(ViewType::None)));
 }
 
+TEST_F(DocumentWindowTest, aPageThatCannotBeMadeLeavesNoPanes)
+{
+    const uint32_t before = window->GetViews()->GetCount();
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(S_FALSE, window->showViewType(ViewType::Presenter));
+    EXPECT_EQ(before, window->GetViews()->GetCount());
+    EXPECT_EQ(ViewType::Normal, viewType());
+}
+
 TEST_F(DocumentWindowTest, undoShowsWhereItHappened)
 {
     zbase::tv_stdptr<vynoldapi::View> view;

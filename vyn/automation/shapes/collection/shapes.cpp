@@ -383,11 +383,8 @@ HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *frame = makeChart(factory, kind, isPlaced ? &place : nullptr);
         chart::KCTChartLayer *chart = chart::chartOf(frame);
-        if (chart && style >= 1) {
-            const auto root = chart->tree();
-            root->set("c:style", std::min(style, 48));
-            chart->setMarkup(root->toMarkup());
-        }
+        if (chart && style >= 1)
+            chart->edit([&](chart::Node &root) { return root.set("c:style", std::min(style, 48)), S_OK; });
         return frame;
     };
     return add("AddChart2", result, make, style, type, left, top, width, height, newLayout);

@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/drawing/picture_tools.h"
+#include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <QDir>
@@ -56,7 +57,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     const QFileInfo file(path);
     const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (!file.isFile() || (kind != QLatin1String("video") && kind != QLatin1String("audio")))
+    if (!file.isFile() || (kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
         return E_INVALIDARG;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;

@@ -2,8 +2,8 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
-#include "vyn/automation/slides/masters/design_copy.h"
 #include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -33,33 +33,6 @@ std::vector<ISlide *> slidesOf(IPresentation *presentation)
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         slides.push_back(slide);
     return slides;
-}
-
-IMaster *masterOf(ISlide *slide)
-{
-    ISlideBase *layout = slide->getFollowedSlide();
-    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
-}
-
-QString nameOf(IMaster *master)
-{
-    const WCHAR *name = nullptr;
-    return SUCCEEDED(master->getName(&name)) ? toQString(name) : QString();
-}
-
-bool isTaken(const QString &name, IMaster *by)
-{
-    const std::vector<IMaster *> all = mastersOf(by->getPresentation());
-    return std::any_of(all.begin(), all.end(), [&](IMaster *other) { return other != by && nameOf(other) == name; });
-}
-
-/// "1_Office" when there is an Office already.
-HRESULT setUniqueName(IMaster *master, const QString &wanted)
-{
-    QString name = wanted;
-    for (int number = 1; isTaken(name, master); ++number)
-        name = QStringLiteral("%1_%2").arg(number).arg(wanted);
-    return master->setName(wstr(name));
 }
 
 }
@@ -117,7 +90,7 @@ HRESULT KVDesign::get_Name(BSTR *result)
     auto *own = m_master.as<IMaster>();
     if (!own || !result)
         return own ? E_INVALIDARG : E_FAIL;
-    const QString name = nameOf(own);
+    const QString name = designName(own);
     *result = name.isEmpty() ? SysAllocString(zrt::kCachedTr("vyn_vyncore", "Default Design", "VY_DEFAULT_DESIGN"))
                              : bstrFrom(name);
     return S_OK;
@@ -129,7 +102,7 @@ HRESULT KVDesign::put_Name(BSTR value)
         "put_Name",
         [&](IMaster *own) {
             const QString name = bstrToQString(value);
-            return name.isEmpty() || isTaken(name, own) ? E_INVALIDARG : own->setName(value);
+            return name.isEmpty() || isDesignNameTaken(name, own) ? E_INVALIDARG : own->setName(value);
         },
         value);
 }
@@ -213,7 +186,7 @@ HRESULT KVDesigns::Item(VARIANT index, vynoldapi::Design **result)
         return master ? createDesign(GetParent(), master, result) : DISP_E_BADINDEX;
     }
     for (IMaster *master : mastersOf(document())) {
-        if (argument.isText() && nameOf(master) == toQString(argument.toBstr()))
+        if (argument.isText() && designName(master) == toQString(argument.toBstr()))
             return createDesign(GetParent(), master, result);
     }
     return E_INVALIDARG;
@@ -230,7 +203,7 @@ HRESULT KVDesigns::insert(
         "Designs", method,
         [&](KPresentation *target) {
             const HRESULT copied = copyMaster(source, target, index == -1 ? -1 : index - 1, made.put());
-            return SUCCEEDED(copied) ? setUniqueName(made.get(), name) : copied;
+            return SUCCEEDED(copied) ? giveUniqueDesignName(made.get(), name) : copied;
         },
         index);
     return SUCCEEDED(hr) && result ? createDesign(GetParent(), made.get(), result) : hr;
@@ -251,7 +224,7 @@ HRESULT KVDesigns::Add(BSTR designName, int32_t index, vynoldapi::Design **resul
 HRESULT KVDesigns::Clone(vynoldapi::Design *original, int32_t index, vynoldapi::Design **result)
 {
     const auto source = zbase::queryInterface<IMaster>(original);
-    return source ? insert("Clone", source.get(), nameOf(source.get()), index, result) : E_INVALIDARG;
+    return source ? insert("Clone", source.get(), designName(source.get()), index, result) : E_INVALIDARG;
 }
 
 HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
@@ -301,68 +274,50 @@ IMaster *masterBehind(IUnknown *object, const ISlide *slide)
                                                                                                  : nullptr;
 }
 
+/// A file to take designs from, and the master that its first slide shows.
+static HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown)
+{
+    const HRESULT hr = file.read(path, receiver);
+    if (FAILED(hr))
+        return hr;
+    ownDrawnShapes(file.document());
+    *shown = masterOf(file.document()->slides()->item(0));
+    if (!*shown)
+        *shown = file.document()->designs()->masterItem(0);
+    return *shown ? S_OK : E_FAIL;
+}
+
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)
 {
     ScratchPresentation file;
-    HRESULT hr = file.read(path, presentation);
+    IMaster *shown = nullptr;
+    HRESULT hr = readDesigns(file, presentation, path, &shown);
     if (FAILED(hr))
         return hr;
     std::vector<IMaster *> masters = mastersOf(file.document());
-    ISlide *slide = file.document()->slides()->item(0);
-    const auto shown = slide ? std::find(masters.begin(), masters.end(), masterOf(slide)) : masters.end();
-    if (shown != masters.end())
-        std::rotate(masters.begin(), shown, shown + 1);
+    const auto place = std::find(masters.begin(), masters.end(), shown);
+    std::rotate(masters.begin(), place, place + 1);
     *first = nullptr;
     for (IMaster *master : masters) {
         tv_stdptr<IMaster> copy;
         hr = copyMaster(master, presentation->coreDocument(), -1, copy.put());
         if (SUCCEEDED(hr))
-            hr = setUniqueName(copy.get(), nameOf(master));
+            hr = giveUniqueDesignName(copy.get(), designName(master));
         if (FAILED(hr))
             return hr;
         *first = *first ? *first : copy.get();
     }
-    return *first ? S_OK : E_FAIL;
+    return S_OK;
 }
 
 HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const std::vector<ISlide *> &slides)
 {
-    KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
-    if (!document)
+    if (!presentation || !presentation->coreDocument())
         return E_FAIL;
-    const std::vector<IMaster *> before = mastersOf(document);
+    ScratchPresentation file;
     IMaster *design = nullptr;
-    HRESULT hr = loadDesigns(presentation, path, &design);
-    std::vector<IMaster *> left;
-    for (IMaster *master : mastersOf(document)) {
-        if (std::find(before.begin(), before.end(), master) == before.end() && master != design)
-            left.push_back(master);
-    }
-    // Several old masters would all leave their logos on the new one.
-    IMaster *single = slides.empty() ? nullptr : masterOf(slides.front());
-    for (ISlide *slide : slides)
-        single = masterOf(slide) == single ? single : nullptr;
-    if (SUCCEEDED(hr) && single) {
-        copyDesignShape(single, design);
-        copyDesignTrans(single, design);
-    }
-    for (size_t i = 0; i < slides.size() && SUCCEEDED(hr); ++i) {
-        IMaster *old = masterOf(slides[i]);
-        hr = changeSlideDesign(slides[i], design);
-        if (old && old != design && std::find(left.begin(), left.end(), old) == left.end())
-            left.push_back(old);
-    }
-    if (FAILED(hr))
-        return hr;
-    // Designs that nobody used before are somebody's own business.
-    const std::vector<ISlide *> all = slidesOf(document);
-    for (IMaster *master : left) {
-        int preserved = 0;
-        master->design()->getPreserved(&preserved);
-        const bool isUsed =
-            std::any_of(all.begin(), all.end(), [=](ISlide *slide) { return masterOf(slide) == master; });
-        if (!preserved && !isUsed)
-            document->designs()->deleteDesign(master->design());
-    }
-    return S_OK;
+    const HRESULT hr = readDesigns(file, presentation, path, &design);
+    return SUCCEEDED(hr)
+        ? applyDesign(presentation->coreDocument(), design, kDesignOfFile, { slides.begin(), slides.end() })
+        : hr;
 }

@@ -579,17 +579,8 @@ void KxVynAnimationOptionsDlg::accept()
         }
         if (m_triggerEdited) {
             const unsigned trigger = m_onClickOf->isChecked() && m_trigger->currentIndex() >= 0 ? m_triggers[size_t(m_trigger->currentIndex())] : 0;
-            std::vector<AnimationEffect> moved;
-            for (const int id : m_ids) {
-                const SlideTiming::Place place = timing.placeOf(id);
-                if (place.index < 0 || timing.sequences[size_t(place.sequence)].trigger == trigger)
-                    continue;
-                auto &effects = timing.sequences[size_t(place.sequence)].effects;
-                moved.push_back(effects[size_t(place.index)]);
-                effects.erase(effects.begin() + place.index);
-            }
-            auto &effects = timing.sequenceOf(trigger).effects;
-            effects.insert(effects.end(), moved.begin(), moved.end());
+            for (const int id : m_ids)
+                timing.setTrigger(id, trigger);
         }
         if (m_buildEdited) {
             chosen.clear();

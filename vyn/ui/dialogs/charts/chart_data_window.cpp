@@ -1,5 +1,6 @@
 // The data of a chart as a small sheet. Whatever is typed changes the chart at once; its frame tells which cells count.
 #include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -83,6 +84,14 @@ public:
     {
         if (value.toString() == data(index, Qt::EditRole).toString())
             return false;
+        if (const QString text = value.toString().trimmed(); text.size() > 1 && text.startsWith(QLatin1Char('='))) {
+            // As a word it would take the value out of the chart without notice. The editor closes first.
+            QTimer::singleShot(0, qApp, [text] {
+                KxApplication::messageBox(QCoreApplication::translate("Charts", "The cells of a chart hold numbers and words, but can't calculate. "
+                                                                                "Type the result of “%1” instead.").arg(text), BoxInformation);
+            });
+            return false;
+        }
         write({ { value.toString() } }, index.row(), index.column());
         return true;
     }
@@ -157,7 +166,7 @@ public:
 private:
     void read()
     {
-        const std::unique_ptr<Node> root = m_chart->tree();
+        const std::unique_ptr<Node> root = m_chart->shown().clone();
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
         m_range = sourceRange(*root, &m_inColumns);
@@ -283,7 +292,7 @@ protected:
         else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
             clear();
         else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentIndex().isValid() && state() != EditingState)
-            setCurrentIndex(model()->index(std::min(currentIndex().row() + 1, model()->rowCount() - 1), currentIndex().column()));
+            goDownFrom(currentIndex());
         else
             QTableView::keyPressEvent(event);
     }
@@ -291,10 +300,31 @@ protected:
     {
         const QModelIndex at = currentIndex();
         QTableView::closeEditor(editor, hint);
-        // As in other sheets, Enter goes down.
         if (hint == QAbstractItemDelegate::SubmitModelCache && at.isValid())
-            setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), at.column()));
+            goDownFrom(at);
     }
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers keys) override
+    {
+        if (action != MoveNext)
+            m_firstColumn = -1;
+        else if (m_firstColumn < 0)
+            m_firstColumn = currentIndex().column();
+        return QTableView::moveCursor(action, keys);
+    }
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        m_firstColumn = -1;
+        QTableView::mousePressEvent(event);
+    }
+
+private:
+    /// As in other sheets, Enter goes down, to where the row began that was filled with Tab.
+    void goDownFrom(const QModelIndex &at)
+    {
+        const int column = m_firstColumn < 0 ? at.column() : std::exchange(m_firstColumn, -1);
+        setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), column));
+    }
+    int m_firstColumn = -1; ///< where tabbing through a row began
 };
 
 /// The tints of cells, which the program's style leaves out.

@@ -12,7 +12,6 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
-#include <QInputDialog>
 #include <QLabel>
 #include <QListWidget>
 #include <QPainter>
@@ -135,12 +134,6 @@ const bool s_isRegistered = [] {
     windows.askForType = [](ChartType now) {
         KxChartTypeDlg dialog(QApplication::activeWindow(), now);
         return dialog.exec() == QDialog::Accepted ? dialog.type() : NoChartType;
-    };
-    windows.askForTitle = [](const QString &now) {
-        bool done = false;
-        const QString text = QInputDialog::getText(QApplication::activeWindow(), QCoreApplication::translate("Charts", "Edit Title"),
-            QCoreApplication::translate("Charts", "&Title:"), QLineEdit::Normal, now, &done);
-        return done ? QString(QLatin1String("")) + text : QString();
     };
     charts::setWindows(windows);
     return true;

@@ -22,6 +22,7 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QUrl>
 
@@ -77,11 +78,17 @@ KxPackgeDlg::KxPackgeDlg(QWidget *parent)
     , m_name(new QLineEdit(this))
     , m_location(new QLineEdit(this))
     , m_archive(new QCheckBox(tr("&Also packaged as compressed file"), this))
+    , m_filesLabel(new QLabel(tr("&Files that the presentation leads to; those ticked go along:"), this))
+    , m_files(new QListWidget(this))
 {
     setWindowTitle(tr("Presentation Package"));
     setWndClassName(this, "KxPackgeDlg");
     m_name->setObjectName(QStringLiteral("leFolderName"));
     m_location->setObjectName(QStringLiteral("leLocation"));
+    m_files->setObjectName(QStringLiteral("linkedFiles"));
+    m_files->setFixedHeight(140);
+    m_files->setTextElideMode(Qt::ElideMiddle);
+    m_filesLabel->setBuddy(m_files);
     m_archive->setObjectName(QStringLiteral("cbCompressFile"));
     auto *locationLabel = new QLabel(tr("&Location:"), this);
     m_nameLabel->setBuddy(m_name);
@@ -99,7 +106,9 @@ KxPackgeDlg::KxPackgeDlg(QWidget *parent)
     grid->addWidget(m_location, 2, 1);
     grid->addWidget(browse, 2, 2);
     grid->addWidget(m_archive, 3, 0, 1, 2);
-    grid->addWidget(buttons, 4, 0, 1, 3);
+    grid->addWidget(m_filesLabel, 4, 0, 1, 3);
+    grid->addWidget(m_files, 5, 0, 1, 3);
+    grid->addWidget(buttons, 6, 0, 1, 3);
     const auto check = [this, buttons] {
         buttons->button(QDialogButtonBox::Ok)->setEnabled(!m_name->text().isEmpty() && !m_location->text().isEmpty());
     };
@@ -123,6 +132,15 @@ HRESULT KxPackgeDlg::dialogUpdate()
     m_location->setText(QDir::toNativeSeparators(file.absolutePath()));
     m_name->setText(file.completeBaseName());
     m_name->selectAll();
+    m_files->clear();
+    for (const LinkedFile &linked : linkedFiles(m_presentation.get())) {
+        auto *row = new QListWidgetItem(QDir::toNativeSeparators(linked.path), m_files);
+        row->setToolTip(row->text());
+        row->setData(Qt::UserRole, linked.path);
+        row->setCheckState(linked.belongs ? Qt::Checked : Qt::Unchecked);
+    }
+    m_files->setVisible(m_files->count());
+    m_filesLabel->setVisible(m_files->count());
     return S_OK;
 }
 
@@ -164,7 +182,11 @@ void KxPackgeDlg::accept()
 {
     if (!isNameFree())
         return;
-    const PackageRequest request { m_location->text(), m_name->text(), !m_archiveOnly, m_archiveOnly || m_archive->isChecked() };
+    PackageRequest request { m_location->text(), m_name->text(), !m_archiveOnly, m_archiveOnly || m_archive->isChecked(), {} };
+    for (int i = 0; i < m_files->count(); ++i) {
+        if (m_files->item(i)->checkState() == Qt::Checked)
+            request.files += m_files->item(i)->data(Qt::UserRole).toString();
+    }
     HRESULT hr = S_OK;
     {
         const WorkProgress progress(tr("Copying file to folder"), QFileInfo(m_presentation->fullPath()).fileName());

@@ -5,6 +5,7 @@
 class QCheckBox;
 class QLabel;
 class QLineEdit;
+class QListWidget;
 
 /// Gathers a presentation, its object, with all files that it leads to in a new folder, an archive, or both.
 /// With user data it makes an archive only.
@@ -26,5 +27,7 @@ private:
     QLabel *m_nameLabel;
     QLineEdit *m_name, *m_location;
     QCheckBox *m_archive;
+    QLabel *m_filesLabel;
+    QListWidget *m_files;
     bool m_archiveOnly = false;
 };

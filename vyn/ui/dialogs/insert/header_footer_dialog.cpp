@@ -105,7 +105,7 @@ static void hideOnTitleSlides(ISlideBase *page, bool hide)
 void KxHeaderFooterDlg::apply()
 {
     for (ISlideBase *page : pages()->pages)
-        m_slide->write(settingsOf(page).get());
+        m_slide->write(settingsOf(page).get(), true); // slides may differ in the rest
     if (!pages()->pages.empty())
         hideOnTitleSlides(pages()->pages.front(), m_notOnTitle->isChecked());
     accept();

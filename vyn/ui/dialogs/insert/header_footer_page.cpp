@@ -185,6 +185,25 @@ void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed)
     m_footerText->setText(footer.toQString());
     m_preview->setPage(previewed);
     refresh();
+    m_dateRead = chosenDate();
+    m_headerRead = chosenHeader();
+    m_footerRead = chosenFooter();
+    m_numberRead = m_number->isChecked();
+}
+
+QVariantList KHeaderFooterPage::chosenDate() const
+{
+    return { m_date->isChecked(), m_fixed->isChecked(), m_fixedText->text(), m_format->currentIndex(), m_language->currentIndex() };
+}
+
+QVariantList KHeaderFooterPage::chosenHeader() const
+{
+    return { m_header->isChecked(), m_headerText->text() };
+}
+
+QVariantList KHeaderFooterPage::chosenFooter() const
+{
+    return { m_footer->isChecked(), m_footerText->text() };
 }
 
 void KHeaderFooterPage::refresh()
@@ -201,12 +220,14 @@ void KHeaderFooterPage::refresh()
         | (m_header->isChecked() ? bit(PlaceholderHeader) : 0) | (m_footer->isChecked() ? bit(PlaceholderFooter) : 0));
 }
 
-void KHeaderFooterPage::write(IHeaderFooter *settings) const
+void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
 {
     if (!settings)
         return;
-    settings->SetDateFlag(m_date->isChecked());
-    if (m_date->isChecked()) {
+    const bool writesDate = !onlyTouched || chosenDate() != m_dateRead;
+    if (writesDate)
+        settings->SetDateFlag(m_date->isChecked());
+    if (writesDate && m_date->isChecked()) {
         if (m_fixed->isChecked()) {
             settings->SetUserDate(wstr(m_fixedText->text().trimmed()));
         } else {
@@ -214,11 +235,14 @@ void KHeaderFooterPage::write(IHeaderFooter *settings) const
             settings->SetDateLanguage(m_language->currentData().toInt());
         }
     }
-    settings->SetSlideNumberFlag(m_number->isChecked());
-    settings->SetFooterFlag(m_footer->isChecked());
-    if (m_footer->isChecked())
-        settings->SetFooter(wstr(m_footerText->text().trimmed()));
-    if (m_header->isHidden())
+    if (!onlyTouched || m_number->isChecked() != m_numberRead)
+        settings->SetSlideNumberFlag(m_number->isChecked());
+    if (!onlyTouched || chosenFooter() != m_footerRead) {
+        settings->SetFooterFlag(m_footer->isChecked());
+        if (m_footer->isChecked())
+            settings->SetFooter(wstr(m_footerText->text().trimmed()));
+    }
+    if (m_header->isHidden() || (onlyTouched && chosenHeader() == m_headerRead))
         return;
     settings->SetHeaderFlag(m_header->isChecked());
     if (m_header->isChecked())

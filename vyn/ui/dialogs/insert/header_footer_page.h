@@ -38,11 +38,15 @@ public:
     KHeaderFooterPage(bool hasHeader, const QString &title, const QString &number, QWidget *parent = nullptr);
     void read(IHeaderFooter *settings, ISlideBase *previewed);
     /// What stands on the tab. Things that were mixed, and that nobody touched, stay as they are.
-    void write(IHeaderFooter *settings) const;
+    void write(IHeaderFooter *settings, bool onlyTouched = false) const;
     void addBelowPreview(QWidget *widget);
 
 private:
     void refresh();
+    /// What the user chose of the date, the header and the footer, to see what was touched.
+    QVariantList chosenDate() const;
+    QVariantList chosenHeader() const;
+    QVariantList chosenFooter() const;
 
     QCheckBox *m_date, *m_number, *m_header, *m_footer;
     QRadioButton *m_updates, *m_fixed;
@@ -50,4 +54,6 @@ private:
     QLineEdit *m_fixedText, *m_headerText, *m_footerText;
     KHeaderFooterPreview *m_preview;
     class QVBoxLayout *m_side;
+    QVariantList m_dateRead, m_headerRead, m_footerRead;
+    bool m_numberRead = false;
 };

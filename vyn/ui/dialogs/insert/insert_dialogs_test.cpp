@@ -114,6 +114,18 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     second->undo().Undo(0, 1);
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
     EXPECT_EQ(S_FALSE, run(HeaderFooter, [](QDialog *dialog) { dialog->reject(); }));
+
+    // What nobody touched stays as it is on each of several slides.
+    tv_stdptr<vynoldapi::Slides> all;
+    tv_stdptr<vynoldapi::SlideRange> both;
+    second->get_Slides(all.put());
+    all->Range(KVariant(), both.put());
+    ASSERT_EQ(S_OK, both->Select());
+    EXPECT_EQ(S_OK, run(HeaderFooter, [](QDialog *dialog) {
+        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Slide number")->click();
+        find<QPushButton>(dialog, "Apply")->click();
+    }));
+    EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)

@@ -95,17 +95,14 @@ private:
 }
 
 KxVynBackGroundStylesGalleryCommand::KxVynBackGroundStylesGalleryCommand(QObject *host, QObject *parent)
-    : KxGalleryCommand(host, parent)
-    , m_preview(new KTransPreviewEx(this))
+    : KPreviewGalleryCommand(host, parent)
 {
     auto *model = new KGalleryAbstractModel(KxApplication::coreApplication(), this);
     model->setColumns(2);
     for (const Mode &mode : modes)
         model->addElement(new ModeItem(model, mode));
     model->setDirty(false);
-    setDataSource(model);
-    connect(model, &KGalleryAbstractModel::indexHovered, this, &KxVynBackGroundStylesGalleryCommand::hover);
-    connect(m_preview, &KTransPreview::doPreview, this, [](const QVariantList &arguments) { applyDarkLightMode(arguments.value(0).toInt()); });
+    setPreviewedSource(model);
 }
 
 void KxVynBackGroundStylesGalleryCommand::update()
@@ -160,20 +157,4 @@ bool KxVynBackGroundStylesGalleryCommand::applyDarkLightMode(int mode)
             setMode(target, mode);
     });
     return true;
-}
-
-void KxVynBackGroundStylesGalleryCommand::hover(int index)
-{
-    if (index < 0)
-        m_preview->endPreview(false);
-    else
-        m_preview->beginPreviewEx(tr("Change Light or Dark Mode"), { index });
-}
-
-void KxVynBackGroundStylesGalleryCommand::onIndexClicked(int index)
-{
-    if (m_preview->isInPreview())
-        m_preview->endPreview(true);
-    else
-        applyDarkLightMode(index);
 }

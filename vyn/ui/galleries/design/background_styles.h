@@ -1,11 +1,10 @@
 #pragma once
 // Light and dark looks of the slides: which of the theme's colours are background and text.
-#include "core/app/gallery/gallery_command.h"
-#include "core/app/gallery/preview.h"
+#include "core/app/gallery/preview_gallery.h"
 
 struct ISlideBase;
 
-class KxVynBackGroundStylesGalleryCommand : public KxGalleryCommand {
+class KxVynBackGroundStylesGalleryCommand : public KPreviewGalleryCommand {
     Q_OBJECT
 public:
     KxVynBackGroundStylesGalleryCommand(QObject *host, QObject *parent);
@@ -20,9 +19,6 @@ public:
     static int findDarkLightMode(ISlideBase *slide);
 
 protected:
-    void onIndexClicked(int index) override;
-
-private:
-    void hover(int index);
-    KTransPreviewEx *m_preview;
+    QString step() const override { return tr("Change Light or Dark Mode"); }
+    void apply(int index) override { applyDarkLightMode(index); }
 };

@@ -6,11 +6,12 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
@@ -84,11 +85,15 @@ public:
     const KOfferedDesign &design;
 };
 
-/// The slides keep their kind of layout.
+/// A plain click means what people see: a single slide stands for all of its design, several for themselves.
 void useMaster(IMaster *master)
 {
-    for (ISlide *slide : selection::slides())
-        changeSlideDesign(slide, master);
+    const std::vector<ISlide *> slides = selection::slides();
+    auto *presentation = dynamic_cast<KPresentation *>(master->getPresentation());
+    const bool hasOne = KxVynDesignModel::masters().size() == 1;
+    applyDesign(presentation, master,
+        slides.empty() || (slides.size() == 1 && hasOne) ? kDesignForAll : slides.size() == 1 ? kDesignForMasters : kDesignForSelection,
+        { slides.begin(), slides.end() });
 }
 
 void useDesign(const KOfferedDesign &design)
@@ -143,20 +148,16 @@ bool KxVynDesignModel::prepareItems()
 }
 
 KxVynDesignCommand::KxVynDesignCommand(QObject *host, QObject *parent)
-    : KxGalleryCommand(host, parent)
-    , m_preview(new KTransPreviewEx(this))
+    : KPreviewGalleryCommand(host, parent)
 {
-    auto *model = new KxVynDesignModel(this);
-    setDataSource(model);
-    connect(model, &KGalleryAbstractModel::indexHovered, this, &KxVynDesignCommand::hover);
-    connect(m_preview, &KTransPreview::doPreview, this, [this](const QVariantList &arguments) { apply(arguments.value(0).toInt()); });
+    setPreviewedSource(new KxVynDesignModel(this));
 }
 
 void KxVynDesignCommand::update()
 {
     const QVector<IMaster *> masters = KxVynDesignModel::masters();
     setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly());
-    if (m_preview->isInPreview())
+    if (isInPreview())
         return;
     if (masters != m_masters) {
         // Another presentation, or masters came and went.
@@ -182,20 +183,4 @@ void KxVynDesignCommand::apply(int index)
         useMaster(used->master);
     else if (const auto *offered = dynamic_cast<OfferedDesignItem *>(item))
         useDesign(offered->design);
-}
-
-void KxVynDesignCommand::hover(int index)
-{
-    if (index < 0)
-        m_preview->endPreview(false);
-    else
-        m_preview->beginPreviewEx(tr("Design"), { index });
-}
-
-void KxVynDesignCommand::onIndexClicked(int index)
-{
-    if (m_preview->isInPreview())
-        m_preview->endPreview(true);
-    else
-        changeInStep(KxApplication::coreApplication(), tr("Design"), [&] { apply(index); });
 }

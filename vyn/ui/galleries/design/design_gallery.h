@@ -1,7 +1,6 @@
 #pragma once
 // Designs to choose from: those that the presentation has, then those that come with the program.
-#include "core/app/gallery/gallery_command.h"
-#include "core/app/gallery/preview.h"
+#include "core/app/gallery/preview_gallery.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
 struct IMaster;
@@ -19,18 +18,16 @@ private:
 };
 
 /// Gives the selected slides another of the presentation's designs, or their masters other colours and fonts.
-class KxVynDesignCommand : public KxGalleryCommand {
+class KxVynDesignCommand : public KPreviewGalleryCommand {
     Q_OBJECT
 public:
     KxVynDesignCommand(QObject *host, QObject *parent);
     void update() override;
 
 protected:
-    void onIndexClicked(int index) override;
+    QString step() const override { return tr("Design"); }
+    void apply(int index) override;
 
 private:
-    void apply(int index);
-    void hover(int index);
-    KTransPreviewEx *m_preview;
     QVector<IMaster *> m_masters; ///< compared, never used
 };

@@ -111,19 +111,16 @@ tv_stdptr<ITheme> themeOf(ISlideBase *page)
 }
 
 KxVynThemePartCommand::KxVynThemePartCommand(QObject *host, QObject *parent, int part, const QString &step)
-    : KxGalleryCommand(host, parent)
+    : KPreviewGalleryCommand(host, parent)
     , m_part(part)
     , m_step(step)
-    , m_preview(new KTransPreviewEx(this))
 {
     auto *model = new KGalleryAbstractModel(KxApplication::coreApplication(), this);
     model->setColumns(1);
     for (int i = 0; part && i < KOfferedDesign::all().size(); ++i)
         model->addElement(new PartItem(model, KOfferedDesign::all()[i], part));
     model->setDirty(false);
-    setDataSource(model);
-    connect(model, &KGalleryAbstractModel::indexHovered, this, &KxVynThemePartCommand::hover);
-    connect(m_preview, &KTransPreview::doPreview, this, [this](const QVariantList &arguments) { apply(arguments.value(0).toInt()); });
+    setPreviewedSource(model);
 }
 
 void KxVynThemePartCommand::update()
@@ -165,22 +162,6 @@ void KxVynThemePartCommand::apply(int index)
         static_cast<IMasterBase *>(target)->setTheme(changed.get());
         announceThemeChange(target);
     }
-}
-
-void KxVynThemePartCommand::hover(int index)
-{
-    if (index < 0)
-        m_preview->endPreview(false);
-    else
-        m_preview->beginPreviewEx(m_step, { index });
-}
-
-void KxVynThemePartCommand::onIndexClicked(int index)
-{
-    if (m_preview->isInPreview())
-        m_preview->endPreview(true);
-    else
-        changeInStep(KxApplication::coreApplication(), m_step, [&] { apply(index); });
 }
 
 KxVynThemeEffectsCommand::KxVynThemeEffectsCommand(QObject *host, QObject *parent)

@@ -1,11 +1,10 @@
 #pragma once
 // Other colours or other fonts for a design that else stays as it is.
-#include "core/app/gallery/gallery_command.h"
-#include "core/app/gallery/preview.h"
+#include "core/app/gallery/preview_gallery.h"
 
 struct ITheme;
 
-class KxVynThemePartCommand : public KxGalleryCommand {
+class KxVynThemePartCommand : public KPreviewGalleryCommand {
     Q_OBJECT
 public:
     void update() override;
@@ -16,15 +15,12 @@ protected:
     KxVynThemePartCommand(QObject *host, QObject *parent, int part, const QString &step);
     virtual void applyTo(ITheme *theme, int index) const;
     virtual bool isIn(ITheme *theme, int index) const;
-    void onIndexClicked(int index) override;
+    QString step() const override { return m_step; }
+    void apply(int index) override;
 
 private:
-    void apply(int index);
-    void hover(int index);
-
     const int m_part;
     const QString m_step;
-    KTransPreviewEx *m_preview;
 };
 
 /// Other lines, fills and shadows for all shapes that take theirs from the theme.

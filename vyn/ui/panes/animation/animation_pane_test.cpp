@@ -6,6 +6,8 @@
 #include "core/store/trans_guard.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -141,9 +143,9 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     info->GetPaneAgent()->QueryService(iidOf<ICoordCore>(), places.putVoid());
     QRectF page;
     places->GetItemRect(0, &page);
-    const QRectF title = slide->getShapeTree()->childAt(0)->getActiveShapeVisual()->getAnchorRect();
+    const QRectF frame = slide->getShapeTree()->childAt(0)->getActiveShapeVisual()->getAnchorRect();
     const auto at = [&](double x, double y) {
-        QPointF point = page.topLeft() + title.center() + QPointF(x * page.width(), y * page.height());
+        QPointF point = page.topLeft() + frame.center() + QPointF(x * page.width(), y * page.height());
         coord->TwipsToDeviceF(&point, 1);
         return point.toPoint();
     };
@@ -159,6 +161,19 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
     second->undo().Undo(0, 2);
     EXPECT_NEAR(start().y(), 0, 1e-6);
+
+    // Whoever presses a path means it, also while its shape is selected.
+    zbase::tv_stdptr<vynoldapi::Shape> title;
+    ASSERT_EQ(S_OK, createShape(second, slide->getShapeTree()->childAt(0), title.put()));
+    ASSERT_EQ(S_OK, title->Select(KVariant(true)));
+    const int shapes = slide->getShapeTree()->childCount();
+    view->repaint();
+    mouse(view, QEvent::MouseButtonPress, at(0.15, 0));
+    mouse(view, QEvent::MouseButtonRelease, at(0.15, 0));
+    key(view, Qt::Key_Delete);
+    EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
+    EXPECT_EQ(slide->getShapeTree()->childCount(), shapes);
+    second->undo().Undo(0, 1);
 
     pane->hide();
     drag(view, at(0.15, 0), at(0.15, 0.2));

@@ -155,6 +155,8 @@ public:
         std::vector<PlayedStep> played;
         for (size_t i = 0; i < m_begins.size() && m_begins[i] <= time; ++i)
             played.push_back({ 0, int(i), time - m_begins[i] });
+        for (size_t i = 0; i + 1 < played.size(); ++i)
+            played[i].followedAt = m_begins[i + 1] - m_begins[i];
         return played;
     }
     double duration = 0;

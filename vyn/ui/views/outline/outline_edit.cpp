@@ -294,8 +294,8 @@ bool KxOutlineEdit::mayReplace(Place from, Place to)
     refresh();
     if (m_shown.empty())
         return true;
-    const int first = m_shown[size_t(from.paragraph)].slide, last = m_shown[size_t(to.paragraph)].slide;
-    return first == last || mayDelete(first + 1, last);
+    int first = 0, last = 0;
+    return !m_outline->slidesThatGo(from, to, &first, &last) || mayDelete(first, last);
 }
 
 void KxOutlineEdit::write(const QString &text)

@@ -1,4 +1,4 @@
-#include "vyn/automation/slides/masters/design_copy.h"
+#include "vyn/application/designs/design_copy.h"
 
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/layouts/default_layouts.h"

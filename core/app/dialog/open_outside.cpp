@@ -1,0 +1,73 @@
+#include "core/app/dialog/open_outside.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/runtime/services.h"
+
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QDir>
+#include <QFileInfo>
+#include <QMimeDatabase>
+#include <QUrlQuery>
+
+static QString text(const char *source)
+{
+    return QCoreApplication::translate("OpenOutside", source);
+}
+
+static bool isWeb(const QUrl &url)
+{
+    static const QStringList schemes { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("ftp") };
+    return schemes.contains(url.scheme()) && !url.host().isEmpty();
+}
+
+QUrl plainMailLink(const QUrl &url)
+{
+    static const QStringList known { QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("subject"), QStringLiteral("body") };
+    QUrlQuery query;
+    for (const auto &item : QUrlQuery(url).queryItems(QUrl::FullyEncoded)) {
+        if (known.contains(item.first.toLower()))
+            query.addQueryItem(item.first, item.second);
+    }
+    QUrl plain(url);
+    plain.setFragment({});
+    plain.setQuery(query.isEmpty() ? QString() : query.query(QUrl::FullyEncoded));
+    return plain;
+}
+
+QUrl outsideTarget(const QString &address, const QString &folder)
+{
+    const QUrl url(address);
+    if (url.scheme() == QLatin1String("mailto"))
+        return plainMailLink(url);
+    if (isWeb(url))
+        return url;
+    const QString plain = url.isLocalFile() ? url.toLocalFile() : address;
+    for (const QString &name : { plain, QUrl::fromPercentEncoding(plain.toUtf8()) }) {
+        const QFileInfo file(QDir(folder), QString(name).replace(QLatin1Char('\\'), QLatin1Char('/')));
+        if (!name.isEmpty() && file.exists())
+            return QUrl::fromLocalFile(file.absoluteFilePath());
+    }
+    // "www.example.org" is meant for the web, "report.pdf" is a lost file.
+    const QUrl guessed = QUrl::fromUserInput(address);
+    const bool isSite = address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)
+        || (guessed.host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
+    return isWeb(guessed) && isSite ? guessed : QUrl();
+}
+
+OutsideAnswer openOutside(QWidget *parent, const QUrl &target)
+{
+    if (target.isEmpty())
+        return OutsideFailed;
+    const bool isFile = target.isLocalFile();
+    if (!isFile || !zrt::zsafe::KProcess::checkLocalFileSafe(target.toLocalFile())) {
+        const QString name = isFile ? QDir::toNativeSeparators(target.toLocalFile()) : target.toString(QUrl::FullyEncoded);
+        const QString question = isFile
+            ? text("“%1” may start a program. Open it only if you know where this presentation comes from.")
+            : text("This link leaves the presentation and opens “%1”.");
+        if (zMessageBox(parent, question.arg(name), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
+            != AnswerYes)
+            return OutsideRefused;
+    }
+    return QDesktopServices::openUrl(target) ? OutsideOpened : OutsideFailed;
+}

@@ -1,0 +1,75 @@
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/open_outside.h"
+
+#include <gtest/gtest.h>
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+namespace {
+
+/// Stands for the desktop.
+class Opener : public QObject {
+    Q_OBJECT
+public:
+    Opener()
+    {
+        for (const char *scheme : { "file", "http", "https", "mailto" })
+            QDesktopServices::setUrlHandler(QLatin1String(scheme), this, "open");
+    }
+    ~Opener() override
+    {
+        for (const char *scheme : { "file", "http", "https", "mailto" })
+            QDesktopServices::unsetUrlHandler(QLatin1String(scheme));
+        prepareTestAnswers({});
+    }
+    Q_INVOKABLE void open(const QUrl &url) { opened.append(url); }
+    QList<QUrl> opened;
+};
+
+}
+
+TEST(OpenOutside, asksForAllButDocuments)
+{
+    const QTemporaryDir folder;
+    const struct { const char *name, *contents; bool asks; } cases[] = {
+        { "a.txt", "words", false }, { "b.csv", "1,2", false }, { "c.PNG", "\x89PNG\r\n\x1a\n", false }, { "d.pdf", "%PDF-1.4", false },
+        { "e.jar", "PK\3\4", true }, { "f.sh", "#!/bin/sh\n", true }, { "g.DESKTOP", "[Desktop Entry]\n", true }, { "h.jnlp", "<jnlp/>", true },
+        { "i.vbs", "x", true }, { "j.html", "<html>", true }, { "k.exe", "MZ", true }, { "l.AppImage", "\177ELF", true },
+        { "m.txt", "#!/bin/sh\nrm x\n", true }, { "n.m3u", "#EXTM3U\nhttp://example.org/a\n", true }, { "o.svg", "<svg/>", true },
+        { "p", "?\1\2", true },
+    };
+    Opener desktop;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(QLatin1String(c.name)));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(c.contents);
+        file.close();
+        const QUrl target = outsideTarget(QLatin1String(c.name), folder.path());
+        EXPECT_EQ(file.fileName(), target.toLocalFile());
+        prepareTestAnswers({ AnswerNo });
+        EXPECT_EQ(c.asks ? OutsideRefused : OutsideOpened, openOutside(nullptr, target)) << c.name;
+        EXPECT_EQ(c.asks, desktop.opened.isEmpty()) << c.name;
+        desktop.opened.clear();
+    }
+    prepareTestAnswers({ AnswerNo, AnswerYes });
+    EXPECT_EQ(OutsideRefused, openOutside(nullptr, outsideTarget(QStringLiteral("http://example.org/?who=me"))));
+    EXPECT_EQ(OutsideOpened, openOutside(nullptr, outsideTarget(QStringLiteral("www.example.org"))));
+    EXPECT_EQ(1, desktop.opened.size());
+}
+
+TEST(OpenOutside, mailLinksAttachNothing)
+{
+    const struct { const char *address, *plain; } cases[] = {
+        { "mailto:a@b?attach=/etc/passwd", "mailto:a@b" },
+        { "mailto:a@b?Subject=Hi%26attach=1&attachment=x&cc=c@d", "mailto:a@b?Subject=Hi%26attach%3D1&cc=c@d" },
+        { "MAILTO:a@b?body=1%0A2#x", "mailto:a@b?body=1%0A2" },
+        { "javascript:alert(1)", "" }, { "smb://server/x", "" }, { "gone.txt", "" }, { "", "" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(QLatin1String(c.plain), outsideTarget(QLatin1String(c.address), QDir::tempPath()).toString(QUrl::FullyEncoded)) << c.address;
+}
+
+#include "open_outside_test.moc"

@@ -1,0 +1,279 @@
+#include "core/chart/chart_parts.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/runtime/texts.h"
+
+#include <algorithm>
+
+namespace chart {
+
+namespace {
+
+constexpr char Words = PartRow::HasWords, Goes = PartRow::Goes;
+constexpr PartRow kRows[] = {
+    { Part::None, PartRow::Space, "", "Chart Area", "HINT_CHARTAREA", "图表", Words },
+    { Part::ChartArea, PartRow::Space, "", "Chart Area", "HINT_CHARTAREA", "图表", Words },
+    { Part::PlotArea, PartRow::Chart, "c:plotArea", "Plot Area", "HINT_PLOTAREA", nullptr, 0 },
+    { Part::Title, PartRow::Chart, "c:title", "Chart Title", "HINT_CHARTTITLE", nullptr, Words | Goes },
+    { Part::Legend, PartRow::Chart, "c:legend", "Legend", "HINT_LEGEND", "图例", Words | Goes },
+    { Part::LegendEntry, PartRow::Chart, "c:legend", "Legend Entry", "HINT_LEGENDENTRY", nullptr, Words | Goes },
+    { Part::DataTable, PartRow::Chart, "c:plotArea/c:dTable", "Data Table", "HINT_DATATABLE", nullptr, Words | Goes },
+    { Part::Axis, PartRow::Axis, "", "Axis", "HINT_AXIS", nullptr, Words | Goes },
+    { Part::AxisTitle, PartRow::Axis, "c:title", "Title", "HINT_TITLE", nullptr, Words | Goes },
+    { Part::Gridlines, PartRow::Axis, "c:majorGridlines", "Major Gridline", "HINT_MAJORGRIDLINE", nullptr, Goes },
+    { Part::MinorGridlines, PartRow::Axis, "c:minorGridlines", "Minor Gridline", "HINT_MINORGRIDLINE", nullptr, Goes },
+    { Part::Series, PartRow::Series, "", "Series", "HINT_SERIES", "S%1", Goes },
+    { Part::Labels, PartRow::Series, "c:dLbls", "Data Label", "HINT_DATALABEL", "S%1", Words | Goes },
+    { Part::Trendline, PartRow::Series, "c:trendline", "Trendline", "HINT_TRENDLINE", nullptr, Goes },
+    { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "HINT_ERRORBAR", "S%1E", Goes },
+    { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", "HINT_DROPLINES", nullptr, Goes },
+    { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", "HINT_HIGTLOWLINES", nullptr, Goes },
+    { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", "HINT_SERIESLINES", nullptr, Goes },
+    { Part::UpBars, PartRow::Group, "c:upDownBars/c:upBars", "Up-Bars", "HINT_UPBARS", nullptr, Goes },
+    { Part::DownBars, PartRow::Group, "c:upDownBars/c:downBars", "Down-Bars", "HINT_DOWNBARS", nullptr, Goes },
+};
+
+QString tr(const char *source, const char *key)
+{
+    return QString::fromUtf16(zrt::kCachedTr("zav_chart", source, key));
+}
+
+/// The one for a point, made when there is none.
+Node *pointOf(Node &owner, const char *name, int point, bool make)
+{
+    for (Node *each : owner.all(name)) {
+        if (int(each->number("c:idx", -1)) == point)
+            return each;
+    }
+    if (!make)
+        return nullptr;
+    Node *fresh = owner.add(name);
+    fresh->set("c:idx", point);
+    return fresh;
+}
+
+Node *labelOf(Node &labels, int point, bool make)
+{
+    Node *label = pointOf(labels, "c:dLbl", point, false);
+    if (label || !make)
+        return label;
+    label = pointOf(labels, "c:dLbl", point, true);
+    // It shows what the others do.
+    for (const char *what : { "c:dLblPos", "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" }) {
+        if (labels.find(what))
+            label->set(what, labels.value(what));
+    }
+    return label;
+}
+
+Node *inSeries(Node &series, const PartRef &part, const char *path, bool make)
+{
+    if (part.part == Part::Series)
+        return part.point < 0 ? &series : pointOf(series, "c:dPt", part.point, make);
+    if (part.part == Part::ErrorBars)
+        return findErrorBars(series, part.point == 1);
+    if (part.part == Part::Trendline) {
+        const std::vector<Node *> all = series.all(path);
+        return all.empty() ? nullptr : all[part.point >= 0 && size_t(part.point) < all.size() ? size_t(part.point) : 0];
+    }
+    Node *labels = make ? series.make(path) : series.find(path);
+    return labels && part.point >= 0 ? labelOf(*labels, part.point, make) : labels;
+}
+
+/// The remembered text of a point: of c:tx, c:cat and their kind.
+QString rememberedText(const Node *data, int point)
+{
+    if (!data)
+        return {};
+    for (const auto &child : data->children()) {
+        if (child->is("c:v"))
+            return child->text();
+        if (child->is("c:pt") && int(child->attribute("idx").toInt()) != point)
+            continue;
+        const QString text = rememberedText(child.get(), point);
+        if (!text.isNull())
+            return text;
+    }
+    return {};
+}
+
+QString seriesName(const Node &root, int index)
+{
+    const Node *series = findSeries(root, index), *words = series ? series->find("c:tx") : nullptr;
+    QString name = rememberedText(words, 0);
+    for (int i = 1; !rememberedText(words, i).isNull() && !words->find("c:v"); ++i)
+        name += QLatin1Char(' ') + rememberedText(words, i);
+    return name.isEmpty() ? tr("Series", "HINT_SERIES") + QString::number(index + 1) : name;
+}
+
+struct AxisWords {
+    bool isSecondary = false, isHorizontal = false, isRadar = false, isCategory = false;
+    AxisWords(const Node &root, const Node &axis)
+        : isSecondary(&axis == axisOf(root, CategoryAxis, true) || &axis == axisOf(root, ValueAxis, true))
+        , isHorizontal(axis.value("c:axPos") == QLatin1String("b") || axis.value("c:axPos") == QLatin1String("t"))
+        , isCategory(!axis.is("c:valAx"))
+    {
+        for (const Node *group : groupsOf(root)) {
+            for (const Node *id : group->all("c:axId"))
+                isRadar |= group->is("c:radarChart") && id->attribute("val") == axis.value("c:axId");
+        }
+    }
+    int number() const { return 1 + isHorizontal + 2 * isSecondary; }
+    QString name() const
+    {
+        return (isSecondary ? tr("Secondary", "HINT_SECONDARY") : QString())
+            + QStringLiteral("%1 (%2) %3")
+                  .arg(isRadar            ? tr("Radar", "HINT_RADAR")
+                          : isHorizontal ? tr("Horizontal", "HINT_HORIZONTAL")
+                                         : tr("Vertical", "HINT_VERTICAL"),
+                      isCategory ? tr("Category", "HINT_CATEGORY") : tr("Value", "HINT_VALUE"), tr("Axis", "HINT_AXIS"));
+    }
+};
+
+}
+
+const PartRow &rowOf(Part part)
+{
+    return *std::find_if(std::begin(kRows), std::end(kRows) - 1, [part](const PartRow &row) { return row.part == part; });
+}
+
+Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
+{
+    Node &root = const_cast<Node &>(constRoot);
+    const PartRow &row = rowOf(part.part);
+    Node *home = nullptr;
+    switch (row.home) {
+    case PartRow::Space: return &root;
+    case PartRow::Chart: home = root.make("c:chart"); break;
+    case PartRow::Axis: home = findAxis(root, part.axis); break;
+    case PartRow::Series:
+        home = findSeries(root, part.series);
+        return home ? inSeries(*home, part, row.path, make) : nullptr;
+    case PartRow::Group: {
+        // Whether a group has lines is chosen for it as a whole, so none are made here.
+        const std::vector<Node *> groups = groupsOf(root);
+        for (size_t i = 0; i < groups.size(); ++i) {
+            Node *found = part.group < 0 || size_t(part.group) == i ? groups[i]->find(row.path) : nullptr;
+            if (found)
+                return found;
+        }
+        return nullptr;
+    }
+    }
+    return !home || !*row.path ? home : make ? home->make(row.path) : home->find(row.path);
+}
+
+/// Entries count as they stand; deleted ones keep their number.
+static bool removeEntry(const Node &root, Node &legend, const PartRef &part)
+{
+    const Source source = read(root.toMarkup());
+    int number = 0;
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.series) {
+            if (series.index == part.series) {
+                Node *entry = legend.add("c:legendEntry");
+                entry->set("c:idx", part.point >= 0 ? part.point : number);
+                entry->set("c:delete", true);
+                return true;
+            }
+            ++number;
+        }
+    }
+    return false;
+}
+
+bool removeElement(Node &root, const PartRef &part)
+{
+    const PartRow &row = rowOf(part.part);
+    Node *element = row.can & PartRow::Goes ? elementOf(root, part, part.part == Part::Labels && part.point >= 0) : nullptr;
+    if (!element)
+        return false;
+    switch (part.part) {
+    case Part::Title: setTitle(*root.make("c:chart"), QString()); return true;
+    case Part::LegendEntry: return removeEntry(root, *element, part);
+    case Part::Axis: element->set("c:delete", true); return true;
+    case Part::Series: removeSeries(root, part.series), settleSeries(root); return true;
+    case Part::Labels:
+        if (part.point < 0) {
+            setLabels(root, part.series, "none");
+        } else {
+            const QString index = element->value("c:idx");
+            element->clear();
+            element->set("c:idx", index);
+            element->set("c:delete", true);
+        }
+        return true;
+    default: break;
+    }
+    const QByteArray name = QByteArray(row.path).split('/').first(); // up and down bars only exist together
+    switch (row.home) {
+    case PartRow::Chart: part.part == Part::DataTable ? setDataTable(root, false, false) : root.make("c:chart")->remove(element); break;
+    case PartRow::Axis: findAxis(root, part.axis)->remove(element); break;
+    case PartRow::Series: findSeries(root, part.series)->remove(element); break;
+    default:
+        const std::vector<Node *> groups = groupsOf(root);
+        for (size_t i = 0; i < groups.size(); ++i) {
+            if (part.group < 0 || size_t(part.group) == i)
+                groups[i]->remove(name.constData());
+        }
+    }
+    return true;
+}
+
+QString nameOf(const Node &root, const PartRef &part)
+{
+    const PartRow &row = rowOf(part.part);
+    const QString name = tr(row.name, row.key);
+    if (row.home == PartRow::Axis) {
+        const Node *axis = findAxis(root, part.axis);
+        const QString of = axis ? AxisWords(root, *axis).name() : tr("Axis", "HINT_AXIS");
+        return *row.path ? of + QLatin1Char(' ') + name : of;
+    }
+    if (row.home == PartRow::Group)
+        return part.group < 0 ? name : QStringLiteral("%1 %2").arg(name).arg(part.group + 1);
+    if (part.series < 0)
+        return name;
+    const QString series = QStringLiteral("%1 “%2”").arg(tr("Series", "HINT_SERIES"), seriesName(root, part.series));
+    const QString words = part.part == Part::Series ? QString() : QLatin1Char(' ') + name;
+    if (part.part == Part::Trendline)
+        return series + words + QLatin1Char(' ') + QString::number(part.point + 1);
+    if (part.part == Part::ErrorBars)
+        return series + QLatin1String(part.point == 1 ? " X" : " Y") + words;
+    if (part.point < 0)
+        return series + words;
+    const Node *node = findSeries(root, part.series);
+    const QString category = rememberedText(node ? node->find("c:cat") : nullptr, part.point);
+    return series + QLatin1Char(' ') + tr("Point", "HINT_POINT") + QLatin1Char(' ')
+        + (category.isEmpty() ? QString::number(part.point + 1) : QLatin1Char('"') + category + QLatin1Char('"')) + words;
+}
+
+QString codeOf(const Node &root, const PartRef &part)
+{
+    const PartRow &row = rowOf(part.part);
+    if (row.home == PartRow::Axis) {
+        const Node *axis = findAxis(root, part.axis);
+        if (!axis)
+            return {};
+        const AxisWords words(root, *axis);
+        if (part.part == Part::Axis)
+            return tr("Axis", "HINT_AXIS") + QString::number(words.number());
+        if (part.part == Part::AxisTitle)
+            return QStringLiteral("%1 %2 %3").arg(tr("Text", "HINT_TEXT"), tr("AXIS", "CHART_FORMATTING_AXIS")).arg(words.number());
+        return QStringLiteral("%1 %2").arg(tr("Gridline", "HINT_GRIDLINE")).arg(1 + (part.part == Part::MinorGridlines) + 2 * words.isHorizontal);
+    }
+    if (part.part == Part::Title)
+        return tr("Title", "HINT_TITLE");
+    if (part.part == Part::Series && part.point < 0)
+        return seriesName(root, part.series);
+    if (part.part == Part::Trendline) {
+        const Node *line = elementOf(root, part), *own = line ? line->find("c:name") : nullptr;
+        return own ? own->text() : nameOf(root, part);
+    }
+    if (!row.code)
+        return nameOf(root, part);
+    const QString code = QString::fromUtf8(part.point >= 0 && part.part != Part::ErrorBars ? "S%1P%2" : row.code);
+    const QString text = part.part == Part::Labels ? tr("Text", "HINT_TEXT") : QString();
+    return text + (code.contains(QLatin1String("%2")) ? code.arg(part.series + 1).arg(part.point + 1) : code.contains(QLatin1Char('%')) ? code.arg(part.series + 1) : code);
+}
+
+}

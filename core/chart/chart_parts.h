@@ -1,0 +1,31 @@
+#pragma once
+// All that differs between the elements of a chart, one row each.
+#include "core/chart/chart_scene.h"
+
+namespace chart {
+
+class Node;
+
+struct PartRow {
+    enum Home : char { Space, Chart, Axis, Series, Group };
+    enum Can : char { Nothing = 0, HasWords = 1, Goes = 2 };
+
+    Part part;
+    Home home; ///< the element that holds it
+    const char *path; ///< below its home; empty: the home itself
+    const char *name, *key; ///< for people; key: of the translation
+    const char *code; ///< for scripts: %1 the series, %2 the point; null: like for people
+    char can;
+};
+const PartRow &rowOf(Part part);
+
+/// The element with the look, or the text format, of a part; null when there is none and `make` doesn't ask for one.
+Node *elementOf(const Node &root, const PartRef &part, bool make = false);
+/// Takes it out. False when it can't be.
+bool removeElement(Node &root, const PartRef &part);
+/// As people read it: "Series 1 Point 3".
+QString nameOf(const Node &root, const PartRef &part);
+/// The short name by which scripts tell elements apart: "S1P3".
+QString codeOf(const Node &root, const PartRef &part);
+
+}

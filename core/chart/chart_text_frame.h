@@ -1,0 +1,47 @@
+#pragma once
+// The words of a title, for typing and formatting as in any text.
+#include "core/chart/chart_scene.h"
+#include "core/text/text_frame.h"
+
+namespace chart {
+
+class KCTChartLayer;
+class Node;
+
+/// A face over the chart's markup, which stays the truth: it is read from there, and each change is written back. Child
+/// of the chart, made when somebody needs the text, and lives as long as the chart.
+class KCTTextFrame final : public drawing::AbstractTextFrame {
+public:
+    /// rotation: degrees.
+    KCTTextFrame(const PartRef &of, double rotation);
+
+    const PartRef &of() const { return m_of; }
+    /// Reads again if the markup isn't what it knows. An element that is gone has an empty text.
+    void follow();
+
+    int getLayerType() const override;
+    QList<zav::KStyleSheet *> getTextStyleSheets() override;
+    /// Writes a changed text.
+    void notifyModelChanged(unsigned hint) override;
+
+protected:
+    /// Without a store: undo knows the markup only.
+    KTextStreamBase *createTextStream(IKDataLayer *) override { return AbstractTextFrame::createTextStream(nullptr); }
+
+private:
+    KCTChartLayer *chart() const;
+    /// The words as the chart shows them; of no part when it doesn't.
+    SceneText shown() const;
+    /// What the chart says now.
+    QByteArray markup() const;
+    /// The text as the writer spells it.
+    std::unique_ptr<Node> written();
+    void write();
+
+    const PartRef m_of;
+    QByteArray m_known, m_written, m_knownLook;
+    zbase::tv_stdptr<zav::KStyleSheet> m_look;
+    bool m_isBusy = false;
+};
+
+}

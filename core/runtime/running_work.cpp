@@ -1,0 +1,53 @@
+#include "core/runtime/running_work.h"
+
+#include "core/runtime/exec_guard.h"
+
+static QVector<KRunningWork *> &works()
+{
+    static auto *all = new QVector<KRunningWork *>;
+    return *all;
+}
+
+KRunningWorks *KRunningWorks::instance()
+{
+    static auto *works = new KRunningWorks;
+    return works;
+}
+
+KRunningWork::KRunningWork(const QString &title, std::function<void()> cancel, QObject *parent)
+    : QObject(parent)
+    , m_title(title)
+    , m_cancel(std::move(cancel))
+    , m_crashNote(_zav_GetExceptExecGuard()->noteWork(title.toUtf8().constData()))
+{
+    works().append(this);
+    Q_EMIT KRunningWorks::instance()->changed();
+}
+
+KRunningWork::~KRunningWork()
+{
+    _zav_GetExceptExecGuard()->forgetWork(m_crashNote);
+    works().removeOne(this);
+    Q_EMIT KRunningWorks::instance()->changed();
+}
+
+void KRunningWork::cancel()
+{
+    // It may end the work, and this object with it.
+    if (const auto cancel = m_cancel)
+        cancel();
+}
+
+void KRunningWork::setProgress(qint64 done, qint64 total)
+{
+    const int percent = total > 0 ? int(qBound<qint64>(0, done, total) * 100 / total) : -1;
+    if (percent == m_percent)
+        return;
+    m_percent = percent;
+    Q_EMIT KRunningWorks::instance()->changed();
+}
+
+QVector<KRunningWork *> KRunningWork::all()
+{
+    return works();
+}

@@ -1,0 +1,194 @@
+#include "vyn/application/designs/apply_design.h"
+
+#include "core/base/strings.h"
+#include "vyn/application/designs/design_copy.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+#include <set>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+std::vector<IMaster *> mastersOf(IPresentation *presentation)
+{
+    std::vector<IMaster *> masters;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        masters.push_back(master);
+    return masters;
+}
+
+std::vector<ISlide *> slidesOf(IPresentation *presentation)
+{
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
+bool isPreserved(IMaster *master)
+{
+    int preserved = 0;
+    return SUCCEEDED(master->design()->getPreserved(&preserved)) && preserved;
+}
+
+/// A copy, or what looks like it already. isNew: the copy has come in.
+HRESULT bringIn(KPresentation *target, IMaster *design, IMaster **own, bool *isNew)
+{
+    tv_stdptr<IMaster> copy;
+    HRESULT hr = copyMaster(design, target, -1, copy.put());
+    if (FAILED(hr))
+        return hr;
+    // Compared as a copy, which was fitted to the slides.
+    *own = findEquivalentDesign(copy.get());
+    *isNew = !*own;
+    if (*own)
+        return target->designs()->deleteDesign(copy->design());
+    *own = copy.get(); // the presentation keeps it
+    return giveUniqueDesignName(copy.get(), designName(design));
+}
+
+std::vector<ISlide *> slidesFor(const DesignUse &use, KPresentation *target, const std::vector<ISlideBase *> &pages)
+{
+    const std::vector<ISlide *> all = slidesOf(target);
+    std::vector<ISlide *> slides;
+    std::set<IMaster *> masters;
+    for (ISlideBase *page : pages)
+        masters.insert(masterOf(page));
+    for (ISlide *slide : all) {
+        const bool isMeant = use.slides == DesignUse::All
+            || (use.slides == DesignUse::OfTheirMasters && masters.count(masterOf(slide)))
+            || (use.slides == DesignUse::Given && std::find(pages.begin(), pages.end(), slide) != pages.end());
+        if (isMeant)
+            slides.push_back(slide);
+    }
+    return slides;
+}
+
+}
+
+IMaster *masterOf(ISlideBase *page)
+{
+    while (page && !dynamic_cast<IMaster *>(page))
+        page = page->getFollowedSlide();
+    return dynamic_cast<IMaster *>(page);
+}
+
+QString designName(IMaster *master)
+{
+    const WCHAR *name = nullptr;
+    return SUCCEEDED(master->getName(&name)) ? toQString(name) : QString();
+}
+
+bool isDesignNameTaken(const QString &name, IMaster *by)
+{
+    const std::vector<IMaster *> all = mastersOf(by->getPresentation());
+    return std::any_of(all.begin(), all.end(), [&](IMaster *other) { return other != by && designName(other) == name; });
+}
+
+HRESULT giveUniqueDesignName(IMaster *master, const QString &wanted)
+{
+    QString name = wanted;
+    for (int number = 1; isDesignNameTaken(name, master); ++number)
+        name = QStringLiteral("%1_%2").arg(number).arg(wanted);
+    return master->setName(wstr(name));
+}
+
+void ownDrawnShapes(KPresentation *read)
+{
+    const auto disown = [](ISlideBase *page) {
+        for (drawing::AbstractShape *shape : collectSlideShapes(page, [](drawing::AbstractShape *) { return true; }))
+            shape->setUserDrawn(false);
+    };
+    for (IMaster *master : mastersOf(read)) {
+        disown(master);
+        for (int i = 0; i < master->followLayoutCount(); ++i)
+            disown(master->followLayout(i));
+    }
+}
+
+IMaster *findEquivalentDesign(IMaster *design)
+{
+    for (IMaster *other : mastersOf(design->getPresentation())) {
+        if (other != design && compareDesigns(design, other) == S_OK)
+            return other;
+    }
+    return nullptr;
+}
+
+HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use, const std::vector<ISlideBase *> &pages,
+    IMaster **used)
+{
+    if (!target || !design)
+        return E_INVALIDARG;
+    const std::vector<ISlide *> slides = slidesFor(use, target, pages);
+    std::set<IMaster *> replaced;
+    for (ISlide *slide : slides)
+        replaced.insert(masterOf(slide));
+    if (use.slides == DesignUse::OfTheirMasters) {
+        for (ISlideBase *page : pages)
+            replaced.insert(masterOf(page));
+    }
+
+    IMaster *own = design;
+    bool isNew = false, changed = false;
+    IPresentation *source = design->getPresentation();
+    if (source != target) {
+        HRESULT hr = bringIn(target, design, &own, &isNew);
+        for (IMaster *other : mastersOf(source)) {
+            IMaster *ignored = nullptr;
+            bool added = false;
+            if (SUCCEEDED(hr) && use.also & DesignUse::WholeFile && other != design)
+                hr = bringIn(target, other, &ignored, &added);
+            changed |= added;
+        }
+        if (FAILED(hr))
+            return hr;
+    }
+    if (used)
+        *used = own;
+    changed |= isNew;
+
+    // Several old masters would all leave their logos on the new one.
+    IMaster *single = isNew && replaced.size() == 1 ? *replaced.begin() : nullptr;
+    if (single && use.also & DesignUse::DrawnShapes)
+        copyDesignShape(single, own);
+    if (single && use.also & DesignUse::Transitions)
+        copyDesignTrans(single, own);
+    for (ISlide *slide : slides) {
+        const HRESULT hr = changeSlideDesign(slide, own);
+        if (FAILED(hr))
+            return hr;
+        changed |= hr == S_OK;
+        if (use.also & DesignUse::DropOwnThemes && slide->getThemeOverride()) {
+            slide->setThemeOverride(nullptr);
+            changed = true;
+        }
+    }
+    if (use.also & DesignUse::Preserve && !isPreserved(own)) {
+        own->design()->setPreserved(1);
+        changed = true;
+    }
+
+    if (use.also & (DesignUse::RemoveReplaced | DesignUse::RemoveOthers)) {
+        std::set<IMaster *> needed { own };
+        for (ISlide *slide : slidesOf(target))
+            needed.insert(masterOf(slide));
+        for (IMaster *master : mastersOf(target)) {
+            const bool goes = use.also & DesignUse::RemoveOthers || replaced.count(master);
+            if (goes && !needed.count(master) && !isPreserved(master))
+                changed |= SUCCEEDED(target->designs()->deleteDesign(master->design()));
+        }
+    }
+    return changed ? S_OK : S_FALSE;
+}

@@ -1,0 +1,338 @@
+#include "vyn/application/windows/command_route.h"
+
+#include "core/base/strings.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/uil_global.h"
+#include "core/runtime/exec_guard.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/main_window.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QThread>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int Running = 12;
+
+/// Masters are only offered where masters are shown.
+constexpr uint32_t kMasterCommands[] = { CmdDuplicateSlideMaster, CmdNewSlideMaster, CmdNewSlideLayout, CmdDeleteMaster,
+    CmdRenameMaster };
+
+HRESULT answer(void *out, ZVALUE value)
+{
+    if (out)
+        *static_cast<ZVALUE *>(out) = value;
+    return S_OK;
+}
+
+// ---- What runs at the moment ----
+
+/// A call while it runs or is asked. Each lies on the stack above the one that it came from.
+class Frame {
+public:
+    explicit Frame(const CommandCall &call)
+        : call(&call)
+        , loops(QThread::currentThread()->loopLevel())
+        , front(KVApplication::getInstance()->frontWindow())
+        , outer(s_top)
+    {
+        s_top = this;
+    }
+    ~Frame() { s_top = outer; }
+    Frame(const Frame &) = delete;
+
+    static const Frame *current()
+    {
+        return s_top && s_top->loops == QThread::currentThread()->loopLevel() ? s_top : nullptr;
+    }
+
+    const CommandCall *const call;
+    const int loops;
+    const IKWindow *const front; ///< compared, never used
+    Frame *const outer;
+
+private:
+    static Frame *s_top;
+};
+Frame *Frame::s_top = nullptr;
+
+// ---- Where a command goes ----
+
+struct Place {
+    explicit Place(const CommandCall &call)
+        : window(call.window.get())
+    {
+        if (!window)
+            return;
+        window->get_ViewType(&viewType);
+        pane = viewType == ViewType::Presenter ? window->findPaneByKind(PresenterShowView)
+            : viewType == ViewType::Reading    ? window->findPaneByKind(ReadingView)
+                                               : window->activePane();
+    }
+
+    KVDocumentWindow *window;
+    KVPane *pane = nullptr; ///< the one that takes commands
+    int32_t viewType = ViewType::None;
+};
+
+/// In the order in which they are asked.
+std::vector<zbase::tv_stdptr<ICommandDispatcherEx>> dispatchers(const CommandCall &call)
+{
+    std::vector<zbase::tv_stdptr<ICommandDispatcherEx>> all;
+    for (ICommandDispatcherEx *one : { call.window ? call.window->activePageDispatcher() : nullptr,
+             call.window ? call.window->windowDispatcher() : nullptr,
+             call.mainWindow ? call.mainWindow->commandDispatcher() : nullptr }) {
+        if (one)
+            all.emplace_back(one);
+    }
+    return all;
+}
+
+// ---- Gates ----
+
+/// Those that refuse a run and grey the button, too.
+bool isOpen(const CommandCall &call)
+{
+    auto *presentation = call.window ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
+    if (!presentation || !presentation->coreDocument())
+        return true;
+    return (!presentation->IsBusy() || commandMay(call.id, WhileBusy))
+        && (presentation->coreDocument()->canEdit() || commandMay(call.id, WhileProtected));
+}
+
+/// A drag that a command interrupts would end with the wrong shapes.
+bool disturbsDrag(const CommandCall &call, KVPane *pane)
+{
+    return pane && !commandMay(call.id, WhileDragging) && hasLocalOrCaptureUilState(pane)
+        && !isTouchEndNoMouseReleased(pane);
+}
+
+// ---- Running ----
+
+/// Notes what runs, for the report after a crash.
+class Stage {
+public:
+    explicit Stage(uint32_t id)
+        : m_id(int(id))
+        , m_noted(id >= 1000 && id <= 65535 && _zav_GetProcessStage() == Running)
+        , m_name(QByteArray::number(id))
+    {
+        if (m_noted)
+            _zav_SetProcessStage(m_id);
+        KExceptExitOpChecker::getInstance()->EnterOp(4, m_name.constData(), nullptr, 0);
+    }
+    ~Stage()
+    {
+        KExceptExitOpChecker::getInstance()->LeaveOp(4, m_name.constData(), false);
+        if (m_noted && _zav_GetProcessStage() == m_id)
+            _zav_SetProcessStage(Running);
+    }
+
+private:
+    const int m_id;
+    const bool m_noted;
+    const QByteArray m_name;
+};
+
+/// Null while none runs.
+const CommandCall *s_outermost = nullptr;
+std::vector<CommandListener *> &listeners()
+{
+    static std::vector<CommandListener *> all;
+    return all;
+}
+
+HRESULT route(const CommandCall &call)
+{
+    const GUID group = commandGroup(call.id);
+    Place place(call);
+    if (!isOpen(call) || disturbsDrag(call, place.pane))
+        return E_ACCESSDENIED;
+    const auto runIn = [&](auto *target) { return target->Exec(&group, call.id, call.option, call.arguments); };
+    if (call.id == CmdSelectObjects && place.pane)
+        return S_OK;
+    if (call.id == CmdPrint && place.viewType == ViewType::PrintPreview)
+        return S_OK;
+    // New shapes are drawn on the slide, whichever pane people came from.
+    const int drawn = place.viewType == ViewType::Normal ? int(SlideView)
+        : place.viewType == ViewType::SlideMaster        ? int(MasterView)
+                                                         : -1;
+    if (KVPane *slide = call.id == CmdDynamicShape && drawn >= 0 ? place.window->findPaneByKind(drawn) : nullptr) {
+        slide->Activate();
+        place.pane = slide;
+    }
+    const zbase::tv_stdptr<IKView> alive(place.pane);
+    HRESULT result = place.pane ? runIn(place.pane) : NotHandled;
+    if (result != NotHandled)
+        return result;
+    // The pane may have changed what the window shows.
+    for (const auto &dispatcher : dispatchers(call)) {
+        result = runIn(dispatcher.get());
+        if (result != NotHandled)
+            break;
+    }
+    return result;
+}
+
+}
+
+CommandCall::CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow *window, IDataPump *arguments)
+    : id(id)
+    , arguments(arguments)
+    , mainWindow(mainWindow)
+    , window(window)
+{
+}
+
+CommandCall CommandCall::here(uint32_t id, IDataPump *arguments)
+{
+    KVApplication *application = KVApplication::getInstance();
+    KVPresentation *presentation = application->activePresentation();
+    KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
+    auto *window = windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
+    IKMainWindow *mainWindow = window ? window->GetMainWindow() : application->activeMainWindow();
+    return { id, static_cast<KVMainWindow *>(mainWindow), window, arguments };
+}
+
+int CommandCall::number(uint32_t kind, int standard) const
+{
+    ZVALUE value = standard;
+    const GUID group = commandGroup(id);
+    return arguments && SUCCEEDED(arguments->Get(&group, stateCode(kind, id), nullptr, &value)) ? int(value) : standard;
+}
+
+QString CommandCall::text() const
+{
+    ZVALUE value = 0;
+    const GUID group = commandGroup(id);
+    if (!arguments || FAILED(arguments->Get(&group, stateCode(StateText, id), nullptr, &value)))
+        return {};
+    const BSTR text = reinterpret_cast<BSTR>(value);
+    const QString answer = bstrToQString(text);
+    SysFreeString(text);
+    return answer;
+}
+
+HRESULT CommandCall::change(const NamedText &name, const std::function<HRESULT()> &edit) const
+{
+    IKDocument *document = window ? window->GetPresentation() : nullptr;
+    if (!document)
+        return E_FAIL;
+    KTransToolGuard step(document->GetTextTransactionTool(), name);
+    const HRESULT result = edit();
+    step.done = result == S_OK;
+    return result;
+}
+
+HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    ZVALUE &answer = *static_cast<ZVALUE *>(out);
+    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound(m_value.toDouble());
+    return S_OK;
+}
+
+const CommandCall *CommandCall::current()
+{
+    const Frame *frame = Frame::current();
+    return frame ? frame->call : nullptr;
+}
+
+IKWindow *commandWindow()
+{
+    const Frame *frame = Frame::current();
+    KVDocumentWindow *window = frame ? frame->call->window.get() : nullptr;
+    const bool goesOn = window && !window->IsDestroyed() && KVApplication::getInstance()->frontWindow() == frame->front;
+    return goesOn ? static_cast<IKVynWindow *>(window) : nullptr;
+}
+
+HRESULT runCommand(const CommandCall &call)
+{
+    const zbase::tv_stdptr<IKMainWindow> alive(call.mainWindow);
+    const Frame frame(call);
+    const Stage stage(call.id);
+    if (s_outermost)
+        return route(call);
+
+    s_outermost = &call;
+    const auto told = listeners(); // they may stop listening meanwhile
+    for (CommandListener *listener : told)
+        listener->commandBegins(call);
+    const HRESULT result = route(call);
+    for (CommandListener *listener : told) {
+        if (std::count(listeners().begin(), listeners().end(), listener))
+            listener->commandEnded(call, result);
+    }
+    s_outermost = nullptr;
+    return result;
+}
+
+HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
+{
+    const Frame frame(call);
+    const GUID group = commandGroup(call.id);
+    const uint32_t code = stateCode(kind, call.id);
+    const Place place(call);
+    if (kind == StateEnabled) {
+        if (!isOpen(call) || (!place.pane && !commandMay(call.id, WithoutPane))
+            || (place.pane && place.pane->GetKind() == NotesView && commandMay(call.id, NotInNotes)))
+            return answer(out, 0);
+        if (!place.pane)
+            return answer(out, 1);
+    }
+    if (place.pane && call.id == CmdSelectObjects)
+        return kind ? answer(out, 1) : S_OK;
+    if (!place.window && kind == StateVisible
+        && std::find(std::begin(kMasterCommands), std::end(kMasterCommands), call.id) != std::end(kMasterCommands))
+        return answer(out, 0);
+
+    HRESULT result = place.pane ? place.pane->Get(&group, code, in, out) : NotHandled;
+    if (result == NotHandled) {
+        for (const auto &dispatcher : dispatchers(call)) {
+            result = dispatcher->Get(&group, code, in, out);
+            if (result != NotHandled)
+                break;
+        }
+    }
+    return kind == StateVisible && call.id == CmdFont ? answer(out, 1) : result;
+}
+
+CommandState stateOf(const CommandCall &call)
+{
+    CommandState state;
+    const auto ask = [&](uint32_t kind, ZVALUE standard) {
+        ZVALUE value = standard;
+        return SUCCEEDED(askCommand(call, kind, nullptr, &value)) ? value : standard;
+    };
+    const auto askText = [&](uint32_t kind) {
+        const BSTR text = reinterpret_cast<BSTR>(ask(kind, 0));
+        const QString answer = bstrToQString(text);
+        SysFreeString(text);
+        return answer;
+    };
+    state.known = askCommand(call, StateRefresh, nullptr, nullptr) != NotHandled;
+    state.enabled = state.known && ask(StateEnabled, 0);
+    state.checked = ask(StateChecked, 0) != 0;
+    state.value = int(ask(StateValue, NoValue));
+    state.caption = askText(StateCaption);
+    state.text = askText(StateText);
+    askCommand(call, StateEnd, nullptr, nullptr);
+    return state;
+}
+
+void listenToCommands(CommandListener *listener, bool on)
+{
+    auto &all = listeners();
+    all.erase(std::remove(all.begin(), all.end(), listener), all.end());
+    if (on)
+        all.push_back(listener);
+}

@@ -1,0 +1,145 @@
+#include "vyn/automation/shapes/media/playable_medium.h"
+
+#include <QFile>
+#include <QtEndian>
+
+#include <algorithm>
+
+namespace {
+
+struct Signature {
+    int offset;
+    QByteArray bytes;
+};
+
+// Containers that say in their first bytes what they are.
+const Signature kContainers[] = {
+    { 0, QByteArray::fromHex("1A45DFA3") }, // Matroska, WebM
+    { 0, QByteArray::fromHex("3026B2758E66CF11") }, // Windows Media
+    { 0, QByteArray::fromHex("000001BA") }, // MPEG program stream
+    { 0, QByteArray::fromHex("000001B3") }, // MPEG video
+    { 0, "OggS" },
+    { 0, "fLaC" },
+    { 0, "FLV\1" },
+    { 0, "MThd" },
+    { 0, "#!AMR" },
+    { 0, ".snd" },
+    { 8, "WAVE" },
+    { 8, "AVI " },
+    { 8, "AIFF" },
+    { 8, "AIFC" },
+};
+
+struct Atom {
+    QByteArray kind, content;
+};
+
+/// Takes the next atom of a film off the bytes. False at the end, or when they are none.
+bool takeAtom(QByteArray *bytes, Atom *out)
+{
+    constexpr int Header = 8, LongHeader = 16;
+    if (bytes->size() < Header)
+        return false;
+    quint64 size = qFromBigEndian<quint32>(bytes->constData());
+    int header = Header;
+    if (size == 1 && bytes->size() >= LongHeader) {
+        size = qFromBigEndian<quint64>(bytes->constData() + Header);
+        header = LongHeader;
+    }
+    if (size == 0) // reaches to the end
+        size = quint64(bytes->size());
+    if (size < quint64(header))
+        return false;
+    const int end = int(std::min<quint64>(size, quint64(bytes->size())));
+    out->kind = bytes->mid(4, 4);
+    out->content = QByteArray::fromRawData(bytes->constData() + header, end - header);
+    *bytes = QByteArray::fromRawData(bytes->constData() + end, bytes->size() - end);
+    return true;
+}
+
+/// Whether the description of a film sends the player elsewhere. Some are packed.
+bool namesAnotherFilm(QByteArray description, int depth = 0)
+{
+    constexpr int Deep = 4, MostBytes = 64 << 20;
+    Atom atom;
+    while (takeAtom(&description, &atom)) {
+        if (atom.kind == "rmra" || atom.kind == "rmda" || atom.kind == "rdrf")
+            return true;
+        if (atom.kind == "cmov" && (depth >= Deep || namesAnotherFilm(atom.content, depth + 1)))
+            return true;
+        if (atom.kind != "cmvd")
+            continue;
+        if (atom.content.size() < 4 || qFromBigEndian<quint32>(atom.content.constData()) > MostBytes)
+            return true;
+        const QByteArray unpacked = qUncompress(atom.content); // which begins with its size, as here
+        if (depth >= Deep || namesAnotherFilm(unpacked, depth + 1))
+            return true;
+        QByteArray rest = unpacked;
+        Atom inner;
+        while (takeAtom(&rest, &inner)) {
+            if (inner.kind == "moov" && namesAnotherFilm(inner.content, depth + 1))
+                return true;
+        }
+    }
+    return false;
+}
+
+bool isFilmOfAtoms(QByteArray bytes)
+{
+    static const QByteArray kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot" };
+    if (std::find(std::begin(kFirst), std::end(kFirst), bytes.mid(4, 4)) == std::end(kFirst))
+        return false;
+    Atom atom;
+    while (takeAtom(&bytes, &atom)) {
+        if (atom.kind == "rmra" || (atom.kind == "moov" && namesAnotherFilm(atom.content)))
+            return false;
+    }
+    return true;
+}
+
+/// Packets of a transport stream begin alike; those of cameras have a time before each.
+bool isTransportStream(const QByteArray &bytes)
+{
+    constexpr char Sync = 0x47;
+    constexpr int Packet = 188, Time = 4;
+    return (bytes.size() > Packet && bytes[0] == Sync && bytes[Packet] == Sync)
+        || (bytes.size() > 2 * Time + Packet && bytes[Time] == Sync && bytes[2 * Time + Packet] == Sync);
+}
+
+/// What players skip before an MP3: a tag, then zeros.
+QByteArray withoutTag(const QByteArray &bytes)
+{
+    constexpr int Header = 10;
+    if (!bytes.startsWith("ID3") || bytes.size() < Header)
+        return bytes;
+    int size = 0;
+    for (int i = 6; i < Header; ++i)
+        size = size << 7 | (bytes[i] & 0x7F);
+    int begin = std::min(bytes.size(), Header + size);
+    while (begin < bytes.size() && !bytes[begin])
+        ++begin;
+    return QByteArray::fromRawData(bytes.constData() + begin, bytes.size() - begin);
+}
+
+}
+
+bool isPlayableMedium(const QByteArray &whole)
+{
+    const QByteArray bytes = withoutTag(whole);
+    const bool isKnown = std::any_of(std::begin(kContainers), std::end(kContainers), [&](const Signature &signature) {
+        return bytes.mid(signature.offset, signature.bytes.size()) == signature.bytes;
+    });
+    const bool isFrameOfSound = bytes.size() > 2 && uchar(bytes[0]) == 0xFF && (uchar(bytes[1]) & 0xE0) == 0xE0 && uchar(bytes[1]) != 0xFF
+        && uchar(bytes[1]) != 0xFE; // FF FE begins a text
+    return isKnown || isFrameOfSound || isTransportStream(bytes) || isFilmOfAtoms(bytes);
+}
+
+bool isPlayableFile(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || file.size() <= 0)
+        return false;
+    const uchar *bytes = file.map(0, file.size());
+    constexpr qint64 Longest = 0x7FFFFFFF;
+    return bytes && isPlayableMedium(QByteArray::fromRawData(reinterpret_cast<const char *>(bytes), int(std::min(file.size(), Longest))));
+}

@@ -1,0 +1,43 @@
+#include "vyn/automation/shapes/media/playable_medium.h"
+
+#include <QtEndian>
+#include <gtest/gtest.h>
+
+static QByteArray atom(const char *kind, const QByteArray &content)
+{
+    QByteArray size(4, 0);
+    qToBigEndian(quint32(8 + content.size()), size.data());
+    return size + kind + content;
+}
+
+TEST(PlayableMedium, onlyRealContainersPlay)
+{
+    const QByteArray type = atom("ftyp", "isom"), track = atom("trak", "…"), other = atom("rmra", atom("rmda", atom("rdrf", "url http://a/")));
+    const QByteArray sound = QByteArray::fromHex("FFFB9064") + QByteArray(400, 0);
+    const QByteArray tag("ID3\3\0\0\0\0\0\4abcd", 14);
+    const auto packed = [&](const QByteArray &content) {
+        return type + atom("moov", atom("cmov", atom("dcom", "zlib") + atom("cmvd", qCompress(atom("moov", content)))));
+    };
+    const struct {
+        const char *what;
+        QByteArray bytes;
+        bool plays;
+    } cases[] = {
+        { "film", type + atom("moov", track), true },
+        { "film whose data come first", atom("mdat", "…") + atom("moov", track), true },
+        { "film with a packed description", packed(track), true },
+        { "film that names another one", type + atom("moov", other), false },
+        { "the same after data", type + atom("mdat", "…") + atom("moov", track + other), false },
+        { "the same, packed", packed(other), false },
+        { "WAV", "RIFF1234WAVEfmt ", true },
+        { "MP3", sound, true },
+        { "MP3 with a tag", tag + sound, true },
+        { "playlist", "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
+        { "playlist behind a tag", tag + "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
+        { "playlist in wide letters", QByteArray("\xFF\xFE#\0E\0", 6), false },
+        { "description of a stream", "<?xml version=\"1.0\"?><MPD/>", false },
+        { "nothing", {}, false },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.plays, isPlayableMedium(c.bytes)) << c.what;
+}

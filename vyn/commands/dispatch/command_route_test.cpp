@@ -1,0 +1,133 @@
+#include "vyn/application/windows/command_route.h"
+
+#include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+
+#include <QEventLoop>
+#include <QTimer>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct RouteTest : testing::Test {
+    RouteTest()
+    {
+        registerWindows();
+        WindowTools::get().commandDispatcher = createCommandDispatcher;
+        program = std::make_unique<TestProgram>();
+        presentation = program->addPresentation();
+        behind = window();
+        presentation->createWindow(front.put());
+        front->Activate();
+    }
+    ~RouteTest()
+    {
+        behind.reset();
+        front.reset();
+        program.reset();
+        WindowTools::get().commandDispatcher = nullptr;
+        windowMakers() = {};
+    }
+    KVDocumentWindow *window() { return static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow()); }
+
+    std::unique_ptr<TestProgram> program;
+    KVPresentation *presentation;
+    zbase::tv_stdptr<KVDocumentWindow> behind;
+    zbase::tv_stdptr<vynoldapi::DocumentWindow> front;
+};
+
+/// Notes what listeners hear, and does something while a command runs.
+struct Listener : CommandListener {
+    Listener() { listenToCommands(this, true); }
+    ~Listener() { listenToCommands(this, false); }
+    void commandBegins(const CommandCall &call) override
+    {
+        heard += QString::number(call.id) + QLatin1Char(' ');
+        if (during)
+            during();
+    }
+    void commandEnded(const CommandCall &, HRESULT result) override { last = result; }
+    QString heard;
+    HRESULT last = E_FAIL;
+    std::function<void()> during;
+};
+
+}
+
+TEST_F(RouteTest, whileACommandRunsItsWindowIsTheActiveOne)
+{
+    ASSERT_EQ(front.get(), window());
+    Listener listener;
+    KVDocumentWindow *seen = nullptr, *inDialog = nullptr;
+    listener.during = [&] {
+        seen = window();
+        QEventLoop dialog;
+        QTimer::singleShot(0, [&] {
+            inDialog = window();
+            dialog.quit();
+        });
+        dialog.exec();
+    };
+    behind->runCommand(CmdNewHorizontalGuides);
+    EXPECT_EQ(behind.get(), seen);
+    EXPECT_EQ(front.get(), inDialog) << "a dialog shows the window in front";
+    EXPECT_EQ(front.get(), window());
+    EXPECT_EQ(S_OK, listener.last);
+    EXPECT_EQ(nullptr, CommandCall::current());
+
+    listener.during = [&] {
+        behind->Activate();
+        front->Activate();
+        seen = window();
+    };
+    behind->Activate();
+    static_cast<KVDocumentWindow *>(front.get())->runCommand(CmdNewHorizontalGuides);
+    EXPECT_EQ(front.get(), seen) << "the command went on in another window";
+}
+
+TEST_F(RouteTest, gatesRefuseRunsAndGreyButtons)
+{
+    const auto isEnabled = [&](uint32_t id, KVDocumentWindow *window) {
+        ZVALUE enabled = 0;
+        askCommand({ id, nullptr, window }, StateEnabled, nullptr, &enabled);
+        return enabled != 0;
+    };
+    EXPECT_TRUE(isEnabled(CmdOpenFile, nullptr));
+    EXPECT_FALSE(isEnabled(CmdNewHorizontalGuides, nullptr)) << "there is no document";
+
+    const RightsPair readOnly { 0, 0 };
+    zbase::queryInterface<IPresentRightInfo>(static_cast<IPresentation *>(presentation->coreDocument()))->setRightInfo(&readOnly);
+    EXPECT_EQ(E_ACCESSDENIED, runCommand({ CmdNewHorizontalGuides, nullptr, behind.get() }));
+    EXPECT_NE(E_ACCESSDENIED, runCommand({ CmdZoom, nullptr, behind.get() }));
+    EXPECT_FALSE(isEnabled(CmdNewHorizontalGuides, behind.get()));
+}
+
+TEST_F(RouteTest, aChangeIsOneStepOrNone)
+{
+    const CommandCall call(CmdNewSlide, nullptr, behind.get());
+    static const NamedText name { "Test", "Test", nullptr };
+    const int before = presentation->undo().GetUndoCount();
+    const auto addSlide = [&](HRESULT result) {
+        return call.change(name, [&] {
+            insertSlide(presentation->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put());
+            return result;
+        });
+    };
+    EXPECT_EQ(E_FAIL, addSlide(E_FAIL));
+    EXPECT_EQ(S_FALSE, addSlide(S_FALSE));
+    EXPECT_EQ(before, presentation->undo().GetUndoCount());
+    EXPECT_EQ(S_OK, addSlide(S_OK));
+    EXPECT_EQ(before + 1, presentation->undo().GetUndoCount());
+}

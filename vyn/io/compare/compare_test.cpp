@@ -1,0 +1,75 @@
+#include "vyn/io/compare/comparers.h"
+
+#include "core/drawing/color.h"
+#include "core/drawing/shape.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+#include <gtest/gtest.h>
+
+#include <QTextStream>
+
+namespace {
+
+struct Deck : TestPresentation {
+    Deck()
+    {
+        addSlide(addLayout(addMaster()));
+        zbase::tv_stdptr<ISlideShowSettings> settings;
+        document->createSlideShowSettings(settings.put());
+    }
+    ISlide *slide() { return document->slides()->item(0); }
+};
+
+}
+
+TEST(Compare, namesTheOneValueThatDiffers)
+{
+    const struct {
+        void (*change)(Deck &);
+        const char *report;
+    } cases[] = {
+        { [](Deck &) {}, "" },
+        { [](Deck &d) { d->pageSetup()->setFirstSlideNumber(7); }, "pres\\pageSetup\\firstSlideNumber\t(1->7)\n" },
+        { [](Deck &d) {
+             zbase::tv_stdptr<ISlideShowSettings> settings;
+             d->getSlideShowSettings(settings.put());
+             settings->SetPointerColor(drawing::Color(drawing::Color::Accent1));
+         },
+            "pres\\slideShowSettings\\pointerColor\t(a:srgbClr val=\"0\"->a:schemeClr val=\"accent1\")\n" },
+        { [](Deck &d) {
+             zbase::tv_stdptr<ICommentAuthors> authors;
+             d->getCommentAuthors(authors.put());
+             authors->FindOrAdd(u"Ann", u"A");
+         },
+            "pres\\commentAuthors\\itemCount\t(0->1)\n" },
+        { [](Deck &d) { d.addSlide(d.addLayout(d.addMaster())); }, "pres\\slideCount\t(1->2)\n" },
+    };
+    for (const auto &c : cases) {
+        Deck one, other;
+        c.change(other);
+        const QString report = differences(one.document.get(), other.document.get());
+        EXPECT_EQ(QString::fromLatin1(c.report), report);
+        EXPECT_EQ(QString(), differences(other.document.get(), other.document.get()));
+    }
+}
+
+TEST(Compare, reportsEachValueOnALineOfItsOwn)
+{
+    KCmpDiffNode root(QStringLiteral("pres")), slide(QStringLiteral("slide"));
+    slide.addIfDiffers(compareInt(5, 5, QStringLiteral("same")));
+    EXPECT_FALSE(slide.differs);
+    slide.addIfDiffers(compareUInt(0, ~0U, QStringLiteral("id")));
+    slide.addIfDiffers(compareWString(QString(), QLatin1String(""), QStringLiteral("name")));
+    slide.addIfDiffers(compareWString(QStringLiteral("a\r\nb\n "), QStringLiteral("A"), QStringLiteral("text")));
+    slide.addIfDiffers(compareDouble(720, 720.5, QStringLiteral("near")));
+    root.addIfDiffers(slide);
+    QString report;
+    QTextStream out(&report);
+    writeDiffReport(root, out);
+    EXPECT_EQ(QStringLiteral("pres\\slide\\id\t(0->4294967295)\npres\\slide\\hasname\t(false->true)\npres\\slide\\text\t(a\\r\\nb->A)\n"), report);
+}

@@ -1,0 +1,214 @@
+#include "vyn/io/filters/io_scheduler.h"
+
+#include "core/runtime/running_work.h"
+#include "core/runtime/thread_pool.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QTimer>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint64_t Total = 1000000;
+constexpr uint64_t kShares[] = { Total * 30 / 100, Total * 10 / 100, Total * 60 / 100 }; ///< of the phases
+
+int s_waiting = 0;
+
+/// What people type and click while the window waits is meant for nothing that will be there afterwards.
+class InputStop : public QObject {
+public:
+    explicit InputStop(KIOScheduler &scheduler)
+        : m_scheduler(scheduler)
+    {
+        qApp->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        const auto *widget = qobject_cast<QWidget *>(receiver);
+        const QWidget *dialog = QApplication::activeModalWidget();
+        if (dialog && widget && (widget == dialog || dialog->isAncestorOf(widget)))
+            return false;
+        switch (event->type()) {
+        case QEvent::KeyPress:
+        case QEvent::ShortcutOverride:
+            if (static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+                m_scheduler.cancel();
+            return true;
+        case QEvent::KeyRelease:
+        case QEvent::InputMethod:
+        case QEvent::Shortcut:
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::ContextMenu:
+        case QEvent::TouchBegin:
+        case QEvent::TouchUpdate:
+        case QEvent::TouchEnd:
+        case QEvent::TabletPress:
+        case QEvent::TabletMove:
+        case QEvent::TabletRelease:
+        case QEvent::DragEnter:
+        case QEvent::Drop:
+            return widget; // windows of the system pass input on to widgets
+        case QEvent::Wheel:
+            return widget && !dialog ? false : bool(widget);
+        case QEvent::Close:
+            event->ignore();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    KIOScheduler &m_scheduler;
+};
+
+}
+
+HRESULT KPptBreakIO::AddProgressTotal(uint64_t count)
+{
+    if (m_phase >= int(std::size(kShares)))
+        return S_FALSE;
+    const uint64_t share = kShares[m_phase++];
+    if (count)
+        m_step = share / count;
+    else
+        moveTo(m_position + share);
+    return S_OK;
+}
+
+HRESULT KPptBreakIO::StepProgress(uint64_t amount)
+{
+    moveTo(m_position + (amount ? amount : m_step));
+    return S_OK;
+}
+
+void KPptBreakIO::SetProgressPercent(uint64_t percent)
+{
+    moveTo(std::max<uint64_t>(m_position, Total / 100 * std::min<uint64_t>(percent, 100)));
+}
+
+void KPptBreakIO::moveTo(uint64_t position)
+{
+    m_position = std::min(position, Total);
+}
+
+int KPptBreakIO::percent() const
+{
+    return int(m_position * 100 / Total);
+}
+
+/// The functions may hold documents, so they end on the window's thread, where this object is let go.
+struct KIOScheduler::Run {
+    std::function<HRESULT(IBreakIO *)> task;
+    std::function<void(HRESULT)> done;
+    const zbase::tv_stdptr<KPptBreakIO> work = zbase::adoptPtr(new KPptBreakIO);
+    std::future<HRESULT> result;
+    std::unique_ptr<KRunningWork> shown;
+    QTimer timer; ///< looks how far it is
+
+    bool hasEnded() const { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+};
+
+KIOScheduler::KIOScheduler(std::function<bool()> isBusy)
+    : m_isBusy(std::move(isBusy))
+{
+}
+
+KIOScheduler::~KIOScheduler()
+{
+    cancel();
+    if (m_run)
+        m_run->result.wait();
+}
+
+void KIOScheduler::start(
+    const QString &title, std::function<HRESULT(IBreakIO *)> task, std::function<void(HRESULT)> done)
+{
+    constexpr int Look = 50; ///< milliseconds
+    Q_ASSERT(!m_run);
+    m_run = std::make_shared<Run>();
+    m_run->task = std::move(task);
+    m_run->done = std::move(done);
+    if (!title.isEmpty())
+        m_run->shown = std::make_unique<KRunningWork>(title, [this] { cancel(); });
+    QObject::connect(&m_run->timer, &QTimer::timeout, &m_run->timer, [this] { finishWhenCalm(); });
+    m_run->timer.start(Look);
+    Run *run = m_run.get();
+    run->result = zavlite::KThreadPool::globalInstance()->submit([run] { return run->task(run->work.get()); });
+}
+
+void KIOScheduler::finishWhenCalm()
+{
+    if (m_run->shown)
+        m_run->shown->setProgress(m_run->work->percent(), 100);
+    const bool isCalm = !s_waiting && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
+        && QGuiApplication::mouseButtons() == Qt::NoButton && !(m_isBusy && m_isBusy());
+    if (isCalm && m_run->hasEnded())
+        finish();
+}
+
+HRESULT KIOScheduler::finish()
+{
+    // `done` may start the next task, or end this object.
+    const std::shared_ptr<Run> run = std::exchange(m_run, nullptr);
+    run->timer.stop();
+    run->shown.reset();
+    HRESULT hr = E_FAIL;
+    try {
+        hr = run->result.get();
+    } catch (const std::bad_alloc &) {
+        hr = E_OUTOFMEMORY;
+    } catch (const std::exception &) {
+    }
+    if (run->done)
+        run->done(hr);
+    return hr;
+}
+
+HRESULT KIOScheduler::wait()
+{
+    if (!m_run)
+        return S_OK;
+    const std::shared_ptr<Run> run = m_run;
+    {
+        const InputStop noInput(*this);
+        ++s_waiting;
+        while (m_run == run && !run->hasEnded())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); // the timer wakes it
+        --s_waiting;
+    }
+    return m_run == run ? finish() : S_OK;
+}
+
+HRESULT KIOScheduler::runHere(const std::function<HRESULT(IBreakIO *)> &task)
+{
+    if (m_run) {
+        m_run->result.wait();
+        finish();
+    }
+    const auto work = zbase::adoptPtr(new KPptBreakIO);
+    return task(work.get());
+}
+
+bool KIOScheduler::isWaiting()
+{
+    return s_waiting > 0;
+}
+
+void KIOScheduler::cancel()
+{
+    if (m_run)
+        m_run->work->cancel();
+}
+
+int KIOScheduler::percent() const
+{
+    return m_run ? m_run->work->percent() : 100;
+}

@@ -1,0 +1,62 @@
+#pragma once
+#include "core/base/com_object.h"
+#include "core/base/ptr.h"
+#include "core/markup/content_events.h"
+
+#include <QString>
+
+#include <atomic>
+#include <functional>
+#include <memory>
+
+/// How far a piece of writing or reading is, and whether it should stop. The worker counts, the window's thread looks.
+class KPptBreakIO : public zbase::KUnknown<IBreakIO> {
+public:
+    BOOL IsCancelled() override { return m_cancelled; }
+    HRESULT AddProgressTotal(uint64_t count) override;
+    HRESULT StepProgress(uint64_t amount) override;
+    void SetProgressPercent(uint64_t percent) override;
+
+    void cancel() { m_cancelled = true; }
+    int percent() const;
+
+private:
+    void moveTo(uint64_t position);
+
+    std::atomic<bool> m_cancelled { false };
+    std::atomic<uint64_t> m_position { 0 };
+    uint64_t m_step = 0; ///< one of the things that the phase counts
+    int m_phase = 0;
+};
+
+/// One piece of writing or reading that another thread does while people work on. All calls on the window's thread.
+class KIOScheduler {
+public:
+    /// isBusy: the owner's document is in the middle of something, so `done` has to wait.
+    explicit KIOScheduler(std::function<bool()> isBusy = {});
+    /// Stops the task and waits for it; `done` isn't called.
+    ~KIOScheduler();
+    KIOScheduler(const KIOScheduler &) = delete;
+
+    /// title: for the status bar; none is shown for an empty one. The task gets plain data only.
+    /// `done` comes when no other scheduler waits, no dialog is up, no mouse button is down and the owner isn't busy.
+    /// Not while one is running.
+    void start(const QString &title, std::function<HRESULT(IBreakIO *)> task, std::function<void(HRESULT)> done);
+    /// Only for what a user started. Paints on, and calls `done` when the task has ended. Escape stops the work, other
+    /// input reaches no document. A dialog that is up goes on working.
+    HRESULT wait();
+    /// For writing, without events: lets a running task end, calls its `done`, then runs this one on the calling thread.
+    HRESULT runHere(const std::function<HRESULT(IBreakIO *)> &task);
+    static bool isWaiting(); ///< somebody is in wait(): nobody else may edit
+    void cancel();
+    bool isRunning() const { return bool(m_run); } ///< until `done` was called
+    int percent() const;
+
+private:
+    struct Run;
+    HRESULT finish();
+    void finishWhenCalm();
+
+    const std::function<bool()> m_isBusy;
+    std::shared_ptr<Run> m_run;
+};

@@ -1,0 +1,90 @@
+#include "vyn/io/filters/io_scheduler.h"
+
+#include "core/runtime/running_work.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QThread>
+#include <QTimer>
+
+#include <thread>
+
+TEST(IOScheduler, worksBesideTheWindowAndEndsOnItsThread)
+{
+    KIOScheduler scheduler;
+    const QThread *const window = QThread::currentThread();
+    const QThread *worker = window, *finisher = nullptr;
+    std::atomic<bool> mayEnd { false };
+    HRESULT result = E_FAIL;
+    int ticks = 0;
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, &timer, [&] {
+        EXPECT_TRUE(KIOScheduler::isWaiting());
+        mayEnd = ++ticks > 3;
+    });
+    scheduler.start(
+        QStringLiteral("Saving"),
+        [&](IBreakIO *work) {
+            worker = QThread::currentThread();
+            EXPECT_EQ(S_OK, work->AddProgressTotal(0));
+            EXPECT_EQ(S_OK, work->AddProgressTotal(4));
+            work->StepProgress(0);
+            while (!mayEnd)
+                std::this_thread::yield();
+            return S_FALSE;
+        },
+        [&](HRESULT hr) {
+            finisher = QThread::currentThread();
+            result = hr;
+            EXPECT_FALSE(scheduler.isRunning());
+        });
+    ASSERT_EQ(1, KRunningWork::all().size());
+    timer.start(1);
+    EXPECT_EQ(S_FALSE, scheduler.wait());
+    EXPECT_EQ(S_FALSE, result);
+    EXPECT_NE(window, worker);
+    EXPECT_EQ(window, finisher);
+    EXPECT_FALSE(KIOScheduler::isWaiting());
+    EXPECT_TRUE(KRunningWork::all().isEmpty());
+}
+
+TEST(IOScheduler, stopsWhenItIsCancelled)
+{
+    const auto untilStopped = [](IBreakIO *work) {
+        while (!work->IsCancelled())
+            std::this_thread::yield();
+        return IoStoppedByUser;
+    };
+    HRESULT result = S_OK;
+    {
+        KIOScheduler scheduler;
+        scheduler.start(QStringLiteral("Saving"), untilStopped, [&](HRESULT hr) { result = hr; });
+        KRunningWork::all().first()->cancel(); // as the button in the status bar does
+        while (scheduler.isRunning())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        EXPECT_EQ(HRESULT(IoStoppedByUser), result);
+        // What runs here lets the other one end first.
+        QString order;
+        scheduler.start({}, [](IBreakIO *) { return S_OK; }, [&](HRESULT) { order += QLatin1Char('a'); });
+        scheduler.runHere([&](IBreakIO *) { order += QLatin1Char('b'); return S_OK; });
+        EXPECT_EQ("ab", order.toStdString());
+        scheduler.start({}, untilStopped, [&](HRESULT) { result = S_OK; });
+    }
+    EXPECT_EQ(HRESULT(IoStoppedByUser), result) << "nobody hears of it when the scheduler goes";
+}
+
+TEST(IOScheduler, threePhasesMakeUpTheWhole)
+{
+    const auto work = zbase::adoptPtr(new KPptBreakIO);
+    work->AddProgressTotal(0);
+    EXPECT_EQ(30, work->percent());
+    work->AddProgressTotal(2);
+    work->StepProgress(0);
+    EXPECT_EQ(35, work->percent());
+    work->SetProgressPercent(20); // never back
+    EXPECT_EQ(35, work->percent());
+    work->AddProgressTotal(0);
+    EXPECT_EQ(95, work->percent());
+    EXPECT_EQ(S_FALSE, work->AddProgressTotal(0));
+}
