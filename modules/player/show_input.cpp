@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-constexpr ULONG IgnoreLeftRelease = 855;
+constexpr ULONG IgnoreLeftRelease = 855, NobodyLooks = 840, SomebodyLooks = 841;
 constexpr int PointerRestTime = 3000;
 
 void KShowView::showPointer()
@@ -329,8 +329,25 @@ HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 
 HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
-    if (code != ClientSizeChanged)
-        return E_FAIL;
-    SetClientSize(int(a), int(b));
-    return S_OK;
+    switch (code) {
+    case ClientSizeChanged:
+        if (!m_rests && a > 0 && b > 0)
+            SetClientSize(int(a), int(b));
+        return S_OK;
+    case NobodyLooks:
+        if (!m_paused && SUCCEEDED(run(ShowCommand::Pause)))
+            m_rests = true;
+        return S_OK;
+    case SomebodyLooks: {
+        if (std::exchange(m_rests, false))
+            run(ShowCommand::Resume);
+        int width = 0, height = 0;
+        if (m_pane)
+            m_pane->GetClientSize(&width, &height);
+        if (width > 0 && height > 0)
+            SetClientSize(width, height);
+        return S_OK;
+    }
+    default: return E_FAIL;
+    }
 }
