@@ -11,6 +11,7 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
 #include "vyn/view/controls/document_control.h"
+#include "vyn/ui/media/slide_media_bar.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -57,6 +58,8 @@ KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxS
     auto *control = dynamic_cast<VynAbstractDocumentControl *>(view->GetDocumentControl());
     if (control && control->comments())
         m_comments = new KxCommentWidget(this, control->comments());
+    if (control)
+        new KxVynMediaBarWidget(this);
     if (KxApplication::instance() && KxApplication::instance()->IsTouchEnabled())
         enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
 }
