@@ -17,6 +17,9 @@ public:
         graph->init({ shape->media(), folder, { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) }, changed });
     }
 
+    /// A bar may know the graph yet.
+    ~Player() { graph->Stop(); }
+
     void run(const QString &command)
     {
         if (command == QLatin1String("stop")) {
@@ -50,18 +53,32 @@ ShowMedia::ShowMedia(std::function<void()> changed)
 
 ShowMedia::~ShowMedia() = default;
 
+ShowMedia::Player *ShowMedia::find(ISlide *slide, unsigned shape) const
+{
+    const auto found = std::find_if(m_players.begin(), m_players.end(),
+        [&](const auto &player) { return player->slide == slide && player->shape == shape; });
+    return found == m_players.end() ? nullptr : found->get();
+}
+
 void ShowMedia::run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder)
 {
     if (!shape || !shape->media())
         return;
-    const auto found = std::find_if(m_players.begin(), m_players.end(),
-        [&](const auto &player) { return player->slide == slide && player->shape == shape->id(); });
-    if (found != m_players.end())
-        return (*found)->run(command);
-    if (command == QLatin1String("stop") || command == QLatin1String("pause"))
-        return;
-    m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed));
-    m_players.back()->run(command);
+    const bool begins = command != QLatin1String("stop") && command != QLatin1String("pause");
+    if (begins)
+        graphOf(slide, shape, use, folder);
+    if (Player *player = find(slide, shape->id()))
+        player->run(command);
+}
+
+IKMediaGraph *ShowMedia::graphOf(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder)
+{
+    Player *player = find(slide, shape->id());
+    if (!player) {
+        m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed));
+        player = m_players.back().get();
+    }
+    return player->graph.get();
 }
 
 void ShowMedia::leaveSlide()
@@ -72,9 +89,6 @@ void ShowMedia::leaveSlide()
 
 MediumLook ShowMedia::lookOf(ISlide *slide, unsigned shape) const
 {
-    for (const auto &player : m_players) {
-        if (player->slide == slide && player->shape == shape)
-            return player->look();
-    }
-    return {};
+    const Player *player = find(slide, shape);
+    return player ? player->look() : MediumLook();
 }

@@ -27,6 +27,12 @@ Q_SIGNALS:
     /// The user let go of the volume.
     void volumeChosen(int percent, bool isMuted);
 
+protected:
+    /// Clicks beside the buttons are not for what lies below.
+    void mousePressEvent(QMouseEvent *) override { }
+    void mouseReleaseEvent(QMouseEvent *) override { }
+    void mouseDoubleClickEvent(QMouseEvent *) override { }
+
 private:
     void playOrPause();
     void applyVolume();

@@ -10,8 +10,8 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
-#include "vyn/view/controls/document_control.h"
 #include "vyn/ui/media/slide_media_bar.h"
+#include "vyn/view/controls/document_control.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>
