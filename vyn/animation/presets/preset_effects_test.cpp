@@ -143,3 +143,18 @@ TEST_F(PresetEffectsTest, placeholdersMoveAsTheirLayoutSays)
     own.store();
     EXPECT_FALSE(SlideTimeLine(slide()).objects()[0].isHiddenAtFirst) << "its own animations take the place";
 }
+
+TEST_F(PresetEffectsTest, inheritedEffectsKeepTheOrderOfTheirPage)
+{
+    const auto placeholders = slidePlaceholders(slide());
+    ASSERT_GE(placeholders.size(), 2u);
+    SlideTiming above(slide()->getFollowedSlide());
+    for (const size_t index : { 1u, 0u }) {
+        placeholders[index]->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
+        addPreset(&above, placeholders[index]->follow(), *findPreset(AnimationEffect::Entrance, 10));
+    }
+    above.store();
+    const SlideTimeLine line(slide());
+    ASSERT_EQ(line.objects().size(), 2u);
+    EXPECT_EQ(line.objects()[0].shape, placeholders[1]->id());
+}
