@@ -158,3 +158,19 @@ TEST_F(PresetEffectsTest, inheritedEffectsKeepTheOrderOfTheirPage)
     ASSERT_EQ(line.objects().size(), 2u);
     EXPECT_EQ(line.objects()[0].shape, placeholders[1]->id());
 }
+
+TEST_F(PresetEffectsTest, someLastUntilTheNextClick)
+{
+    for (const bool untilClick : { true, false }) {
+        SlideTiming timing(slide());
+        const int id = timing.insert(makeEffect(*findPreset(AnimationEffect::Emphasis, 62), { 7 })).id();
+        timing.insert(makeEffect(*findPreset(AnimationEffect::Entrance, 1), { 8 }));
+        timing.find(id)->setLastsOn(untilClick);
+        EXPECT_EQ(std::as_const(timing).find(id)->endsWithNextClick(), untilClick);
+        const SlideTimeLine line(slide(), timing);
+        EXPECT_NEAR(line.looks({ { 0, 0, 9000 } }, { {}, {} })[0].opacity, 0.5, 1e-6);
+        EXPECT_NEAR(line.looks({ { 0, 0, 9000, 5000 }, { 0, 1, 4000 } }, { {}, {} })[0].opacity, untilClick ? 1 : 0.5, 1e-6);
+        timing.find(id)->setDuration(2000);
+        EXPECT_FALSE(std::as_const(timing).find(id)->endsWithNextClick());
+    }
+}
