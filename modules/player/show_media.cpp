@@ -11,7 +11,7 @@ public:
         : slide(slide)
         , shape(shape->id())
         , slidesLeft(use.slides)
-        , graph(zbase::adoptPtr(zbase::KComObject<KMediaGraph>::create()))
+        , graph(zbase::adoptPtr<KMediaGraph>(zbase::KComObject<KMediaGraph>::create()))
     {
         constexpr int Percent = 100;
         graph->init({ shape->media(), folder, { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) }, changed });

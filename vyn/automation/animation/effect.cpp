@@ -241,9 +241,8 @@ HRESULT KVEffect::get_EffectInformation(vynoldapi::EffectInformation **result)
 HRESULT KVTiming::get_Duration(float *result)
 {
     return get(result, [](const AnimationEffect &effect) {
-        return !effect.lastsOn()        ? effect.duration() / Second
-            : effect.endsWithNextClick() ? AnimationEffect::UntilNextClick
-                                         : AnimationEffect::UntilSlideEnds;
+        const int open = effect.endsWithNextClick() ? AnimationEffect::UntilNextClick : AnimationEffect::UntilSlideEnds;
+        return effect.lastsOn() ? open : effect.duration() / Second;
     });
 }
 

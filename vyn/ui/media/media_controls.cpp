@@ -4,9 +4,11 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QSlider>
 #include <QStyle>
 #include <QToolButton>
+#include <QWheelEvent>
 
 QString formatMediaTime(qint64 milliseconds)
 {

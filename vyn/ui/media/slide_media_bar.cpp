@@ -42,7 +42,7 @@ KxVynMediaBarWidget::~KxVynMediaBarWidget()
 
 bool KxVynMediaBarWidget::event(QEvent *event)
 {
-    if (event->type() == IdleRefreshEvent) {
+    if (int(event->type()) == IdleRefreshEvent) {
         follow();
         return true;
     }
