@@ -34,6 +34,19 @@ drawing::AbstractShape *EffectRef::shape() const
     return effect && slide->getShapeTree() ? slide->getShapeTree()->find(effect->target().shape) : nullptr;
 }
 
+std::optional<AnimationEffect> EffectRef::timesOfBehaviour(const AnimationEffect &effect) const
+{
+    const MarkupElement *own = effect.findBehaviour(behaviour);
+    MarkupElement *time = own ? timeOfBehaviour(const_cast<MarkupElement &>(*own)) : nullptr;
+    return time ? std::optional(AnimationEffect({ "p:par", {}, {}, { *time } })) : std::nullopt;
+}
+
+void EffectRef::setTimesOfBehaviour(AnimationEffect *effect, const AnimationEffect &times) const
+{
+    if (MarkupElement *own = effect->findBehaviour(behaviour))
+        *timeOfBehaviour(*own) = *times.markup().child("p:cTn");
+}
+
 // ---- The effect ----
 
 HRESULT KVEffect::get_Shape(vynoldapi::Shape **result)
@@ -111,9 +124,14 @@ HRESULT KVEffect::get_Index(int32_t *result)
         result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.placeOf(effect.id()).index + 1; });
 }
 
+HRESULT createTiming(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Timing **out)
+{
+    return makeEffectObject<KVTiming>(parent, effect, out);
+}
+
 HRESULT KVEffect::get_Timing(vynoldapi::Timing **result)
 {
-    return makeEffectObject<KVTiming>(this, m_effect, result);
+    return createTiming(this, m_effect, result);
 }
 
 HRESULT KVEffect::get_EffectType(int32_t *result)
@@ -242,7 +260,7 @@ HRESULT KVTiming::get_Duration(float *result)
 {
     return get(result, [](const AnimationEffect &effect) {
         const int open = effect.endsWithNextClick() ? AnimationEffect::UntilNextClick : AnimationEffect::UntilSlideEnds;
-        return effect.lastsOn() ? open : effect.duration() / Second;
+        return effect.lastsOn() || effect.markup().child("p:cTn")->is("dur", "indefinite") ? open : effect.duration() / Second;
     });
 }
 
@@ -263,11 +281,18 @@ HRESULT KVTiming::put_Duration(float value)
                          : set("put_Duration", value, [value](AnimationEffect &effect) { effect.setDuration(double(value) * Second); });
 }
 
+/// 0 for those of the slide, and for behaviours.
+static unsigned triggerOf(const SlideTiming &timing, const AnimationEffect &effect)
+{
+    const SlideTiming::Place place = timing.placeOf(effect.id());
+    return place.index < 0 ? 0 : timing.sequences[size_t(place.sequence)].trigger;
+}
+
 HRESULT KVTiming::get_TriggerType(int32_t *result)
 {
     constexpr int OnShapeClick = 4;
     return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) {
-        const bool isOfShape = timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+        const bool isOfShape = triggerOf(timing, effect);
         return isOfShape && effect.start() == AnimationEffect::OnClick ? OnShapeClick : int(effect.start());
     });
 }
@@ -278,7 +303,7 @@ HRESULT KVTiming::put_TriggerType(int32_t value)
     return m_effect.call(
         this, name(), "put_TriggerType",
         [value](SlideTiming &timing, AnimationEffect &effect) {
-            const bool isOfShape = timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+            const bool isOfShape = triggerOf(timing, effect);
             if (value < AnimationEffect::OnClick || value > OnShapeClick || value == (isOfShape ? int(AnimationEffect::OnClick) : OnShapeClick))
                 return E_INVALIDARG;
             effect.setStart(value == OnShapeClick ? AnimationEffect::OnClick : AnimationEffect::Start(value));
@@ -303,9 +328,7 @@ HRESULT KVTiming::put_TriggerDelayTime(float value)
 HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
 {
     int32_t id = 0;
-    const HRESULT hr = m_effect.read(&id, [](const SlideTiming &timing, const AnimationEffect &effect) {
-        return timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
-    });
+    const HRESULT hr = m_effect.read(&id, triggerOf);
     drawing::AbstractShape *shape = SUCCEEDED(hr) && id ? m_effect.page.get()->getShapeTree()->find(unsigned(id)) : nullptr;
     return !result ? E_INVALIDARG : shape ? createShape(this, shape, result) : E_FAIL;
 }
@@ -314,7 +337,7 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
 {
     const drawing::AbstractShape *shape = value ? shapeBehind(value) : nullptr;
     ISlideBase *page = m_effect.page.get();
-    if (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape))
+    if (m_effect.behaviour || (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape)))
         return E_INVALIDARG;
     const unsigned trigger = shape ? shape->id() : 0;
     return m_effect.call(

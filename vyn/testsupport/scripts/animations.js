@@ -70,7 +70,7 @@ same([fly.EffectInformation.SoundEffect.Name, fly.EffectInformation.SoundEffect.
 const spin = main.Item(2).Behaviors.Item(1);
 spin.RotationEffect.By = 45;
 same(spin.RotationEffect.By, 45, "a turn");
-fails(() => spin.MotionEffect, "the way of a turn");
+fails(() => spin.FilterEffect.Type = 1, "the filter of a turn");
 const moved = main.Item(2).Behaviors.Add(5, -1).PropertyEffect;
 moved.Property = 2;
 const point = moved.Points.Add(-1);
@@ -85,14 +85,38 @@ const tint = main.Item(2).Behaviors.Add(2, -1).ColorEffect;
 tint.To.RGB = 0x112233;
 tint.From.RGB = 0x445566;
 same([tint.To.RGB, tint.From.RGB], [0x112233, 0x445566], "colours of a behaviour");
+
+// Pieces are known by themselves, not by their place.
+const pieces = main.Item(2).Behaviors, late = pieces.Item(pieces.Count), early = pieces.Add(5, 1);
+same([early.Type, late.Type, pieces.Item(1).Type, pieces.Count], "5,2,5,5", "kinds of behaviours");
+late.Timing.Duration = 1.5;
+late.Additive = 2;
+late.Accumulate = 2;
+early.Type = 8;
+early.SetEffect.Property = 100;
+early.SetEffect.To = 1;
+same([early.Type, early.SetEffect.To, late.Timing.Duration, late.Additive, late.Accumulate], "8,bold,1.5,2,2", "what behaviours say");
+fails(() => late.Timing.TriggerShape, "a click that begins a behaviour");
+fails(() => pieces.Add(5, pieces.Count + 2), "a place behind the end");
+early.Type = 5;
+early.PropertyEffect.Property = 101;
+for (const [value, text] of [[0x0000ff, "#ff0000"], [0x08000005, "accent1"]]) {
+    const point = early.PropertyEffect.Points.Add(0);
+    point.Value = value;
+    same(point.Value.startsWith("#") && (text.startsWith("#") ? point.Value === text : point.Value.endsWith(" [4]")), true, "colour of a point");
+}
+same(early.PropertyEffect.Points.Item(2).Value, "#ff0000", "points in their order");
+early.Delete();
+same([pieces.Count, late.Type], "4,2", "after deleting one");
+fails(() => early.Type, "the kind of a deleted behaviour");
 same([main.Item(4).DisplayName, main.Item(6).DisplayName], "One,Three", "names of paragraphs");
 
 // A change leaves the rest as it is.
 const turned = main.Item(1).Behaviors.Add(4, 1);
 turned.RotationEffect.By = 30;
-const pieces = main.Item(1).Behaviors.Count;
+const count = main.Item(1).Behaviors.Count;
 main.Item(1).EffectParameters.Direction = 2;
-same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffect.By], [pieces, 30], "own behaviours after another direction");
+same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffect.By], [count, 30], "own behaviours after another direction");
 const flicker = main.AddEffect(star, 76, 0, 1, false, -1);
 flicker.Timing.Duration = 3;
 same([flicker.Timing.Duration, flicker.Behaviors.Count > 0], "3,true", "a flicker there and back");
