@@ -170,6 +170,23 @@ same(settings.Animate, 0, "a shape at rest again");
 deck.SlideMaster.SlideShowTransition.EntryEffect = 3845;
 same(slide.SlideShowTransition.EntryEffect, 3845, "transition of the master");
 
+// Several slides at once; what is switched off comes back as it was.
+const more = deck.Slides.Add(2, vyLayoutObject), both = deck.Slides.Range([1, 2]).SlideShowTransition;
+more.SlideShowTransition.EntryEffect = 257;
+same([both.EntryEffect, both.AdvanceOnClick, both.SoundEffect.Type], "-2,-1,0", "transitions that differ");
+both.EntryEffect = 1793;
+both.LoopSoundUntilNext = true;
+both.SoundEffect.Name = "Applause";
+same([slide.SlideShowTransition.EntryEffect, more.SlideShowTransition.SoundEffect.Name, more.SlideShowTransition.LoopSoundUntilNext],
+    "1793,applause.wav,-1", "one transition for both");
+more.SlideShowTransition.AdvanceTime = 4;
+same(more.SlideShowTransition.AdvanceOnTime, 0, "a time that nobody switched on");
+for (const on of [true, false, true])
+    more.SlideShowTransition.AdvanceOnTime = on;
+same([more.SlideShowTransition.AdvanceTime, both.AdvanceOnTime, both.AdvanceTime], "4,-2,-2", "the time after it was off");
+both.SoundEffect.Type = 0;
+more.Delete();
+
 // All of it comes back from a file.
 settings.Animate = true;
 const before = order(), file = arguments[0] + "/animations.pptx";
