@@ -609,7 +609,7 @@ HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat *color)
 
 HRESULT KVEffectInformation::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
-    return makeEffectObject<KVEffectSound>(this, m_effect, result);
+    return createEffectSound(this, { m_effect }, result);
 }
 
 HRESULT KVEffectInformation::get_TextUnitEffect(int32_t *result)
@@ -640,13 +640,38 @@ HRESULT KVEffectInformation::put_TextUnitDelay(float value)
 
 // ---- Sounds ----
 
+void KVEffectSound::init(IKCoreObject *parent, std::vector<EffectRef> effects)
+{
+    m_effects = std::move(effects);
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT createEffectSound(IKCoreObject *parent, std::vector<EffectRef> effects, vynoldapi::SoundEffect **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *sound = zbase::KComObject<KVEffectSound>::create();
+    sound->init(parent, std::move(effects));
+    *out = sound;
+    return S_OK;
+}
+
 template <class T> HRESULT KVEffectSound::setSound(const char *method, const SlideSound &sound, const T &value)
 {
-    return m_effect.call(
-        this, name(), method,
-        [&](SlideTiming &timing, AnimationEffect &effect) {
-            timing.setSound(effect, sound);
-            return S_OK;
+    ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
+    if (!page)
+        return E_FAIL;
+    return apiCall(
+        this, m_effects.front().page.document(), "KVSoundEffect", method,
+        [&] {
+            SlideTiming timing(page);
+            for (const EffectRef &effect : m_effects) {
+                if (AnimationEffect *own = timing.find(effect.id))
+                    timing.setSound(*own, sound);
+                else
+                    return E_FAIL;
+            }
+            return timing.store();
         },
         value);
 }
@@ -655,25 +680,41 @@ HRESULT KVEffectSound::get_Name(BSTR *result)
 {
     if (!result)
         return E_INVALIDARG;
-    SlideSound sound;
-    m_effect.read(&sound, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.soundOf(effect); });
-    if (sound.kind != SlideSound::Plays)
-        return E_FAIL;
-    *result = bstrFrom(sound.name);
-    return S_OK;
+    QString name;
+    for (const EffectRef &effect : m_effects) {
+        SlideSound sound;
+        effect.read(&sound, [](const SlideTiming &timing, const AnimationEffect &own) { return timing.soundOf(own); });
+        if (sound.kind != SlideSound::Plays)
+            return E_FAIL;
+        name = &effect == &m_effects.front() || name == sound.name ? sound.name : QStringLiteral("");
+    }
+    *result = m_effects.empty() ? nullptr : bstrFrom(name);
+    return m_effects.empty() ? E_FAIL : S_OK;
 }
 
 HRESULT KVEffectSound::put_Name(BSTR value)
 {
-    if (!m_effect.page.get())
-        return E_FAIL;
-    const std::optional<SlideSound> sound = soundOfName(m_effect.page.get()->getPresentation(), bstrToQString(value));
-    return sound ? setSound("put_Name", *sound, value) : S_OK;
+    ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
+    const std::optional<SlideSound> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
+    return sound ? setSound("put_Name", *sound, value) : page ? S_OK : E_FAIL;
 }
 
 HRESULT KVEffectSound::get_Type(int32_t *result)
 {
-    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.soundOf(effect).kind; });
+    if (!result)
+        return E_INVALIDARG;
+    *result = SlideSound::None;
+    for (const EffectRef &effect : m_effects) {
+        int32_t own = 0;
+        const HRESULT hr = effect.read(&own, [](const SlideTiming &timing, const AnimationEffect &one) { return timing.soundOf(one).kind; });
+        if (FAILED(hr))
+            return hr;
+        constexpr int Mixed = -2;
+        *result = &effect == &m_effects.front() || own == *result ? own : Mixed;
+        if (*result == Mixed)
+            break;
+    }
+    return S_OK;
 }
 
 HRESULT KVEffectSound::put_Type(int32_t value)
