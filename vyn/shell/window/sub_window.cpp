@@ -338,6 +338,9 @@ bool KxVynSubWindow::queryClose()
     if (!window)
         return true;
     leavePrintPreview();
+    const auto shown = zbase::queryInterface<IKPresentationInfo>(coreWindow()->GetPresentation());
+    if (shown && (showsPage(ViewPage::Reading) || showsPage(ViewPage::Presenter)))
+        shown->ExitSlideShow();
     window->Close();
     return false;
 }
