@@ -10,6 +10,7 @@
 #include "vyn/io/filters/filter_service.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -261,6 +262,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(argc, argv);
+    registerParts();
     QCommandLineParser parser;
     parser.setApplicationDescription(kUsage);
     parser.addHelpOption();

@@ -12,6 +12,7 @@
 #include "core/text/text_commands.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/view/controls/control_commands.h"
 
@@ -124,6 +125,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
+    registerParts();
     const bool all = application.arguments().contains(QStringLiteral("--all"));
     KAppSkin::instance()->setMode(KAppSkin::Mode::Light);
     QIcon::setThemeName(QStringLiteral("breeze"));

@@ -17,6 +17,7 @@
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -32,7 +33,7 @@ KVApplication *KVApplication::s_instance = nullptr;
 KVApplication *KVApplication::getInstance()
 {
     if (!s_instance)
-        s_instance = KComObject<KVApplication>::create();
+        s_instance = scriptObjects().application();
     return s_instance;
 }
 

@@ -72,6 +72,8 @@ public:
     KVGlobalWindows *globalWindows() const { return m_globalWindows.get(); }
     KVSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
     KRecentFiles *recentFiles(); ///< made on first request
+    /// The one that shows documents; made when there is none. Null in a program without windows.
+    zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
     /// Boxes and dialogs; null when nobody could see them.
     zbase::tv_stdptr<IKShellService> shellService() const;
     enum Alerts { NoAlerts = 1, AllAlerts = 2 };
@@ -156,26 +158,12 @@ public:
     bool isInDropProcess() override { return m_drops > 0; }
     bool isFileOperationRunning() override { return m_fileOperations > 0; }
 
-    // vynoldapi::_Application
+    // vynoldapi::_Application: what runs; the rest is filled in by the object that scripts see (script_objects.h)
     HRESULT get_Presentations(vynoldapi::Presentations **result) override;
     HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
     HRESULT get_ActiveWindow(vynoldapi::DocumentWindow **result) override;
     HRESULT get_ActivePresentation(vynoldapi::_Presentation **result) override;
     HRESULT get_SlideShowWindows(vynoldapi::SlideShowWindows **result) override;
-    HRESULT get_Left(float *result) override;
-    HRESULT put_Left(float value) override;
-    HRESULT get_Top(float *result) override;
-    HRESULT put_Top(float value) override;
-    HRESULT get_Width(float *result) override;
-    HRESULT put_Width(float value) override;
-    HRESULT get_Height(float *result) override;
-    HRESULT put_Height(float value) override;
-    HRESULT get_WindowState(int32_t *result) override;
-    HRESULT put_WindowState(int32_t value) override;
-    HRESULT get_MainWindowVisible(BOOL *result) override;
-    HRESULT put_MainWindowVisible(BOOL value) override;
-    HRESULT get_WindowHandle(int32_t *result) override;
-    HRESULT get_HasActiveObject(BOOL *result) override;
     HRESULT get_ShowGridLines(oldapi::ZavTriState *result) override;
     HRESULT put_ShowGridLines(oldapi::ZavTriState value) override;
     HRESULT get_ShowGuideLines(oldapi::ZavTriState *result) override;
@@ -183,35 +171,13 @@ public:
     HRESULT get_Options(vynoldapi::Options **result) override;
     HRESULT get_MainWindowCheck(VARIANT_BOOL *result) override;
     HRESULT put_MainWindowCheck(VARIANT_BOOL value) override;
-    HRESULT get_MacroEnvironmentState(VARIANT_BOOL *result) override;
     HRESULT get_RecentFiles(vynoldapi::RecentFiles **result) override;
     HRESULT get_OptionFlag(VARIANT_BOOL *result) override;
     HRESULT put_OptionFlag(VARIANT_BOOL value) override;
-    HRESULT Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result) override;
-    HRESULT get_ComAddIns(IKCoreObject **result) override;
-    HRESULT get_AdvApiRoot(IKCoreObject **result) override;
-    HRESULT get_PdfExportOptions(IKCoreObject **result) override;
-    HRESULT get_OfdExportOptions(IKCoreObject **result) override;
-    HRESULT get_TaskPanes(IKCoreObject **result) override;
-    HRESULT get_ProductName(BSTR *result) override;
-    HRESULT get_BuildText(BSTR *result) override;
-    HRESULT get_VersionText(BSTR *result) override;
     HRESULT get_StateWord(int32_t *result) override;
     HRESULT put_StateWord(int32_t value) override;
-    HRESULT get_Caption(BSTR *result) override;
-    HRESULT put_Caption(BSTR value) override;
-    HRESULT get_PluginPlatform(IKCoreObject **result) override;
-    HRESULT get_FileDialog(int32_t type, IKCoreObject **result) override;
-    HRESULT get_MacroEditor(IKCoreObject **result) override;
-    HRESULT get_LanguageSettings(IKCoreObject **result) override;
     HRESULT get_SecondWindows(vynoldapi::DocumentWindows **result) override;
     HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
-    HRESULT get_SmartArtColors(IKCoreObject **result) override;
-    HRESULT get_SmartArtQuickStyles(IKCoreObject **result) override;
-    HRESULT get_SmartArtLayouts(IKCoreObject **result) override;
-    HRESULT get_AddIns(vynoldapi::AddIns **result) override;
-    HRESULT get_EnableLivePreview(int32_t *result) override;
-    HRESULT put_EnableLivePreview(int32_t value) override;
     HRESULT Quit() override;
 
     // IKApplicationInfo
@@ -263,8 +229,6 @@ private:
 
     void setUpSettings();
     void saveSettings();
-    /// The one that shows documents; made when there is none. Null in a program without windows.
-    zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
     void showAgain(KVPresentation *presentation);
 
     static KVApplication *s_instance;

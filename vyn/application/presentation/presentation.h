@@ -197,24 +197,14 @@ public:
     void shapeChanged(IKShape *shape) override;
     void groupRemoved() override;
 
-    // vynoldapi::_Presentation
-    HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override;
-    HRESULT get_NotesMaster(vynoldapi::_Master **result) override;
-    HRESULT get_HandoutMaster(vynoldapi::_Master **result) override;
-    HRESULT get_SlideMaster(vynoldapi::_Master **result) override;
-    HRESULT get_Slides(vynoldapi::Slides **result) override;
-    HRESULT get_PageSetup(vynoldapi::PageSetup **result) override;
+    // vynoldapi::_Presentation: what runs; the rest is filled in by the object that scripts see (script_objects.h)
     HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
-    HRESULT get_SlideShowSettings(vynoldapi::SlideShowSettings **result) override;
+    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
+    HRESULT get_Permission(IUnknown **result) override;
     HRESULT get_SlideShowWindow(vynoldapi::SlideShowWindow **result) override;
     HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
-    HRESULT get_ReadOnly(oldapi::ZavTriState *result) override;
-    HRESULT get_FullName(BSTR *result) override;
     HRESULT get_Name(BSTR *result) override { return GetName(result); }
     HRESULT get_Path(BSTR *result) override { return GetPath(result); }
-    HRESULT get_Saved(oldapi::ZavTriState *result) override;
-    HRESULT put_Saved(oldapi::ZavTriState value) override;
-    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
     HRESULT Save() override;
     HRESULT SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
@@ -224,28 +214,6 @@ public:
     HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
         oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
         BSTR pictures, int32_t announceProgress, IUnknown *progress) override;
-    HRESULT get_GridDistance(float *result) override;
-    HRESULT put_GridDistance(float value) override;
-    HRESULT get_SnapToGrid(oldapi::ZavTriState *result) override;
-    HRESULT put_SnapToGrid(oldapi::ZavTriState value) override;
-    HRESULT get_Designs(vynoldapi::Designs **result) override;
-    HRESULT get_FarEastLineBreakLevel(int32_t *result) override;
-    HRESULT put_FarEastLineBreakLevel(int32_t value) override;
-    HRESULT get_NoLineBreakBefore(BSTR *result) override;
-    HRESULT put_NoLineBreakBefore(BSTR value) override;
-    HRESULT get_NoLineBreakAfter(BSTR *result) override;
-    HRESULT put_NoLineBreakAfter(BSTR value) override;
-    HRESULT get_BuiltInDocumentProperties(IUnknown **result) override;
-    HRESULT get_CustomDocumentProperties(IUnknown **result) override;
-    HRESULT get_Securities(vynoldapi::Securities **result) override;
-    HRESULT get_DisplayComments(oldapi::ZavTriState *result) override;
-    HRESULT put_DisplayComments(oldapi::ZavTriState value) override;
-    HRESULT get_CustomXMLParts(IUnknown **result) override;
-    HRESULT get_Permission(IUnknown **result) override;
-    HRESULT get_SectionProperties(vynoldapi::SectionProperties **result) override;
-    HRESULT get_Tags(vynoldapi::Tags **result) override;
-    HRESULT get_Fonts(vynoldapi::Fonts **result) override;
-    HRESULT ApplyTemplate(BSTR fileName) override;
     HRESULT NewWindow(vynoldapi::DocumentWindow **result) override;
     HRESULT Close(VARIANT_BOOL saveChanges) override;
     HRESULT Undo(int32_t steps) override { return m_undo.Undo(0, steps); }

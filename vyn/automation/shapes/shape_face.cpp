@@ -11,7 +11,7 @@
 #include "core/runtime/log.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
-#include "vyn/application/collections/tags.h"
+#include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"

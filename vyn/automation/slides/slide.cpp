@@ -2,7 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/application/collections/tags.h"
+#include "vyn/automation/presentation/tags.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/comments.h"
 #include "vyn/automation/slides/masters/master_objects.h"

@@ -24,6 +24,7 @@
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
 #include "vyn/view/controls/core_view_services.h"
 
@@ -107,6 +108,7 @@ int run(KxVynApplication &application)
     if (!runStartupChecks())
         return 0;
     startSplashScreen();
+    registerParts();
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();

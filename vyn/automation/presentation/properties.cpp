@@ -1,4 +1,4 @@
-#include "vyn/application/collections/properties.h"
+#include "vyn/automation/presentation/properties.h"
 
 #include "core/runtime/document_properties.h"
 

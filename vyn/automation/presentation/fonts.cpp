@@ -1,4 +1,4 @@
-#include "vyn/application/collections/fonts.h"
+#include "vyn/automation/presentation/fonts.h"
 
 #include "core/base/strings.h"
 #include "vyn/model/document/presentation.h"

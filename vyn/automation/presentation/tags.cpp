@@ -1,4 +1,4 @@
-#include "vyn/application/collections/tags.h"
+#include "vyn/automation/presentation/tags.h"
 
 #include "core/base/strings.h"
 #include "vyn/api/framework/api_call.h"

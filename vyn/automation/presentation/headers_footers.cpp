@@ -1,4 +1,4 @@
-#include "vyn/application/collections/headers_footers.h"
+#include "vyn/automation/presentation/headers_footers.h"
 
 #include "core/base/strings.h"
 #include "vyn/model/document/presentation_collections.h"

@@ -1,4 +1,4 @@
-#include "vyn/application/collections/page_setup.h"
+#include "vyn/automation/presentation/page_setup.h"
 
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"

@@ -1,4 +1,4 @@
-#include "vyn/application/collections/named_slide_shows.h"
+#include "vyn/automation/presentation/named_slide_shows.h"
 
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"

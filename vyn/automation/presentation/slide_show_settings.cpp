@@ -1,7 +1,7 @@
-#include "vyn/application/collections/slide_show_settings.h"
+#include "vyn/automation/presentation/slide_show_settings.h"
 
 #include "vyn/application/application.h"
-#include "vyn/application/collections/named_slide_shows.h"
+#include "vyn/automation/presentation/named_slide_shows.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_page_setup.h"
