@@ -296,13 +296,16 @@ bool KShowView::goToNumber(int number)
 
 void KShowView::chooseSlide()
 {
-    const auto presentation = m_show->object<IPresentation>();
-    int chosen = -1;
-    if (m_order->slide())
-        presentation->slides()->indexOf(m_order->slide(), &chosen);
+    int chosen = qMin(m_order->index(), m_order->slides()->GetCount() - 1);
     const tv_stdptr<vynoldapi::SlideShowView> self(this);
-    if (runDialog(BrowseSlidesDialog, static_cast<vynoldapi::SlideShowView *>(this), nullptr, &chosen) == DialogConfirmed && m_order)
-        GotoSlide(chosen + 1);
+    if (runDialog(BrowseSlidesDialog, static_cast<vynoldapi::SlideShowView *>(this), nullptr, &chosen) != DialogConfirmed || !m_order)
+        return;
+    // The upper half tells which list was shown. A slide of the show itself is taken at its place there.
+    const int place = chosen & 0xFFFF;
+    if (chosen >> 16 == IKShowSlides::AllSlides)
+        GotoSlide(place);
+    else
+        GoTo(place - 1);
 }
 
 void KShowView::playNamedShow(const QString &name, bool returns)
