@@ -60,7 +60,7 @@ public:
     {
     }
     HRESULT read(FormatReach, const Visit &visit) override { return m_page.get() ? visit(*this) : E_FAIL; }
-    IKDocument *document() override { return m_page.document(); }
+    AbstractModel *owner() override { return m_page.model(); }
 
 private:
     drawing::Fill fill() override
