@@ -1,8 +1,10 @@
 // Pages with far more on them than people put there. Each pair of numbers must grow in a line: ten times as much content
 // may take ten times as long.
+#include "core/layer/selection.h"
 #include "core/markup/dml.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/panes/pane_for_tests.h"
 
 #include <benchmark/benchmark.h>

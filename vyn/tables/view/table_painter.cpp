@@ -117,9 +117,9 @@ void TableRenderer::addLine(CellPart part, int row, int column)
     if (!fetcher.isVisible())
         return;
     const bool isAcross = part == TopLine || part == BottomLine;
-    const int line = isAcross ? row : column, begin = isAcross ? column : row;
+    const int along = isAcross ? row : column, begin = isAcross ? column : row;
     size_t index = m_strokes.size();
-    if (const auto before = m_ends.find({ part, line, begin }); before != m_ends.end()) {
+    if (const auto before = m_ends.find({ part, along, begin }); before != m_ends.end()) {
         const OutlineFetcher &other = m_strokes[before->second].line;
         // Strokes with a gradient or picture would show another part of it.
         if (fetcher.fill().type() == FillSolid && other.getLine() == fetcher.getLine()
@@ -132,7 +132,7 @@ void TableRenderer::addLine(CellPart part, int row, int column)
         m_strokes.push_back({ part, { row, row + 1, column, column + 1 }, fetcher });
     else
         ++(isAcross ? m_strokes[index].from.endCol : m_strokes[index].from.endRow);
-    m_ends[{ part, line, begin + 1 }] = index;
+    m_ends[{ part, along, begin + 1 }] = index;
 }
 
 QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
