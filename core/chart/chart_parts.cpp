@@ -172,6 +172,13 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
     return !home || !*row.path ? home : make ? home->make(row.path) : home->find(row.path);
 }
 
+Node *findPart(const Node &root, const PartRef &part, bool make)
+{
+    Node *own = elementOf(root, part, make);
+    const bool isOne = part.point >= 0 && (part.part == Part::Series || part.part == Part::Labels);
+    return own || !isOne ? own : elementOf(root, { part.part, part.series });
+}
+
 /// Entries count as they stand; deleted ones keep their number.
 static bool removeEntry(const Node &root, Node &legend, const PartRef &part)
 {
