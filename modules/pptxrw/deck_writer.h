@@ -21,7 +21,7 @@ public:
     DeckWriter(KPresentation *presentation, opc::PackageWriter &package);
 
     /// The whole presentation. `format` is the filter's id: it tells presentations, templates and shows apart, and
-    /// whether macros stay.
+    /// whether macros stay. The caller finishes the package, on any thread.
     HRESULT writeDocument(uint32_t format);
     /// A file of its own out of some pages, with all that they follow.
     HRESULT writePages(const std::vector<ISlideBase *> &pages);

@@ -1,4 +1,5 @@
 // How the program reaches the reader of presentation files.
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
@@ -158,27 +159,55 @@ ENTRY HRESULT filterpluginBuiltinImport(
     return readFile(medium, notifier, target);
 }
 
-ENTRY HRESULT filterpluginBuiltinExport(
-    uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *source)
-{
-    KPresentation *presentation = source ? presentationOf(source) : nullptr;
-    if (!medium || !presentation)
-        return E_INVALIDARG;
-    const auto write = [&](QIODevice *device) {
-        opc::PackageWriter package(device);
-        return DeckWriter(presentation, package).writeDocument(id);
-    };
-    if (id != kFlatFormat)
-        return saveTo(medium, presentation, write);
-    return saveTo(medium, presentation, [&](QIODevice *device) {
+namespace {
+
+/// The parts of a file before they are packed.
+class PackageSnapshot final : public zbase::KUnknown<IKSnapshot> {
+public:
+    HRESULT take(KPresentation *presentation, uint32_t format)
+    {
+        tv_stdptr<IUnknown> holder;
+        presentation->getCryptDocument(holder.put());
+        if (const auto passwords = holder.query<IKDocumentPasswords>())
+            m_password = passwords->openPassword();
+        m_isFlat = format == kFlatFormat;
+        return DeckWriter(presentation, m_package).writeDocument(format);
+    }
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
+    {
+        return medium ? saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }) : E_INVALIDARG;
+    }
+
+private:
+    HRESULT writeTo(QIODevice *device, IBreakIO *work)
+    {
         QBuffer archive;
         archive.open(QIODevice::WriteOnly);
-        const HRESULT result = write(&archive);
-        if (FAILED(result))
-            return result;
+        if (!m_package.finish(m_isFlat ? &archive : device, work))
+            return work && work->IsCancelled() ? IoStoppedByUser : STG_E_WRITEFAULT;
+        if (!m_isFlat)
+            return S_OK;
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(archive.data());
         return package && opc::writeFlat(*package, device) ? S_OK : STG_E_WRITEFAULT;
-    });
+    }
+
+    opc::PackageWriter m_package;
+    QString m_password;
+    bool m_isFlat = false;
+};
+
+}
+
+ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+{
+    KPresentation *presentation = source ? presentationOf(source) : nullptr;
+    if (!presentation || !out)
+        return E_INVALIDARG;
+    auto snapshot = zbase::adoptPtr(new PackageSnapshot);
+    const HRESULT result = snapshot->take(presentation, id);
+    if (SUCCEEDED(result))
+        *out = snapshot.detach();
+    return result;
 }
 
 ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)

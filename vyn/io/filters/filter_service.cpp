@@ -44,12 +44,6 @@ HRESULT importWhole(uint32_t filterId, IKFilterEventNotify *notifier, tagFILTERM
     return transfer ? transfer(filterId, notifier, medium, document) : E_FAIL;
 }
 
-HRESULT exportWhole(uint32_t filterId, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *document)
-{
-    auto *transfer = entryFor<FilterTransfer>(filterId, "filterpluginBuiltinExport");
-    return transfer ? transfer(filterId, notifier, medium, document) : E_FAIL;
-}
-
 /// The program itself in the place of a filter module: passes everything on to the real ones, which load when needed.
 class BuiltinModule final : public zbase::KUnknown<IKModule> {
     HRESULT getProcAddress(const char *name, void **entry) override
@@ -58,7 +52,6 @@ class BuiltinModule final : public zbase::KUnknown<IKModule> {
             zbase::moduleEntry("filterpluginRegister", registerFormats),
             zbase::moduleEntry("filterpluginFormatCorrect", formatCorrect),
             zbase::moduleEntry("filterpluginBuiltinImport", importWhole),
-            zbase::moduleEntry("filterpluginBuiltinExport", exportWhole),
         };
         for (const zbase::ModuleEntry &candidate : entries) {
             if (!qstrcmp(candidate.name, name)) {
@@ -101,14 +94,12 @@ HRESULT KVynFilterService::save(
     const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
 {
     const FileType *type = fileType(format);
-    IKFilterService *service = type ? getCoreFilterService() : nullptr;
-    tv_stdptr<IKFilter> filter;
-    const QString name = type ? QLatin1String(type->extension) : QLatin1String();
-    if (!service || service->createFilter(wstr(name), medium->kind, FilterSave, filter.put()) != S_OK)
+    if (!type || !(type->directions & FilterSave))
         return IoUnknownFormat;
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
-    return filter->run(const_cast<tagFILTERMEDIUM *>(medium), notifier, document, 0);
+    return writeNow(entryFor<FilterSnapshot>(type->filterId, "filterpluginExportSnapshot"), type->filterId, notifier, document,
+        const_cast<tagFILTERMEDIUM *>(medium));
 }
 
 bool KVynFilterService::isRecognisedMedium(const tagFILTERMEDIUM *medium)
