@@ -285,6 +285,15 @@ HRESULT KVPresentation::LeaveBusy()
 
 void KVPresentation::setSaved(bool saved)
 {
+    if (saved)
+        m_undo.setSavedMark(m_undo.newestSerial());
+    else
+        m_undo.removeSavedMark();
+    tellSaved(saved);
+}
+
+void KVPresentation::tellSaved(bool saved)
+{
     if (m_saved == saved)
         return;
     m_saved = saved;
@@ -299,6 +308,14 @@ void KVPresentation::documentEdited(bool asSaved)
     if (asSaved)
         m_autoSave.MarkAutoSaved();
     setSaved(asSaved);
+}
+
+void KVPresentation::historyMoved(bool toSaved)
+{
+    ++m_changes;
+    if (toSaved)
+        m_autoSave.MarkAutoSaved();
+    tellSaved(toSaved);
 }
 
 void KVPresentation::checkPageSize()

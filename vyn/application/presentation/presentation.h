@@ -86,7 +86,7 @@ public:
     KVSlideShowWindows *showWindows() const { return m_showWindows.get(); }
     IPresentationEventHost &events() { return m_events; }
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
-    IKTextTransactionTool &undo() { return m_undo; }
+    KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
@@ -126,11 +126,14 @@ public:
 
     // ---- Changes ----
     bool isSaved() const { return m_saved; }
+    /// Undoing leads back to "saved" when the saved state is reached again; never after setSaved(false).
     void setSaved(bool saved);
     /// Tells the listeners when the slides have another size.
     void checkPageSize();
-    /// A step was made, undone or redone. asSaved: it belongs to the opening of the document.
+    /// Something changed that no step takes back. asSaved: it belongs to the opening of the document.
     void documentEdited(bool asSaved);
+    /// A step was made, undone or redone. toSaved: that led back to what was saved.
+    void historyMoved(bool toSaved);
     int changeCount() const { return m_changes; }
 
     /// A new window in the collection of this presentation; E_FAIL in a program without windows.
@@ -310,6 +313,7 @@ private:
     int m_scriptTransactions = 0; ///< that scripts have begun and not ended
     int m_lastWindowNumber = 0;
     bool m_settingUp = true;
+    void tellSaved(bool saved);
     bool m_saved = true;
     bool m_readOnly = false;
     bool m_openedFromFile = false;
