@@ -12,7 +12,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/export_as.h"
-#include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -122,7 +122,13 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell)
                                      : int(FormatUnknown) };
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation)
+static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
+{
+    const HRESULT begun = presentation->saving().start(request);
+    return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
+}
+
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
@@ -159,16 +165,16 @@ HRESULT saveAsByUser(KVPresentation *presentation)
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    return presentation->save(request);
+    return save(presentation, request, way);
 }
 
-HRESULT saveByUser(KVPresentation *presentation)
+HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
     const bool canReplace
         = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format());
     KSaveRequest request;
-    const HRESULT saved = canReplace ? presentation->save(request) : S_OK;
-    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation);
+    const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
+    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
 }
 
 HRESULT openByUser(KVApplication *application)

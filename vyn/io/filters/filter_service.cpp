@@ -90,21 +90,27 @@ HRESULT KVynFilterService::load(
     return filter->run(source, notifier, document, 0);
 }
 
-HRESULT KVynFilterService::save(
-    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
+HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
     const FileType *type = fileType(format);
     if (!type || !(type->directions & FilterSave))
         return IoUnknownFormat;
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
-    return writeNow(entryFor<FilterSnapshot>(type->filterId, "filterpluginExportSnapshot"), type->filterId, notifier, document,
-        const_cast<tagFILTERMEDIUM *>(medium));
+    auto *take = entryFor<FilterSnapshot>(type->filterId, "filterpluginExportSnapshot");
+    return take ? take(type->filterId, notifier, document, out) : E_FAIL;
 }
 
-bool KVynFilterService::isRecognisedMedium(const tagFILTERMEDIUM *medium)
+FilterFormatCorrect *KVynFilterService::formatTest(int format)
 {
-    tv_stdptr<IKFilter> filter;
-    IKFilterService *service = getCoreFilterService();
-    return service && service->detectFilter(const_cast<tagFILTERMEDIUM *>(medium), nullptr, filter.put()) == S_OK;
+    const FileType *type = fileType(format);
+    return type ? entryFor<FilterFormatCorrect>(type->filterId, "filterpluginFormatCorrect") : nullptr;
+}
+
+HRESULT KVynFilterService::save(
+    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
+{
+    tv_stdptr<IKSnapshot> snapshot;
+    const HRESULT taken = takeSnapshot(format, notifier, document, snapshot.put());
+    return FAILED(taken) ? taken : snapshot->write(const_cast<tagFILTERMEDIUM *>(medium), nullptr);
 }
