@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
 #include "vyn/io/compare/comparers.h"

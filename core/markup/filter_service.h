@@ -1,6 +1,5 @@
 #pragma once
 // Chooses the filter for a file or clipboard format: the program registers its formats, modules serve them.
-#include "core/base/ptr.h"
 #include "core/base/unknown.h"
 
 struct IBreakIO;
@@ -67,14 +66,6 @@ struct IKSnapshot : IUnknown {
 Z_NAMED_IID(IKSnapshot)
 /// "filterpluginExportSnapshot", on the window's thread: the one entry of all writers.
 using FilterSnapshot = HRESULT(uint32_t id, IKFilterEventNotify *, IUnknown *document, IKSnapshot **out);
-/// Both halves at once. `entry` may be null.
-inline HRESULT writeNow(FilterSnapshot *entry, uint32_t id, IKFilterEventNotify *notifier, IUnknown *document,
-    tagFILTERMEDIUM *medium, IBreakIO *work = nullptr)
-{
-    zbase::tv_stdptr<IKSnapshot> snapshot;
-    const HRESULT taken = entry ? entry(id, notifier, document, snapshot.put()) : E_FAIL;
-    return FAILED(taken) ? taken : snapshot->write(medium, work);
-}
 
 /// Registers the formats of `module` at once. `name` is for the log.
 HRESULT _zav_CreateFilterService(IKModule *module, const WCHAR *name, IKFilterService **out);

@@ -1,6 +1,5 @@
 #include "core/markup/package.h"
 
-#include "core/markup/content_events.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
@@ -463,42 +462,11 @@ Packed pack(const QString &name, const QByteArray &bytes)
 
 }
 
-/// Tells how much was written, and writes no more once it was cancelled: a film may take long.
-class WatchedDevice : public QIODevice {
-public:
-    WatchedDevice(QIODevice *target, IBreakIO *work, int64_t expected)
-        : m_target(target)
-        , m_work(work)
-        , m_expected(std::max<int64_t>(expected, 1))
-    {
-        open(QIODevice::WriteOnly | QIODevice::Unbuffered);
-    }
-    bool isSequential() const override { return true; }
-
-private:
-    qint64 readData(char *, qint64) override { return -1; }
-    qint64 writeData(const char *data, qint64 size) override
-    {
-        if (m_work->IsCancelled())
-            return -1;
-        const qint64 written = m_target->write(data, size);
-        m_done += std::max<qint64>(written, 0);
-        m_work->SetProgressPercent(uint64_t(std::min<int64_t>(m_done * 100 / m_expected, 100)));
-        return written;
-    }
-
-    QIODevice *const m_target;
-    IBreakIO *const m_work;
-    const int64_t m_expected;
-    int64_t m_done = 0;
-};
-
 struct PackageWriter::Data {
     struct Part {
         QString name;
         QFuture<Packed> packed; // or
         zbase::ByteSourcePtr source;
-        int64_t expected; ///< about so many bytes in the file
     };
     QIODevice *device;
     std::vector<Part> parts;
@@ -546,13 +514,13 @@ PackageWriter::~PackageWriter()
 void PackageWriter::add(const QString &part, const QString &contentType, const QByteArray &bytes)
 {
     if (m_data->enter(part, contentType))
-        m_data->parts.push_back({ part, QtConcurrent::run(pack, part, bytes), nullptr, bytes.size() / 8 });
+        m_data->parts.push_back({ part, QtConcurrent::run(pack, part, bytes), nullptr });
 }
 
 void PackageWriter::add(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes)
 {
     if (bytes && m_data->enter(part, contentType))
-        m_data->parts.push_back({ part, {}, bytes, bytes->size() });
+        m_data->parts.push_back({ part, {}, bytes });
 }
 
 QString PackageWriter::share(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes,
@@ -659,20 +627,6 @@ QByteArray PackageWriter::Data::contentTypes() const
     for (const auto &[part, type] : overrides)
         out.empty("Override").attribute("PartName", QLatin1Char('/') + part).attribute("ContentType", type);
     return out.finish();
-}
-
-bool PackageWriter::finish(QIODevice *device, IBreakIO *work)
-{
-    int64_t expected = 0;
-    for (const Data::Part &part : m_data->parts)
-        expected += part.expected;
-    std::unique_ptr<WatchedDevice> watched;
-    if (work)
-        watched = std::make_unique<WatchedDevice>(device, work, expected);
-    m_data->device = watched ? watched.get() : device;
-    const bool isWhole = finish();
-    m_data->device = nullptr;
-    return isWhole;
 }
 
 bool PackageWriter::finish()

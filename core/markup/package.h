@@ -10,7 +10,6 @@
 #include <QStringList>
 
 class QIODevice;
-struct IBreakIO;
 
 namespace opc {
 
@@ -96,8 +95,8 @@ private:
 /// Writes a package. Parts appear in the order of adding, so that equal documents give equal files.
 class PackageWriter {
 public:
-    /// The device must be open for writing and stays so. None when finish() gets it.
-    explicit PackageWriter(QIODevice *device = nullptr);
+    /// The device must be open for writing and stays so.
+    explicit PackageWriter(QIODevice *device);
     ~PackageWriter();
 
     void add(const QString &part, const QString &contentType, const QByteArray &bytes);
@@ -122,8 +121,6 @@ public:
 
     /// Writes the file. False when the device failed or a part's bytes can no longer be had.
     bool finish();
-    /// The same on any thread; false also when it was cancelled. `work` may be null.
-    bool finish(QIODevice *device, IBreakIO *work);
 
 private:
     void copyRelationships(const Package &from, const QString &part, const QString &name);

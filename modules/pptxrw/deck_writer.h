@@ -57,6 +57,7 @@ private:
     void writeExtensions(dml::WriteContext &);
     void writeSections(dml::WriteContext &, ISections *);
     void writeSource(dml::WriteContext &);
+    void writeExtraColors(dml::WriteContext &);
     void writePresentationProperties(dml::WriteContext &presentation);
     void writePrintSettings(dml::WriteContext &);
     void writeShowSettings(dml::WriteContext &, ISlideShowSettings *);

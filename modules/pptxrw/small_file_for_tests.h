@@ -5,6 +5,7 @@
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "vyn/model/document/presentation_for_tests.h"
 

@@ -1,4 +1,5 @@
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "core/markup/snapshot.h"
 
 #include <QDir>
 #include <QFile>

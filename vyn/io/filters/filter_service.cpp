@@ -26,7 +26,7 @@ HRESULT registerFormats(IKFormatRegistrar *registrar)
     constexpr uint32_t Media = MediumFile | MediumStream | MediumStorage;
     for (const FileType &type : fileTypes()) {
         const QString name = QLatin1String(type.extension), pattern = QLatin1Char('*') + name;
-        if (zbase::moduleExists(QLatin1String(type.module)))
+        if (type.way == FileWay::Module && zbase::moduleExists(QLatin1String(type.module)))
             registrar->registerFormat(type.filterId, wstr(name), type.directions, Media, wstr(pattern), u"", 0);
     }
     return S_OK;

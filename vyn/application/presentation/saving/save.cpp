@@ -95,9 +95,10 @@ static QString withExtension(const QString &path, int format)
     return type && !file.fileName().isEmpty() && file.suffix().isEmpty() ? path + QLatin1String(type->extension) : path;
 }
 
+constexpr int ByName = 11; ///< the type of scripts that leaves it to the file's ending
+
 static int formatFor(const QString &path, int scriptType)
 {
-    constexpr int ByName = 11;
     const int byName = formatOfPath(path);
     return scriptType != ByName ? int(formatOfScriptNumber(scriptType)) : byName ? byName : int(FormatPptx);
 }
@@ -107,13 +108,16 @@ HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType
     const QString path = bstrToQString(fileName);
     if (path.isEmpty())
         return E_INVALIDARG;
-    if (const HRESULT exported = exportAs(this, path, fileType); exported != NotHandled)
+    if (isUnwrittenType(path, fileType))
+        return IoNoAcceptor;
+    const int format = formatFor(path, fileType);
+    if (const HRESULT exported = exportAs(this, withExtension(path, format), format); exported != NotHandled)
         return exported;
     KVariant secret;
     VariantCopyInd(secret.put(), &password);
     KSaveRequest request;
     request.saveAs = true;
-    request.format = formatFor(path, fileType);
+    request.format = format;
     request.path = withExtension(path, request.format);
     request.hasPassword = secret.vt == VT_BSTR;
     request.password = request.hasPassword ? secret.toQString() : QString();
@@ -124,19 +128,21 @@ HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType
 
 HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts)
 {
-    constexpr int ByName = 11;
     const QString path = bstrToQString(fileName);
     if (path.isEmpty())
         return E_INVALIDARG;
     KVariant type;
     VariantCopyInd(type.put(), &fileType);
     const bool given = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
-    if (const HRESULT exported = exportAs(this, path, given ? type.lVal : ByName); exported != NotHandled)
-        return exported;
-    const int format = formatFor(path, given ? type.lVal : ByName);
+    const int scriptType = given ? type.lVal : ByName;
+    if (isUnwrittenType(path, scriptType))
+        return IoNoAcceptor;
+    const int format = formatFor(path, scriptType);
     const QString target = stdPath(withExtension(path, format));
     if (path.endsWith(QLatin1Char('/')))
         return E_INVALIDARG;
+    if (const HRESULT exported = exportAs(this, target, format); exported != NotHandled)
+        return exported;
     if (const HRESULT taken = m_saving->mayWrite(target); FAILED(taken))
         return taken;
     const int before = coreDocument()->embedFonts();
