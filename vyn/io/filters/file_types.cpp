@@ -40,6 +40,7 @@ const std::vector<FileType> &fileTypes()
         { FormatPng, ".png", 0, "", FilterSave, 18, QT_TRANSLATE_NOOP("vyn_vyncore", "PNG Pictures"), FileWay::Pictures },
         { FormatJpg, ".jpg", 0, "", FilterSave, 17, QT_TRANSLATE_NOOP("vyn_vyncore", "JPEG Pictures"), FileWay::Pictures,
             ".jpeg" },
+        { FormatGif, ".gif", 0, "", FilterSave, 16, QT_TRANSLATE_NOOP("vyn_vyncore", "GIF Pictures"), FileWay::Pictures },
         { FormatTif, ".tif", 0, "", FilterSave, 21, QT_TRANSLATE_NOOP("vyn_vyncore", "TIFF Pictures"), FileWay::Pictures,
             ".tiff" },
         { FormatBmp, ".bmp", 0, "", FilterSave, 19, QT_TRANSLATE_NOOP("vyn_vyncore", "BMP Pictures"), FileWay::Pictures },

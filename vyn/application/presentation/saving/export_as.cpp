@@ -85,8 +85,8 @@ void setFilmWriter(FilmWriter writer)
 bool isUnwrittenType(const QString &path, int scriptType)
 {
     constexpr int ByName = 11;
-    constexpr int numbers[] = { 1, 5, 7, 15, 16, 23, 37, 40, 41, 42, 43, 102 };
-    static const QStringList endings { "ppt", "pot", "pps", "wmf", "emf", "gif", "wmv", "avi", "mov", "vyd", "vyt", "uof", "uop",
+    constexpr int numbers[] = { 1, 5, 7, 15, 23, 37, 40, 41, 42, 43, 102 };
+    static const QStringList endings { "ppt", "pot", "pps", "wmf", "emf", "wmv", "avi", "mov", "vyd", "vyt", "uof", "uop",
         "ofd", "odp" };
     return scriptType == ByName ? endings.contains(QFileInfo(path).suffix().toLower())
                                 : std::find(std::begin(numbers), std::end(numbers), scriptType) != std::end(numbers);
