@@ -205,9 +205,11 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
         if (frame && frame->of() == part)
             return frame;
     }
-    const Node *element = part.part == Part::Title || part.part == Part::AxisTitle ? elementOf(shown(), part) : nullptr;
-    // Letters that are filled with a picture would lose it.
-    if (!element || element->toFragment().contains("r:embed"))
+    const bool isTitle = part.part == Part::Title || part.part == Part::AxisTitle, isLabel = part.part == Part::Labels && part.point >= 0;
+    const Node *element = isTitle || isLabel ? elementOf(shown(), part) : nullptr;
+    const QByteArray markup = element ? element->toFragment() : QByteArray();
+    // Letters that are filled with a picture would lose it, and values that show themselves would become words.
+    if (!element || markup.contains("r:embed") || (isLabel && (!element->find("c:tx/c:rich") || markup.contains("<a:fld"))))
         return nullptr;
     double rotation = 0;
     for (const SceneText &text : scene(shownSize())->texts)

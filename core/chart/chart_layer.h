@@ -49,7 +49,7 @@ public:
     /// Changes a copy of that tree, which becomes the chart unless `change` fails. Within the caller's step.
     HRESULT edit(const std::function<HRESULT(Node &root)> &change);
 
-    /// The words of a title, made on first call; null for elements without words of their own.
+    /// The words of a title, or of a label that somebody wrote, made on first call; null for elements without words of their own.
     KCTTextFrame *textFrame(const PartRef &part);
     /// Makes the texts of all titles that people wrote themselves, so that they are found among the chart's children.
     void makeTextFrames();

@@ -158,7 +158,7 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.anchor = anchor;
     text.wraps = wrap == Wraps;
     text.of = m_now;
-    if (m_now.part == Part::Title || m_now.part == Part::AxisTitle) {
+    if (m_now.part == Part::Title || m_now.part == Part::AxisTitle || (m_now.part == Part::Labels && !paragraphs.isEmpty())) {
         text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
             + "\">" + look.fill + look.latin + "</a:defRPr>";
     }

@@ -60,7 +60,7 @@ struct SceneText {
     bool wraps = false;
     std::vector<Run> runs;
     PartRef of;
-    QByteArray look; ///< of a title: the run properties that count where its words say nothing
+    QByteArray look; ///< of words that can be typed: the run properties that count where its words say nothing
 };
 
 struct Scene {

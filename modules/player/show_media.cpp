@@ -5,9 +5,6 @@
 #include "modules/player/medium_file.h"
 #include "modules/player/offline_player.h"
 #include "modules/player/video_frames.h"
-#include "vyn/automation/shapes/shape_actions.h"
-
-#include <QPainter>
 
 #include <algorithm>
 
@@ -20,9 +17,6 @@ public:
         , m_cut(mediaCutOf(shape->media()))
         , m_volume(use.volume * 100)
         , m_loops(use.loops)
-        , m_place(pageRectOf(shape))
-        , m_page(pageSizeOf(shape))
-        , m_rotation(rotationOf(shape))
         , m_file(shape->media(), folder)
         , m_frames(changed)
     {
@@ -58,18 +52,10 @@ public:
         }
     }
 
-    void paint(QPainter *painter, const QRect &place) const
+    MediumLook look() const
     {
-        if (m_frames.image.isNull() || m_player.state() == QMediaPlayer::StoppedState)
-            return;
-        const double scale = place.width() / m_page.width();
-        const QRectF area(place.x() + m_place.x() * scale, place.y() + m_place.y() * scale, m_place.width() * scale, m_place.height() * scale);
-        painter->save();
-        painter->translate(area.center());
-        painter->rotate(m_rotation);
-        painter->translate(-area.center());
-        painter->drawImage(area, m_frames.image);
-        painter->restore();
+        const bool isStopped = m_player.state() == QMediaPlayer::StoppedState;
+        return isStopped ? MediumLook() : MediumLook { m_frames.image, true };
     }
 
     zbase::tv_stdptr<ISlide> slide;
@@ -103,9 +89,6 @@ private:
     const MediaCut m_cut;
     const double m_volume; ///< percent
     const bool m_loops;
-    QRectF m_place; ///< points
-    QSizeF m_page;
-    double m_rotation;
     MediumFile m_file;
     VideoFrames m_frames;
     OfflinePlayer m_player;
@@ -138,10 +121,11 @@ void ShowMedia::leaveSlide()
         std::remove_if(m_players.begin(), m_players.end(), [](const auto &player) { return --player->slidesLeft <= 0; }), m_players.end());
 }
 
-void ShowMedia::paint(QPainter *painter, ISlide *slide, const QRect &place) const
+MediumLook ShowMedia::lookOf(ISlide *slide, unsigned shape) const
 {
     for (const auto &player : m_players) {
-        if (player->slide == slide)
-            player->paint(painter, place);
+        if (player->slide == slide && player->shape == shape)
+            return player->look();
     }
+    return {};
 }

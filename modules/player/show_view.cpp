@@ -187,10 +187,14 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place)
 {
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - place)
         painter->fillRect(bar, Qt::black);
-    m_scene->paint(painter, place.topLeft(), m_played);
-    m_media->paint(painter, m_order->slide(), place);
+    m_scene->paint(painter, place.topLeft(), m_played, mediumLooks());
     if (m_showsInk)
         m_ink.paint(painter, m_order->slide(), place);
+}
+
+MediumLooks KShowView::mediumLooks() const
+{
+    return [this](unsigned shape) { return m_media->lookOf(m_scene->slide(), shape); };
 }
 
 HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
@@ -273,7 +277,7 @@ QImage KShowView::GetPicture()
     std::vector<PlayedStep> played = m_played;
     for (PlayedStep &step : played)
         step.time = qMax(step.time, qMin(m_scene->timeLine().duration(step.sequence, step.step), 1e9));
-    QImage picture = m_scene->picture(played);
+    QImage picture = m_scene->picture(played, mediumLooks());
     if (m_showsInk && !m_ink.isEmpty()) {
         QPainter painter(&picture);
         m_ink.paint(&painter, m_order->slide(), QRect(QPoint(), slideRect().size()));

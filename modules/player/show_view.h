@@ -143,6 +143,7 @@ private:
     // ---- Painting ----
     QRect slideRect() const;
     void resize(double ratio);
+    MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place);
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over

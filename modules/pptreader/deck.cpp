@@ -126,9 +126,9 @@ void Deck::readLists()
                 link.place = part.string();
         }
         // Some have only the name that is shown, which is the address.
-        const QString shown = entry.find(RtString, 0).string();
-        if (link.target.isEmpty() && link.place.isEmpty() && QUrl(shown).scheme().size() > 1)
-            link.target = shown;
+        link.shown = entry.find(RtString, 0).string();
+        if (link.target.isEmpty() && link.place.isEmpty() && QUrl(link.shown).scheme().size() > 1)
+            link.target = link.shown;
         m_links.insert(entry.find(RtExHyperlinkAtom).cursor().u32(), link);
     }
     const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);

@@ -37,7 +37,7 @@ struct Page {
 };
 
 struct Link {
-    QString target, place;
+    QString target, place, shown;
 };
 
 struct Picture {

@@ -1,12 +1,16 @@
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/storage.h"
+#include "core/drawing/outline.h"
 #include "core/drawing/shape.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "modules/pptxrw/words.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -61,7 +65,7 @@ QByteArray timeLine(U shape)
 }
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
-QByteArray smallDeck(bool withTimeLine = false)
+QByteArray smallDeck(bool withTimeLine = false, const QByteArray &ofEllipse = {})
 {
     const QByteArray slideAtom = record(0x3EF, bytes(U(7), U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
     const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
@@ -79,7 +83,7 @@ QByteArray smallDeck(bool withTimeLine = false)
                 record(0x1014,
                     record(0xFF1,
                         bytes(U(0x7000000), U(0x4404), U(0), U(250), H(1), H(1), uint8_t(1), uint8_t(12), uint8_t(2),
-                            U(0), uint8_t(0))))));
+                            U(0), uint8_t(0)))) + ofEllipse));
     const QByteArray later = withTimeLine
         ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3))))
         : QByteArray();
@@ -153,6 +157,38 @@ TEST(BinaryPresentations, becomeSlidesLikeOthers)
     ASSERT_TRUE(slide);
     EXPECT_EQ("Hi there", slideTitleText(slide));
     EXPECT_EQ(2, slide->getShapeTree()->childCount());
+}
+
+TEST(BinaryPresentations, shapesDoWhatTheyDid)
+{
+    const auto click = [](int kind, int verb, int jump, int flags, const QByteArray &more = {}) {
+        const auto byte = [](int value) { return uint8_t(value); };
+        return record(0xFF2, record(0xFF3, bytes(U(0), U(0), byte(kind), byte(verb), byte(jump), byte(flags), U(0xFF))) + more, 0);
+    };
+    const struct {
+        QByteArray info;
+        int action;
+    } cases[] = {
+        { click(3, 0, 1, 0), pptxrw::ActionNextSlide },
+        { click(1, 0, 0, 0, record(0xFBA, utf16("Greet"), 2)), pptxrw::ActionRunMacro },
+        { click(2, 0, 0, 0, record(0xFBA, utf16("/usr/bin/x"), 2)), pptxrw::ActionRunProgram },
+        { click(5, 2, 0, 0), pptxrw::ActionOleVerb },
+        { click(6, 0, 0, 1), pptxrw::ActionPlay },
+    };
+    for (const auto &c : cases) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(false, c.info)));
+        drawing::AbstractShape *ellipse = p->slides()->item(0)->getShapeTree()->childAt(1);
+        const auto data = zbase::queryInterface<IKPresClientData>(ellipse->GetClientData());
+        ASSERT_TRUE(data);
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        zbase::tv_stdptr<IKActionSettingImpl> onClick;
+        ASSERT_EQ(S_OK, data->getActionSettings(actions.put())) << c.action;
+        ASSERT_EQ(S_OK, actions->GetItem(IKActionSettingsImpl::MouseClick, onClick.put()));
+        EXPECT_EQ(c.action, onClick->GetAction());
+        // What the file leaves open has the format's fixed look, and not that of the design.
+        EXPECT_EQ(QColor(Qt::black), ellipse->outline().fill().color().toRgb());
+    }
 }
 
 TEST(BinaryPresentations, bringTheirAnimations)

@@ -188,7 +188,7 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
         w.attribute("hidden", true);
     for (const Record &record : shape.client().children()) {
         if (record.type == RtInteractiveInfo)
-            writeAction(part, { record, record.instance == 1 });
+            writeAction(part, { record, record.instance == 1, true });
     }
     w.end();
 }
@@ -308,7 +308,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     w.end();
     w.start("p:blipFill");
     w.start("a:blip").attribute("r:embed", picture);
-    writeClearColor(part, o);
+    writePictureEffects(part, o);
     w.end();
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
     if (crop(CropLeft) || crop(CropTop) || crop(CropRight) || crop(CropBottom)) {

@@ -7,9 +7,9 @@ namespace ppt {
 /// What a click does, from the records of a shape or of a part of a text.
 struct Action {
     Record info;
-    bool onHover = false;
+    bool onHover = false, ofShape = false;
 };
-/// a:hlinkClick or a:hlinkMouseOver, when the action leads anywhere.
+/// a:hlinkClick or its sister for the pointer above, when the action leads anywhere.
 void writeAction(Part &part, const Action &action);
 
 /// A text with its formats. Paragraphs end with '\r', lines with '\v'.

@@ -31,8 +31,7 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     EXPECT_EQ(line.cues(0, 0).front().shape, sound);
     EXPECT_TRUE(line.mediaUse(sound).loops);
     EXPECT_EQ(line.mediaUse(sound).slides, AllSlides);
-    ASSERT_EQ(line.objects().size(), 1u);
-    EXPECT_TRUE(line.objects().front().isHiddenAtFirst);
+    EXPECT_TRUE(line.mediaUse(sound).isHidden);
 
     music.startsByItself = false;
     change(sound, music);

@@ -7,6 +7,7 @@
 #include "vyn/animation/timing/transition_markup.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using namespace xml::literals;
 
@@ -389,4 +390,14 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
     const QString name = QLatin1String(isExtended ? "AlternateContent" : Place);
     parts.append({ QLatin1String(Place), name, {}, zbase::byteSource(markup) });
     return setKeptParts(slide, std::move(parts));
+}
+
+HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change)
+{
+    SlideTransition transition = slideTransition(page);
+    change(transition);
+    HRESULT hr = setSlideTransition(page, transition);
+    for (ISlideBase *follower : followingSlides(page))
+        hr = FAILED(hr) ? hr : changeTransition(follower, change);
+    return hr;
 }

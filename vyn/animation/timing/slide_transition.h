@@ -1,6 +1,8 @@
 #pragma once
 #include "vyn/animation/timing/sounds.h"
 
+#include <functional>
+
 struct ISlideBase;
 
 /// How a slide comes into view in the show, and when the next one follows. A slide keeps this as it stands in its file,
@@ -45,6 +47,8 @@ bool isAnimated(ISlideBase *slide);
 bool hasEffects(ISlideBase *slide);
 /// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
+/// The same change for all that follow a master or layout. Within the caller's step.
+HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change);
 
 namespace xml {
 class Reader;

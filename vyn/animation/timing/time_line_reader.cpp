@@ -441,11 +441,8 @@ private:
         const MarkupElement *target = element.child("p:tgtEl");
         if (target)
             use.shape = findShape(*target);
+        use.isHidden = !element.isOn("showWhenStopped", true);
         m_line.m_media.push_back(use);
-        // What it plays is painted by itself.
-        const int object = target && !element.isOn("showWhenStopped", true) ? readObject(*target) : -1;
-        if (object >= 0)
-            m_line.m_objects[size_t(object)].isHiddenAtFirst = m_known[size_t(object)] = true;
     }
 
     void finish(Node *node)

@@ -2,8 +2,10 @@
 
 #include "core/base/variant.h"
 #include "core/drawing/shape_face.h"
+#include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/presets/preset_steps.h"
 #include "vyn/automation/shapes/formats/color_format.h"
+#include "vyn/model/animation/timing_root.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,59 +14,7 @@ using oldapi::ZavTriState;
 
 namespace {
 
-/// What a behaviour changes, as scripts count it and as files name it.
-constexpr std::pair<int, const char *> kProperties[] = { { 1, "ppt_x" }, { 2, "ppt_y" }, { 3, "ppt_w" }, { 4, "ppt_h" }, { 5, "style.opacity" },
-    { 1017, "style.rotation" }, { 6, "r" }, { 7, "ppt_c" }, { 8, "style.visibility" }, { 9, "xshear" }, { 100, "style.fontWeight" },
-    { 101, "style.color" }, { 103, "style.fontStyle" }, { 104, "style.fontFamily" }, { 106, "style.fontSize" },
-    { 109, "style.textDecorationUnderline" }, { 1004, "fill.on" }, { 1005, "fillcolor" }, { 1006, "fill.opacity" }, { 1007, "fill.color" },
-    { 1008, "stroke.on" }, { 1009, "stroke.color" }, { 1016, "fill.type" } };
-
-struct Filter {
-    int type, subtype;
-    const char *text;
-};
-constexpr Filter kFilters[] = { { 1, 1, "barn(inVertical)" }, { 1, 2, "barn(outVertical)" }, { 1, 3, "barn(inHorizontal)" },
-    { 1, 4, "barn(outHorizontal)" }, { 2, 5, "blinds(horizontal)" }, { 2, 6, "blinds(vertical)" }, { 3, 7, "box(in)" }, { 3, 8, "box(out)" },
-    { 4, 9, "checkerboard(across)" }, { 4, 25, "checkerboard(down)" }, { 5, 7, "circle(in)" }, { 5, 8, "circle(out)" }, { 6, 7, "diamond(in)" },
-    { 6, 8, "diamond(out)" }, { 7, 0, "dissolve" }, { 8, 0, "fade" }, { 9, 0, "image" }, { 10, 0, "pixelate" }, { 11, 7, "plus(in)" },
-    { 11, 8, "plus(out)" }, { 12, 5, "randombar(horizontal)" }, { 12, 6, "randombar(vertical)" }, { 13, 13, "slide(fromBottom)" },
-    { 13, 10, "slide(fromLeft)" }, { 13, 11, "slide(fromRight)" }, { 13, 12, "slide(fromTop)" }, { 14, 9, "stretch(across)" },
-    { 15, 14, "strips(downLeft)" }, { 15, 15, "strips(upLeft)" }, { 15, 16, "strips(downRight)" }, { 15, 17, "strips(upRight)" }, { 16, 0, "wedge" },
-    { 17, 18, "wheel(1)" }, { 17, 19, "wheel(2)" }, { 17, 20, "wheel(3)" }, { 17, 21, "wheel(4)" }, { 17, 22, "wheel(8)" }, { 18, 26, "wipe(up)" },
-    { 18, 23, "wipe(left)" }, { 18, 24, "wipe(right)" }, { 18, 25, "wipe(down)" } };
-
 constexpr const char *kTypes[] = { "p:animMotion", "p:animClr", "p:animScale", "p:animRot", "p:anim", "p:cmd", "p:animEffect", "p:set" };
-
-int propertyOf(const MarkupElement &behaviour)
-{
-    const MarkupElement *name = behaviour.find("p:attrName");
-    for (const auto &property : kProperties) {
-        if (name && name->text == QLatin1String(property.second))
-            return property.first;
-    }
-    return 0;
-}
-
-void setProperty(MarkupElement &behaviour, int number)
-{
-    MarkupElement *common = behaviour.child("p:cBhvr");
-    for (const auto &property : kProperties) {
-        if (property.first != number || !common)
-            continue;
-        common->removeChildren("p:attrNameLst");
-        common->add({ "p:attrNameLst" }).add({ "p:attrName" }).text = QLatin1String(property.second);
-    }
-}
-
-const Filter *filterOf(const MarkupElement &behaviour)
-{
-    const QString text = behaviour.value("filter");
-    for (const Filter &filter : kFilters) {
-        if (text == QLatin1String(filter.text))
-            return &filter;
-    }
-    return nullptr;
-}
 
 HRESULT giveText(VARIANT *result, const QString &text)
 {
@@ -87,22 +37,9 @@ QString textOf(const VARIANT &value)
     return bstrToQString(VariantArg(value).toBstr());
 }
 
-/// Switches have words of their own in files; scripts may say 1 and 0, or true and false.
 QString valueFor(const MarkupElement &behaviour, const QString &text)
 {
-    static constexpr struct {
-        int property;
-        const char *on, *off;
-    } switches[] = { { 8, "visible", "hidden" }, { 100, "bold", "normal" }, { 103, "italic", "normal" }, { 109, "true", "false" },
-        { 1004, "true", "false" }, { 1008, "true", "false" }, { 1016, "true", "false" } };
-    const int property = propertyOf(behaviour);
-    for (const auto &own : switches) {
-        const bool isOn = text == QLatin1String("1") || text == QLatin1String("-1") || !text.compare(QLatin1String("true"), Qt::CaseInsensitive);
-        const bool isOff = text == QLatin1String("0") || !text.compare(QLatin1String("false"), Qt::CaseInsensitive);
-        if (own.property == property && (isOn || isOff))
-            return QLatin1String(isOn ? own.on : own.off);
-    }
-    return text.isNull() ? QStringLiteral("") : text;
+    return valueForAttribute(attributeOf(behaviour), text.isNull() ? QStringLiteral("") : text);
 }
 
 /// A new behaviour that does nothing yet.
@@ -120,23 +57,23 @@ MarkupElement emptyBehaviour(int type, unsigned shape)
         break;
     case 2:
         behaviour.set("clrSpc", "rgb");
-        setProperty(behaviour, 1005);
+        setNodeProperty(&behaviour, propAnimAttributeName, 1005);
         behaviour.add({ "p:to" }).add({ "a:schemeClr" }).set("val", "accent2");
         break;
     case 3: behaviour.add({ "p:by" }).set("x", 100000).set("y", 100000); break;
     case 4:
         behaviour.set("by", 0);
-        setProperty(behaviour, 6);
+        setNodeProperty(&behaviour, propAnimAttributeName, 6);
         break;
     case 5:
         behaviour.set("calcmode", "lin").set("valueType", "num");
-        setProperty(behaviour, 1);
+        setNodeProperty(&behaviour, propAnimAttributeName, 1);
         behaviour.add({ "p:tavLst" });
         break;
     case 6: behaviour.set("type", "call").set("cmd", "playFrom(0.0)"); break;
     case 7: behaviour.set("transition", "in").set("filter", "fade"); break;
     default:
-        setProperty(behaviour, 8);
+        setNodeProperty(&behaviour, propAnimAttributeName, 8);
         behaviour.add({ "p:to" }).add({ "p:strVal" }).set("val", "visible");
         break;
     }
@@ -236,58 +173,53 @@ GETTER(FilterEffect, 7)
 GETTER(SetEffect, 8)
 #undef GETTER
 
-/// A number that stands in an attribute of the behaviour, or of an element in it.
-#define NUMBER(Class, Name, element, attribute, unit, missing)                                                         \
+/// A number of the behaviour, in the unit of scripts.
+#define NUMBER(Class, Name, unit, missing)                                                                             \
     HRESULT Class::get_##Name(float *result)                                                                           \
     {                                                                                                                  \
         return getOf(result, [](const MarkupElement &own) {                                                            \
-            const MarkupElement *place = *element ? own.child(element) : &own;                                         \
-            return place && place->has(attribute) ? place->number(attribute) / unit : missing;                         \
+            const QVariant value = nodeProperty(own, propAnim##Name);                                                  \
+            return value.isValid() ? value.toInt() / unit : missing;                                                   \
         });                                                                                                            \
     }                                                                                                                  \
     HRESULT Class::put_##Name(float value)                                                                             \
     {                                                                                                                  \
-        if (!std::isfinite(value))                                                                                     \
-            return E_INVALIDARG;                                                                                       \
-        return setOf("put_" #Name, value, [value](MarkupElement &own) { setNumber(own, element, attribute, double(value) * unit); }); \
+        constexpr double Largest = 1e9;                                                                                \
+        return !std::isfinite(value) ? E_INVALIDARG                                                                    \
+                                     : setNode("put_" #Name, propAnim##Name, qRound(qBound(-Largest, double(value) * unit, Largest))); \
     }
 
-/// A pair has both numbers, and its place among the others.
-static void setNumber(MarkupElement &behaviour, const char *element, const char *attribute, double value)
-{
-    constexpr int64_t Whole = 100000;
-    MarkupElement *place = *element ? behaviour.child(element) : &behaviour;
-    if (!place) {
-        static constexpr const char *order[] = { "p:by", "p:from", "p:to" };
-        const auto rank = [](const QByteArray &name) {
-            return std::find_if(std::begin(order), std::end(order), [&](const char *own) { return name == own; }) - std::begin(order);
-        };
-        const auto next = std::find_if(behaviour.children.begin(), behaviour.children.end(),
-            [&](const MarkupElement &other) { return other.name != "p:cBhvr" && rank(other.name) > rank(element); });
-        place = &*behaviour.children.insert(next, MarkupElement { element });
-        const bool isScale = behaviour.name == "p:animScale";
-        place->set("x", isScale ? Whole : 0).set("y", isScale ? Whole : 0);
-    }
-    place->set(attribute, int64_t(qRound64(qBound(-1e9, value, 1e9))));
-}
-
-constexpr double Part = 100000, Percent = 1000, Degree = 60000;
-NUMBER(KVMotionEffect, ByX, "p:by", "x", Part, 0)
-NUMBER(KVMotionEffect, ByY, "p:by", "y", Part, 0)
-NUMBER(KVMotionEffect, FromX, "p:from", "x", Part, 0)
-NUMBER(KVMotionEffect, FromY, "p:from", "y", Part, 0)
-NUMBER(KVMotionEffect, ToX, "p:to", "x", Part, 0)
-NUMBER(KVMotionEffect, ToY, "p:to", "y", Part, 0)
-NUMBER(KVScaleEffect, ByX, "p:by", "x", Percent, 100)
-NUMBER(KVScaleEffect, ByY, "p:by", "y", Percent, 100)
-NUMBER(KVScaleEffect, FromX, "p:from", "x", Percent, 100)
-NUMBER(KVScaleEffect, FromY, "p:from", "y", Percent, 100)
-NUMBER(KVScaleEffect, ToX, "p:to", "x", Percent, 100)
-NUMBER(KVScaleEffect, ToY, "p:to", "y", Percent, 100)
-NUMBER(KVRotationEffect, By, "", "by", Degree, 0)
-NUMBER(KVRotationEffect, From, "", "from", Degree, 0)
-NUMBER(KVRotationEffect, To, "", "to", Degree, 0)
+constexpr double Part = 100000, Percent = 1000, Degree = 1000;
+NUMBER(KVMotionEffect, ByX, Part, 0)
+NUMBER(KVMotionEffect, ByY, Part, 0)
+NUMBER(KVMotionEffect, FromX, Part, 0)
+NUMBER(KVMotionEffect, FromY, Part, 0)
+NUMBER(KVMotionEffect, ToX, Part, 0)
+NUMBER(KVMotionEffect, ToY, Part, 0)
+NUMBER(KVScaleEffect, ByX, Percent, 100)
+NUMBER(KVScaleEffect, ByY, Percent, 100)
+NUMBER(KVScaleEffect, FromX, Percent, 100)
+NUMBER(KVScaleEffect, FromY, Percent, 100)
+NUMBER(KVScaleEffect, ToX, Percent, 100)
+NUMBER(KVScaleEffect, ToY, Percent, 100)
 #undef NUMBER
+
+/// A turn has one number of each.
+#define ANGLE(Name)                                                                                                    \
+    HRESULT KVRotationEffect::get_##Name(float *result)                                                                \
+    {                                                                                                                  \
+        return getOf(result, [](const MarkupElement &own) { return nodeProperty(own, propAnim##Name##X).toInt() / Degree; }); \
+    }                                                                                                                  \
+    HRESULT KVRotationEffect::put_##Name(float value)                                                                  \
+    {                                                                                                                  \
+        constexpr double Largest = 1e7;                                                                                \
+        return !std::isfinite(value) ? E_INVALIDARG                                                                    \
+                                     : setNode("put_" #Name, propAnim##Name##X, qRound(qBound(-Largest, double(value) * Degree, Largest))); \
+    }
+ANGLE(By)
+ANGLE(From)
+ANGLE(To)
+#undef ANGLE
 
 HRESULT KVMotionEffect::get_Path(BSTR *result)
 {
@@ -378,74 +310,39 @@ HRESULT KVColorEffect::get_To(vynoldapi::ColorFormat **result)
     return colorAt("p:to", result);
 }
 
-HRESULT KVFilterEffect::get_Type(int32_t *result)
-{
-    return getOf(result, [](const MarkupElement &own) { return filterOf(own) ? filterOf(own)->type : 0; });
-}
+/// A number as files of an older kind have it, too.
+#define NODE(Class, Name, id)                                                                                          \
+    HRESULT Class::get_##Name(int32_t *result)                                                                         \
+    {                                                                                                                  \
+        return getOf(result, [](const MarkupElement &own) { return nodeProperty(own, id).toInt(); });                  \
+    }                                                                                                                  \
+    HRESULT Class::put_##Name(int32_t value)                                                                           \
+    {                                                                                                                  \
+        return setNode("put_" #Name, id, value);                                                                       \
+    }
+NODE(KVFilterEffect, Type, propAnimFilterEffectType)
+NODE(KVFilterEffect, Subtype, propAnimFilterEffectSubType)
+NODE(KVSetEffect, Property, propAnimAttributeName)
+NODE(KVPropertyEffect, Property, propAnimAttributeName)
+#undef NODE
 
-HRESULT KVFilterEffect::put_Type(int32_t value)
-{
-    const auto first = std::find_if(std::begin(kFilters), std::end(kFilters), [value](const Filter &filter) { return filter.type == value; });
-    return first == std::end(kFilters) ? E_INVALIDARG
-                                       : setOf("put_Type", value, [first](MarkupElement &own) { own.set("filter", first->text); });
-}
-
-HRESULT KVFilterEffect::get_Subtype(int32_t *result)
-{
-    return getOf(result, [](const MarkupElement &own) { return filterOf(own) ? filterOf(own)->subtype : 0; });
-}
-
-HRESULT KVFilterEffect::put_Subtype(int32_t value)
-{
-    int32_t type = 0;
-    const HRESULT hr = get_Type(&type);
-    const auto wanted = std::find_if(
-        std::begin(kFilters), std::end(kFilters), [=](const Filter &filter) { return filter.type == type && filter.subtype == value; });
-    if (FAILED(hr) || wanted == std::end(kFilters))
-        return FAILED(hr) ? hr : E_INVALIDARG;
-    return setOf("put_Subtype", value, [wanted](MarkupElement &own) { own.set("filter", wanted->text); });
-}
-
-HRESULT KVSetEffect::get_Property(int32_t *result)
-{
-    return getOf(result, propertyOf);
-}
-
-HRESULT KVSetEffect::put_Property(int32_t value)
-{
-    return setOf("put_Property", value, [value](MarkupElement &own) { setProperty(own, value); });
-}
-
-HRESULT KVSetEffect::get_To(VARIANT *result)
-{
-    QString text;
-    const HRESULT hr = getOf(&text, [](const MarkupElement &own) {
-        const MarkupElement *value = own.find("p:strVal");
-        return value ? value->value("val") : QString();
-    });
-    return FAILED(hr) ? hr : giveText(result, text);
-}
-
-HRESULT KVSetEffect::put_To(VARIANT value)
-{
-    const QString text = textOf(value);
-    return setOf("put_To", text, [&](MarkupElement &own) {
-        own.removeChildren("p:to");
-        own.add({ "p:to" }).add({ "p:strVal" }).set("val", valueFor(own, text));
-    });
-}
+#define END(Class, Name, id)                                                                                            \
+    HRESULT Class::get_##Name(VARIANT *result)                                                                         \
+    {                                                                                                                  \
+        QString text;                                                                                                  \
+        const HRESULT hr = getOf(&text, [](const MarkupElement &own) { return nodeProperty(own, id).toString(); });    \
+        return FAILED(hr) ? hr : giveText(result, text);                                                               \
+    }                                                                                                                  \
+    HRESULT Class::put_##Name(VARIANT value)                                                                           \
+    {                                                                                                                  \
+        return setNode("put_" #Name, id, textOf(value));                                                               \
+    }
+END(KVSetEffect, To, propAnimTo)
+END(KVPropertyEffect, From, propAnimFrom)
+END(KVPropertyEffect, To, propAnimTo)
+#undef END
 
 // ---- Properties and their points ----
-
-HRESULT KVPropertyEffect::get_Property(int32_t *result)
-{
-    return getOf(result, propertyOf);
-}
-
-HRESULT KVPropertyEffect::put_Property(int32_t value)
-{
-    return setOf("put_Property", value, [value](MarkupElement &own) { setProperty(own, value); });
-}
 
 HRESULT KVPropertyEffect::get_Points(vynoldapi::AnimationPoints **result)
 {
@@ -456,22 +353,6 @@ HRESULT KVPropertyEffect::get_Points(vynoldapi::AnimationPoints **result)
     *result = points;
     return S_OK;
 }
-
-#define END(Name, attribute)                                                                                           \
-    HRESULT KVPropertyEffect::get_##Name(VARIANT *result)                                                              \
-    {                                                                                                                  \
-        QString text;                                                                                                  \
-        const HRESULT hr = getOf(&text, [](const MarkupElement &own) { return own.value(attribute); });                \
-        return FAILED(hr) ? hr : giveText(result, text);                                                               \
-    }                                                                                                                  \
-    HRESULT KVPropertyEffect::put_##Name(VARIANT value)                                                                \
-    {                                                                                                                  \
-        const QString text = textOf(value);                                                                            \
-        return setOf("put_" #Name, text, [&](MarkupElement &own) { own.set(attribute, text.isEmpty() ? QString() : valueFor(own, text)); });                       \
-    }
-END(From, "from")
-END(To, "to")
-#undef END
 
 void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int behavior)
 {

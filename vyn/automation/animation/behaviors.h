@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/animation/model/node_properties.h"
 #include "vyn/automation/animation/effect_ref.h"
 #include "vyn/api/framework/made_items.h"
 
@@ -52,6 +53,17 @@ protected:
                 return S_OK;
             },
             value);
+    }
+    /// id: AnimationProperty.
+    HRESULT setNode(const char *method, int id, const QVariant &value)
+    {
+        return this->m_effect.call(
+            this, name(), method,
+            [&](SlideTiming &, AnimationEffect &effect) {
+                auto &all = effect.behaviours();
+                return size_t(m_index) < all.size() ? setNodeProperty(&all[size_t(m_index)], id, value) : E_FAIL;
+            },
+            value.toString());
     }
     int m_index = 0;
 };

@@ -33,11 +33,7 @@ template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *m
 {
     return apiCall(
         this, m_page.document(), "SlideShowTransition", method,
-        [&] {
-            SlideTransition transition = slideTransition(m_page.get());
-            edit(transition);
-            return setSlideTransition(m_page.get(), transition);
-        },
+        [&] { return changeTransition(m_page.get(), edit); },
         value);
 }
 

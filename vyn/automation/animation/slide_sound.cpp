@@ -28,11 +28,11 @@ HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<Slide
         [&] {
             if (!sound)
                 return S_OK;
-            SlideTransition transition = slideTransition(m_page.get());
-            const bool loops = transition.sound.loops && sound->kind == SlideSound::Plays;
-            transition.sound = *sound;
-            transition.sound.loops = loops;
-            return setSlideTransition(m_page.get(), transition);
+            return changeTransition(m_page.get(), [&](SlideTransition &transition) {
+                const bool loops = transition.sound.loops && sound->kind == SlideSound::Plays;
+                transition.sound = *sound;
+                transition.sound.loops = loops;
+            });
         },
         value);
 }

@@ -135,6 +135,10 @@ same([settings.AfterEffect, settings.DimColor.RGB], [2, 0x112233], "a dimmed sha
 settings.Animate = false;
 same(settings.Animate, 0, "a shape at rest again");
 
+// Slides follow the transition of their master.
+deck.SlideMaster.SlideShowTransition.EntryEffect = 3845;
+same(slide.SlideShowTransition.EntryEffect, 3845, "transition of the master");
+
 // All of it comes back from a file.
 settings.Animate = true;
 const before = order(), file = arguments[0] + "/animations.pptx";

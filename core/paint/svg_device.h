@@ -1,14 +1,14 @@
 #pragma once
-// Paints into the vector pictures of a web page.
+// Paints into the SVG files and web pages.
 #include <QHash>
 #include <QPaintDevice>
 #include <QPaintEngine>
 
 #include <functional>
 
-namespace vynhtmlrw {
+namespace zpt {
 
-/// What the slides of one page share: a picture that comes on many of them is stored once.
+/// What the pictures of one file share: a picture that comes on many of them is stored once.
 struct Definitions {
     /// Stores a PNG or JPEG file and answers the address, escaped for markup, under which the page finds it.
     std::function<QByteArray(const QByteArray &file, const char *suffix)> store;

@@ -1,4 +1,6 @@
-#include "modules/vynhtmlrw/svg_device.h"
+#include "core/paint/svg_device.h"
+
+#include "core/paint/vector_file.h"
 
 #include <QBuffer>
 #include <QCryptographicHash>
@@ -8,11 +10,10 @@
 
 #include <cmath>
 
-namespace vynhtmlrw {
+namespace zpt {
 
 namespace {
 
-constexpr int kDotsPerInch = 192;
 
 QByteArray number(double value)
 {
@@ -308,14 +309,14 @@ int SvgDevice::metric(PaintDeviceMetric metric) const
     switch (metric) {
     case PdmWidth: return m_size.width();
     case PdmHeight: return m_size.height();
-    case PdmWidthMM: return int(m_size.width() * 25.4 / kDotsPerInch);
-    case PdmHeightMM: return int(m_size.height() * 25.4 / kDotsPerInch);
+    case PdmWidthMM: return int(m_size.width() * 25.4 / kVectorDotsPerInch);
+    case PdmHeightMM: return int(m_size.height() * 25.4 / kVectorDotsPerInch);
     case PdmNumColors: return INT_MAX;
     case PdmDepth: return 32;
     case PdmDpiX:
     case PdmDpiY:
     case PdmPhysicalDpiX:
-    case PdmPhysicalDpiY: return kDotsPerInch;
+    case PdmPhysicalDpiY: return kVectorDotsPerInch;
     case PdmDevicePixelRatio: return 1;
     case PdmDevicePixelRatioScaled: return int(devicePixelRatioFScale());
     default: return QPaintDevice::metric(metric);
