@@ -72,8 +72,7 @@ HRESULT KFilter::run(tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUn
 {
     const bool isOpening = m_direction & FilterOpen;
     if (m_format.id >= FirstWholeFormat) {
-        auto *transfer = entryOf<FilterTransfer>(
-            m_module.get(), isOpening ? "filterpluginBuiltinImport" : "filterpluginBuiltinExport");
+        auto *transfer = isOpening ? entryOf<FilterTransfer>(m_module.get(), "filterpluginBuiltinImport") : nullptr;
         return transfer ? transfer(m_format.id, notifier, medium, target) : E_FAIL;
     }
     auto *create

@@ -55,7 +55,7 @@ using FilterRegister = HRESULT(IKFormatRegistrar *);
 using FilterFormatCorrect = HRESULT(tagFILTERMEDIUM *, ZVALUE, uint32_t *id);
 /// "filterpluginImportCreate", "filterpluginExportCreate"
 using FilterCreate = HRESULT(uint32_t id, ZVALUE extra, IKFilterMediaInit **out);
-/// "filterpluginBuiltinImport", "filterpluginBuiltinExport"
+/// "filterpluginBuiltinImport"
 using FilterTransfer = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IUnknown *document);
 
 /// A document as plain data of one moment: bytes, texts and sources of bytes, never a model or a picture on the screen.

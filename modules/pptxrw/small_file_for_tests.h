@@ -5,6 +5,7 @@
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "vyn/model/document/presentation_for_tests.h"
 
@@ -49,7 +50,10 @@ inline QByteArray savedBytes(TestPresentation &presentation, uint32_t format = 0
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     medium.stream = zbase::tv_stdptr<IStream>(stream).detach();
-    return SUCCEEDED(transfer("filterpluginBuiltinExport", format, presentation, medium))
+    KModule module(QStringLiteral("pptxrw"));
+    auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
+    const KFilterMediumGuardian guardian(medium);
+    return SUCCEEDED(writeNow(write, format, nullptr, static_cast<IPresentation *>(presentation.document.get()), &medium))
         ? readWholeStream(stream.get())
         : QByteArray();
 }

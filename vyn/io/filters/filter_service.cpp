@@ -26,7 +26,7 @@ HRESULT registerFormats(IKFormatRegistrar *registrar)
     constexpr uint32_t Media = MediumFile | MediumStream | MediumStorage;
     for (const FileType &type : fileTypes()) {
         const QString name = QLatin1String(type.extension), pattern = QLatin1Char('*') + name;
-        if (zbase::moduleExists(QLatin1String(type.module)))
+        if (type.way == FileWay::Module && zbase::moduleExists(QLatin1String(type.module)))
             registrar->registerFormat(type.filterId, wstr(name), type.directions, Media, wstr(pattern), u"", 0);
     }
     return S_OK;
@@ -44,12 +44,6 @@ HRESULT importWhole(uint32_t filterId, IKFilterEventNotify *notifier, tagFILTERM
     return transfer ? transfer(filterId, notifier, medium, document) : E_FAIL;
 }
 
-HRESULT exportWhole(uint32_t filterId, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *document)
-{
-    auto *transfer = entryFor<FilterTransfer>(filterId, "filterpluginBuiltinExport");
-    return transfer ? transfer(filterId, notifier, medium, document) : E_FAIL;
-}
-
 /// The program itself in the place of a filter module: passes everything on to the real ones, which load when needed.
 class BuiltinModule final : public zbase::KUnknown<IKModule> {
     HRESULT getProcAddress(const char *name, void **entry) override
@@ -58,7 +52,6 @@ class BuiltinModule final : public zbase::KUnknown<IKModule> {
             zbase::moduleEntry("filterpluginRegister", registerFormats),
             zbase::moduleEntry("filterpluginFormatCorrect", formatCorrect),
             zbase::moduleEntry("filterpluginBuiltinImport", importWhole),
-            zbase::moduleEntry("filterpluginBuiltinExport", exportWhole),
         };
         for (const zbase::ModuleEntry &candidate : entries) {
             if (!qstrcmp(candidate.name, name)) {
@@ -97,23 +90,27 @@ HRESULT KVynFilterService::load(
     return filter->run(source, notifier, document, 0);
 }
 
-HRESULT KVynFilterService::save(
-    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
+HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
     const FileType *type = fileType(format);
-    IKFilterService *service = type ? getCoreFilterService() : nullptr;
-    tv_stdptr<IKFilter> filter;
-    const QString name = type ? QLatin1String(type->extension) : QLatin1String();
-    if (!service || service->createFilter(wstr(name), medium->kind, FilterSave, filter.put()) != S_OK)
+    if (!type || !(type->directions & FilterSave))
         return IoUnknownFormat;
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
-    return filter->run(const_cast<tagFILTERMEDIUM *>(medium), notifier, document, 0);
+    auto *take = entryFor<FilterSnapshot>(type->filterId, "filterpluginExportSnapshot");
+    return take ? take(type->filterId, notifier, document, out) : E_FAIL;
 }
 
-bool KVynFilterService::isRecognisedMedium(const tagFILTERMEDIUM *medium)
+FilterFormatCorrect *KVynFilterService::formatTest(int format)
 {
-    tv_stdptr<IKFilter> filter;
-    IKFilterService *service = getCoreFilterService();
-    return service && service->detectFilter(const_cast<tagFILTERMEDIUM *>(medium), nullptr, filter.put()) == S_OK;
+    const FileType *type = fileType(format);
+    return type ? entryFor<FilterFormatCorrect>(type->filterId, "filterpluginFormatCorrect") : nullptr;
+}
+
+HRESULT KVynFilterService::save(
+    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
+{
+    tv_stdptr<IKSnapshot> snapshot;
+    const HRESULT taken = takeSnapshot(format, notifier, document, snapshot.put());
+    return FAILED(taken) ? taken : snapshot->write(const_cast<tagFILTERMEDIUM *>(medium), nullptr);
 }
