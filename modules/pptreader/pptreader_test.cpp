@@ -124,13 +124,11 @@ QByteArray smallDeck(bool withTimeLine = false, const QByteArray &ofEllipse = {}
 
 HRESULT read(TestPresentation &presentation, const QByteArray &file, IKFilterEventNotify *notifier = nullptr)
 {
-    KModule module(QStringLiteral("pptreader"));
-    auto *run = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
     tagFILTERMEDIUM medium;
     const KFilterMediumGuardian guardian(medium);
     medium.kind = MediumStream;
     createStreamOnBytes(file, &medium.stream);
-    return run ? run(0, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+    return readDocument(QStringLiteral("pptreader"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
 }
 
 struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {

@@ -24,12 +24,18 @@ inline HRESULT transfer(const char *entry, uint32_t id, TestPresentation &presen
     return run ? run(id, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
 }
 
+inline HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEventNotify *notifier = nullptr)
+{
+    const KFilterMediumGuardian guardian(medium);
+    return readDocument(QStringLiteral("pptxrw"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
+}
+
 inline HRESULT readFile(TestPresentation &presentation, const QString &path)
 {
     tagFILTERMEDIUM medium;
     medium.kind = MediumFile;
     medium.name = bstrFrom(path);
-    return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium);
+    return read(presentation, medium);
 }
 
 inline HRESULT readBytes(
@@ -38,7 +44,7 @@ inline HRESULT readBytes(
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     createStreamOnBytes(bytes, &medium.stream);
-    return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium, notifier);
+    return read(presentation, medium, notifier);
 }
 
 /// Null when it fails.
