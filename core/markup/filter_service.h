@@ -21,8 +21,15 @@ Z_NAMED_IID(IKPrepared)
 /// "filterpluginImportPrepare", on any thread. NotHandled: the file is something else. Without `work`, what can be read later
 /// is read later.
 using FilterPrepare = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *work, IKPrepared **out);
-/// "filterpluginBuiltinExport"
-using FilterTransfer = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IUnknown *document);
+
+/// A document as plain data of one moment: bytes, texts and sources of bytes, never a model or a picture on the screen.
+struct IKSnapshot : IUnknown {
+    /// Makes the file of it. Once, on any thread. IoStoppedByUser when it was cancelled.
+    virtual HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) = 0;
+};
+Z_NAMED_IID(IKSnapshot)
+/// "filterpluginExportSnapshot", on the window's thread: the one entry of all writers.
+using FilterSnapshot = HRESULT(uint32_t id, IKFilterEventNotify *, IUnknown *document, IKSnapshot **out);
 
 /// Both steps at once, by that module alone. E_FAIL when it is missing.
 HRESULT readDocument(const QString &module, tagFILTERMEDIUM *medium, IUnknown *document, IKFilterEventNotify *notifier = nullptr);

@@ -2,6 +2,7 @@
 #include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/stream.h"
+#include "core/drawing/data_mgr.h"
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -166,27 +167,93 @@ ENTRY HRESULT filterpluginImportPrepare(
     return S_OK;
 }
 
-ENTRY HRESULT filterpluginBuiltinExport(
-    uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *source)
-{
-    KPresentation *presentation = source ? presentationOf(source) : nullptr;
-    if (!medium || !presentation)
-        return E_INVALIDARG;
-    const auto write = [&](QIODevice *device) {
-        opc::PackageWriter package(device);
-        return DeckWriter(presentation, package).writeDocument(id);
-    };
-    if (id != kFlatFormat)
-        return saveTo(medium, presentation, write);
-    return saveTo(medium, presentation, [&](QIODevice *device) {
+namespace {
+
+/// Passes on what is written once it knows where to. Tells how much that was, and stops when the work is cancelled: a film
+/// may take long.
+class LaterDevice : public QIODevice {
+public:
+    LaterDevice() { open(QIODevice::WriteOnly | QIODevice::Unbuffered); }
+    bool isSequential() const override { return true; }
+    void lead(QIODevice *target, IBreakIO *work)
+    {
+        m_target = target;
+        m_work = work;
+    }
+    int64_t expected = 1 << 20; ///< about so many bytes
+
+private:
+    qint64 readData(char *, qint64) override { return -1; }
+    qint64 writeData(const char *data, qint64 size) override
+    {
+        if (!m_target || (m_work && m_work->IsCancelled()))
+            return -1;
+        const qint64 written = m_target->write(data, size);
+        m_done += std::max<qint64>(written, 0);
+        if (m_work)
+            m_work->SetProgressPercent(uint64_t(std::min<int64_t>(m_done * 100 / expected, 99)));
+        return written;
+    }
+
+    QIODevice *m_target = nullptr;
+    IBreakIO *m_work = nullptr;
+    int64_t m_done = 0;
+};
+
+/// The parts of a file before they are packed.
+class PackageSnapshot final : public zbase::KUnknown<IKSnapshot> {
+public:
+    HRESULT take(KPresentation *presentation, uint32_t format)
+    {
+        tv_stdptr<IUnknown> holder;
+        presentation->getCryptDocument(holder.put());
+        if (const auto passwords = holder.query<IKDocumentPasswords>())
+            m_password = passwords->openPassword();
+        m_isFlat = format == kFlatFormat;
+        tv_stdptr<IKDrawingDataMgr> data;
+        if (SUCCEEDED(presentation->getDrawingDataManager(data.put()))) {
+            for (const auto &medium : data->media())
+                m_device.expected += medium->data() ? medium->data()->size() : 0;
+        }
+        return DeckWriter(presentation, m_package).writeDocument(format);
+    }
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
+    {
+        return medium ? saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }) : E_INVALIDARG;
+    }
+
+private:
+    HRESULT writeTo(QIODevice *device, IBreakIO *work)
+    {
         QBuffer archive;
         archive.open(QIODevice::WriteOnly);
-        const HRESULT result = write(&archive);
-        if (FAILED(result))
-            return result;
+        m_device.lead(m_isFlat ? &archive : device, work);
+        if (!m_package.finish())
+            return work && work->IsCancelled() ? IoStoppedByUser : STG_E_WRITEFAULT;
+        if (!m_isFlat)
+            return S_OK;
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(archive.data());
         return package && opc::writeFlat(*package, device) ? S_OK : STG_E_WRITEFAULT;
-    });
+    }
+
+    LaterDevice m_device;
+    opc::PackageWriter m_package { &m_device };
+    QString m_password;
+    bool m_isFlat = false;
+};
+
+}
+
+ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+{
+    KPresentation *presentation = source ? presentationOf(source) : nullptr;
+    if (!presentation || !out)
+        return E_INVALIDARG;
+    auto snapshot = zbase::adoptPtr(new PackageSnapshot);
+    const HRESULT result = snapshot->take(presentation, id);
+    if (SUCCEEDED(result))
+        *out = snapshot.detach();
+    return result;
 }
 
 ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)

@@ -5,6 +5,7 @@
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "vyn/model/document/presentation_for_tests.h"
 
@@ -14,15 +15,6 @@
 #include <QRegularExpression>
 
 namespace pptxrw_test {
-
-inline HRESULT transfer(const char *entry, uint32_t id, TestPresentation &presentation, tagFILTERMEDIUM &medium,
-    IKFilterEventNotify *notifier = nullptr)
-{
-    KModule module(QStringLiteral("pptxrw"));
-    auto *run = module.load() ? module.resolve<FilterTransfer>(entry) : nullptr;
-    const KFilterMediumGuardian guardian(medium);
-    return run ? run(id, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
-}
 
 inline HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEventNotify *notifier = nullptr)
 {
@@ -55,7 +47,10 @@ inline QByteArray savedBytes(TestPresentation &presentation, uint32_t format = 0
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     medium.stream = zbase::tv_stdptr<IStream>(stream).detach();
-    return SUCCEEDED(transfer("filterpluginBuiltinExport", format, presentation, medium))
+    KModule module(QStringLiteral("pptxrw"));
+    auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
+    const KFilterMediumGuardian guardian(medium);
+    return SUCCEEDED(writeNow(write, format, nullptr, static_cast<IPresentation *>(presentation.document.get()), &medium))
         ? readWholeStream(stream.get())
         : QByteArray();
 }

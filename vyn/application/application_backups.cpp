@@ -63,8 +63,12 @@ void KVApplication::backUpPresentations(bool atOnce)
             = atOnce ? saver.GetChangeCount() != saver.GetChangeCountAtAutoSave() : saver.isDue();
         // In the middle of a step, the document is half of something.
         const bool isReady = !presentation->IsBusy() && !presentation->undo().GetTransDepth();
-        if (!presentation->isSaved() && hasNews && (isReady || atOnce))
+        if (presentation->isSaved() || !hasNews)
+            continue;
+        if (atOnce)
             saver.backUp();
+        else if (isReady && !KIOScheduler::isWaiting())
+            saver.startBackUp();
     }
 }
 

@@ -1,4 +1,5 @@
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -72,6 +73,7 @@ KVPresentation::KVPresentation()
     , m_undo(this)
     , m_viewStates([this] { return dynamic_cast<IUiStateOwner *>(m_windows ? m_windows->activeWindow() : nullptr); })
     , m_autoSave(this)
+    , m_saving(std::make_unique<KPresentationSaving>(this))
     , m_format(FormatPptx)
 {
 }
@@ -285,6 +287,15 @@ HRESULT KVPresentation::LeaveBusy()
 
 void KVPresentation::setSaved(bool saved)
 {
+    if (saved)
+        m_undo.setSavedMark(m_undo.newestSerial());
+    else
+        m_undo.removeSavedMark();
+    tellSaved(saved);
+}
+
+void KVPresentation::tellSaved(bool saved)
+{
     if (m_saved == saved)
         return;
     m_saved = saved;
@@ -299,6 +310,14 @@ void KVPresentation::documentEdited(bool asSaved)
     if (asSaved)
         m_autoSave.MarkAutoSaved();
     setSaved(asSaved);
+}
+
+void KVPresentation::historyMoved(bool toSaved)
+{
+    ++m_changes;
+    if (toSaved)
+        m_autoSave.MarkAutoSaved();
+    tellSaved(toSaved);
 }
 
 void KVPresentation::checkPageSize()

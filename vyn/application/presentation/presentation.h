@@ -13,7 +13,10 @@
 #include <QDateTime>
 #include <QSizeF>
 
+#include <memory>
+
 class KPresentation;
+class KPresentationSaving;
 class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
@@ -86,8 +89,9 @@ public:
     KVSlideShowWindows *showWindows() const { return m_showWindows.get(); }
     IPresentationEventHost &events() { return m_events; }
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
-    IKTextTransactionTool &undo() { return m_undo; }
+    KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
+    KPresentationSaving &saving() { return *m_saving; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -117,7 +121,7 @@ public:
     DocumentFileLock &fileLock() { return m_lock; }
     /// Number of the document in its default name; 0 once it has a name of its own.
     void setDocumentNumber(int number) { m_number = number; }
-    HRESULT save(KSaveRequest &request);
+    HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
     /// Gives the document's file another name or folder. Never replaces another file.
@@ -126,11 +130,14 @@ public:
 
     // ---- Changes ----
     bool isSaved() const { return m_saved; }
+    /// Undoing leads back to "saved" when the saved state is reached again; never after setSaved(false).
     void setSaved(bool saved);
     /// Tells the listeners when the slides have another size.
     void checkPageSize();
-    /// A step was made, undone or redone. asSaved: it belongs to the opening of the document.
+    /// Something changed that no step takes back. asSaved: it belongs to the opening of the document.
     void documentEdited(bool asSaved);
+    /// A step was made, undone or redone. toSaved: that led back to what was saved.
+    void historyMoved(bool toSaved);
     int changeCount() const { return m_changes; }
 
     /// A new window in the collection of this presentation; E_FAIL in a program without windows.
@@ -253,6 +260,7 @@ protected:
     virtual ~KVPresentation();
 
 private:
+    friend class KPresentationSaving;
     bool queryPart(const GUID &id, void **out);
     HRESULT initModel();
 
@@ -265,8 +273,6 @@ private:
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
 
-    HRESULT mayWrite(const QString &path) const;
-    HRESULT replaceWorkOfOthers(const QString &path);
     void tellRenamed();
 
     /// What the models tell changes to. It doesn't keep the presentation alive.
@@ -285,6 +291,7 @@ private:
     KPresentationUndo m_undo;
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
+    std::unique_ptr<KPresentationSaving> m_saving;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 
@@ -310,6 +317,7 @@ private:
     int m_scriptTransactions = 0; ///< that scripts have begun and not ended
     int m_lastWindowNumber = 0;
     bool m_settingUp = true;
+    void tellSaved(bool saved);
     bool m_saved = true;
     bool m_readOnly = false;
     bool m_openedFromFile = false;

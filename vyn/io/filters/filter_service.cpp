@@ -36,6 +36,22 @@ std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *m
     return readers;
 }
 
+FilterReader KVynFilterService::readerOf(int format)
+{
+    const FileType *type = fileType(format);
+    const bool isRead = type && type->directions & FilterOpen;
+    return { type, isRead ? entryOf<FilterPrepare>(*type, "filterpluginImportPrepare") : nullptr };
+}
+
+bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
+{
+    tv_stdptr<IKPrepared> prepared;
+    const HRESULT result = prepare
+        ? prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put())
+        : HRESULT(NotHandled);
+    return result == S_OK || result == IoPasswordNeeded;
+}
+
 HRESULT KVynFilterService::prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium,
     IKFilterEventNotify *notifier, IBreakIO *work, uint32_t *filterId, IKPrepared **out)
 {
@@ -63,22 +79,21 @@ HRESULT KVynFilterService::load(
     return prepared->fill(document, notifier);
 }
 
-HRESULT KVynFilterService::save(
-    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
+HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
     const FileType *type = fileType(format);
-    auto *write = type ? entryOf<FilterTransfer>(*type, "filterpluginBuiltinExport") : nullptr;
-    if (!write)
+    if (!type || !(type->directions & FilterSave))
         return IoUnknownFormat;
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
-    return write(type->filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), document);
+    auto *take = entryOf<FilterSnapshot>(*type, "filterpluginExportSnapshot");
+    return take ? take(type->filterId, notifier, document, out) : E_FAIL;
 }
 
-bool KVynFilterService::isRecognisedMedium(const tagFILTERMEDIUM *medium)
+HRESULT KVynFilterService::save(
+    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
 {
-    tv_stdptr<IKPrepared> prepared;
-    uint32_t filterId = 0;
-    const HRESULT result = prepare(readersFor(medium), medium, nullptr, nullptr, &filterId, prepared.put());
-    return result == S_OK || result == IoPasswordNeeded;
+    tv_stdptr<IKSnapshot> snapshot;
+    const HRESULT taken = takeSnapshot(format, notifier, document, snapshot.put());
+    return FAILED(taken) ? taken : snapshot->write(const_cast<tagFILTERMEDIUM *>(medium), nullptr);
 }

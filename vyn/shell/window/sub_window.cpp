@@ -108,7 +108,6 @@ IKVynWindow *KxVynSubWindow::vynWindow() const
 
 void KxVynSubWindow::createViewPage(IKVynViewPage *core)
 {
-    constexpr unsigned bars = ShowHorizontalBar | ShowVerticalBar | BrowseOnVerticalBar;
     KxVynViewPage *page = nullptr;
     const auto single = [&](int kind, const char *name) {
         page = new KxVynSinglePage(this, m_pages, core, views(), kind, QLatin1String(name));
@@ -139,7 +138,7 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
         list(SorterView, "SlideSorter1", ShowVerticalBar);
         break;
     case ViewPage::PrintPreview:
-        list(PrintPreviewView, "PrintPreview", bars);
+        page = new KxVynPrintPreviewPage(this, m_pages, core, views());
         break;
     case ViewPage::Notes:
         single(NotesPageView, "NotesPage");
