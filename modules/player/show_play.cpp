@@ -52,6 +52,7 @@ void KShowView::showSlide(Entrance entrance)
 
     ISlide *const former = m_scene ? m_scene->slide() : nullptr;
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
+    hideMediaBar();
     if (m_scene)
         m_media->leaveSlide();
     m_scene = m_scenes->scene(m_order->slide());

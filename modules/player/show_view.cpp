@@ -43,6 +43,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         return E_FAIL;
     m_show = show;
     m_document = show->object<IKPresentationInfo>();
+    m_pane = show->object<IKView>();
     m_order.emplace(presentation.get(), slides.get(), qMax(0, show->GetControlValue()), show->IsLoopUntilStopped());
     m_scenes.emplace(presentation->documentLayer(), !show->ShowsWithoutAnimation());
     m_media.emplace([this] {
@@ -95,6 +96,7 @@ void KShowView::stop()
     m_left.clear();
     m_document.reset();
     m_show.reset();
+    m_pane.reset();
 }
 
 void KShowView::documentChanged()

@@ -51,6 +51,15 @@ public:
     int GetKind() override { return PresenterShowView; }
     HRESULT GetShownSlide(IUnknown **out) override;
 
+    // In a pane of a document window: that one's, since its widget was made over it.
+    ICursor *GetCursor() override { return m_pane ? m_pane->GetCursor() : Base::GetCursor(); }
+    ITimer *GetTimer() override { return m_pane ? m_pane->GetTimer() : Base::GetTimer(); }
+    HRESULT InvalidateRect(const QRect *rect) override
+    {
+        return m_pane ? m_pane->InvalidateRect(rect) : Base::InvalidateRect(rect);
+    }
+    void MapToGlobal(int *x, int *y) override { m_pane ? m_pane->MapToGlobal(x, y) : Base::MapToGlobal(x, y); }
+
     // ---- For the speaker ----
     HRESULT GetNextSlide(ISlide **out) override;
     QImage GetPicture() override;
@@ -80,6 +89,7 @@ protected:
     virtual ~KShowView() = default;
 
 private:
+    using Base = KViewBase<vynoldapi::SlideShowView>;
     class DocumentEvents;
 
     // ---- Playing ----
@@ -133,6 +143,9 @@ private:
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
     void hover(const QPoint &point);
+    /// For the video or sound under the pointer.
+    void showMediaBar(const QPoint &point);
+    void hideMediaBar();
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
     void runMedia(unsigned shape, const QString &command);
@@ -148,6 +161,7 @@ private:
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
     zbase::tv_stdptr<IKPresentationInfo> m_document;
+    zbase::tv_stdptr<IKView> m_pane; ///< null in a window of its own
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
     std::vector<ShowOrder> m_left; ///< shows that go on after the present one
@@ -169,6 +183,7 @@ private:
     int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
     int m_clock = -1;
     bool m_paused = false, m_advancesOnClick = true;
+    bool m_rests = false; ///< nobody sees it
 
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     SlideTimes m_times; ///< while rehearsing
@@ -177,6 +192,7 @@ private:
 
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it
+    unsigned m_controlled = 0; ///< the medium that has a bar
     QPointF m_hovered { -1, -1 }; ///< middle of the action that the mouse has just reached
     int m_typed = 0; ///< number of a slide
     ShowInk m_ink;

@@ -9,6 +9,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/exec_guard.h"
 #include "core/text/spelling/spell_checker.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/options.h"
@@ -21,8 +22,6 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane.h"
-
-#include <QTimer>
 
 using zbase::adoptPtr;
 using zbase::KComObject;
@@ -66,7 +65,8 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     child(m_options, KComObject<KVOptions>::create(this));
     m_extraColors.attach(KComObject<KVExtraColors>::create());
     m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
-    startBackups();
+    m_backups = std::make_unique<BackupSchedule>(this);
+    backup::cleanUp(autoRecoverFolder(), m_settings->number(Setting::BackupKeepCacheDays));
     registerOffScreenDocuments();
     return S_OK;
 }
@@ -74,7 +74,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 // Windows go before documents, settings last: everything else asks them.
 void KVApplication::_OnDestroy()
 {
-    m_backupTimer.reset();
+    m_backups.reset();
     m_mainWindows.reset();
     m_globalWindows.reset();
     m_slideShowWindows.reset();

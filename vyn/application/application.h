@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "vyn/application/backup/backup_schedule.h"
 #include "vyn/application/exit_monitor.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/application_info.h"
@@ -19,7 +20,6 @@ class KVOptions;
 class KVPresentation;
 class KVPresentations;
 class KVSlideShowWindows;
-class QTimer;
 struct IKShellService;
 struct VynOpenArgs;
 namespace drawing {
@@ -120,8 +120,11 @@ public:
 
     // ---- Backups ----
     QString autoRecoverFolder() const;
-    /// Backs up what was changed since its last backup. atOnce: whatever the user's settings say.
-    void backUpPresentations(bool atOnce);
+    /// A presentation has changes that no backup has.
+    void workChanged() { m_backups->workChanged(); }
+    /// Backs up what was changed since its last backup. atOnce: whatever it is in the middle of.
+    /// False when changes are left, as some weren't ready.
+    bool backUpPresentations(bool atOnce);
 
     // IKApplication, IKVynApplication
     HRESULT queryService(const GUID &id, void **out) override;
@@ -260,7 +263,6 @@ private:
 
     void setUpSettings();
     void saveSettings();
-    void startBackups();
     /// The one that shows documents; made when there is none. Null in a program without windows.
     zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
     void showAgain(KVPresentation *presentation);
@@ -278,7 +280,7 @@ private:
     zbase::tv_stdptr<KRecentFiles> m_recentFiles;
     std::unique_ptr<GlobalFilterMgr> m_filterManager;
     std::unique_ptr<drawing::VisualImageCacheManager> m_imageCache;
-    std::unique_ptr<QTimer> m_backupTimer;
+    std::unique_ptr<BackupSchedule> m_backups;
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
@@ -289,7 +291,6 @@ private:
     int m_lastDocumentNumber = 0;
     QMetaObject::Connection m_spellingChanged;
     int m_fileOperations = 0;
-    int m_minutes = 0; ///< since the last backups
     int m_drops = 0;
     int m_locks = 0;
     int m_backupState = 0;

@@ -66,7 +66,9 @@ public:
     void setDuration(double duration);
     /// It changes something until the slide ends, instead of for some time.
     bool lastsOn() const;
-    void setLastsOn();
+    /// untilNextClick: instead of until the slide ends.
+    void setLastsOn(bool untilNextClick = false);
+    bool endsWithNextClick() const;
     /// A number, or one of Repeats.
     double repeatCount() const;
     void setRepeatCount(double count);
@@ -115,6 +117,7 @@ public:
 private:
     /// Of what it does.
     double ownDuration() const;
+    void setEndsWithNextClick(bool on);
     MarkupElement &time();
     const MarkupElement &time() const;
     MarkupElement &part(const char *name);

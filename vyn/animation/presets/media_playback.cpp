@@ -21,7 +21,8 @@ MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape)
     const MarkupElement *use = timing.medium(shape);
     if (!use)
         return playback;
-    playback.volume = use->isOn("mute") ? 0 : use->number("vol", WholeVolume / 2) / WholeVolume;
+    playback.volume = use->number("vol", WholeVolume / 2) / WholeVolume;
+    playback.isMuted = use->isOn("mute");
     playback.slides = int(use->number("numSld", 1));
     playback.isHidden = !use->isOn("showWhenStopped", true);
     if (const MarkupElement *time = use->child("p:cTn")) {
@@ -35,7 +36,7 @@ void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const M
 {
     const bool didStart = mediaPlayback(timing, shape).startsByItself;
     MarkupElement &use = timing.ensureMedium(shape, isVideo);
-    use.unset("mute");
+    use.set("mute", playback.isMuted ? QStringLiteral("1") : QString());
     use.set("vol", int64_t(std::lround(playback.volume * WholeVolume)));
     playback.slides > 1 ? use.set("numSld", playback.slides) : use.set("numSld", QString());
     use.set("showWhenStopped", playback.isHidden ? QStringLiteral("0") : QString());

@@ -9,6 +9,7 @@ struct MediaPlayback {
     bool rewinds = false;
     int slides = 1; ///< how many it goes on for
     double volume = 0.8; ///< 0 to 1
+    bool isMuted = false; ///< the volume waits for it to be heard again
 };
 
 inline constexpr int AllSlides = 999; ///< more than most presentations have, as files say it

@@ -310,6 +310,8 @@ void KVPresentation::documentEdited(bool asSaved)
     if (asSaved)
         m_autoSave.MarkAutoSaved();
     setSaved(asSaved);
+    if (!asSaved)
+        application()->workChanged();
 }
 
 void KVPresentation::historyMoved(bool toSaved)
@@ -318,6 +320,8 @@ void KVPresentation::historyMoved(bool toSaved)
     if (toSaved)
         m_autoSave.MarkAutoSaved();
     tellSaved(toSaved);
+    if (!toSaved)
+        application()->workChanged();
 }
 
 void KVPresentation::checkPageSize()

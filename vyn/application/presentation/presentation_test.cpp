@@ -326,7 +326,7 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     KVPresentation *made = program.addPresentation();
     ASSERT_EQ(saveAs(made, path), S_OK);
     edit(made);
-    program.application->backUpPresentations(false);
+    program.application->backUpPresentations(true);
     EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 1);
     EXPECT_EQ(backup::findLost(folder), QStringList()); // it is ours
     // What the crash would leave behind.

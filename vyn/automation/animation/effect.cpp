@@ -240,11 +240,25 @@ HRESULT KVEffect::get_EffectInformation(vynoldapi::EffectInformation **result)
 
 HRESULT KVTiming::get_Duration(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.duration() / Second; });
+    return get(result, [](const AnimationEffect &effect) {
+        const int open = effect.endsWithNextClick() ? AnimationEffect::UntilNextClick : AnimationEffect::UntilSlideEnds;
+        return effect.lastsOn() ? open : effect.duration() / Second;
+    });
 }
 
 HRESULT KVTiming::put_Duration(float value)
 {
+    if (value == AnimationEffect::UntilNextClick || value == AnimationEffect::UntilSlideEnds) {
+        return m_effect.call(
+            this, name(), "put_Duration",
+            [value](SlideTiming &, AnimationEffect &effect) {
+                if (!canLastOn(presetOf(effect)))
+                    return E_INVALIDARG;
+                effect.setLastsOn(value == AnimationEffect::UntilNextClick);
+                return S_OK;
+            },
+            value);
+    }
     return !(value >= 0) ? E_INVALIDARG
                          : set("put_Duration", value, [value](AnimationEffect &effect) { effect.setDuration(double(value) * Second); });
 }

@@ -96,6 +96,13 @@ same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffec
 const flicker = main.AddEffect(star, 76, 0, 1, false, -1);
 flicker.Timing.Duration = 3;
 same([flicker.Timing.Duration, flicker.Behaviors.Count > 0], "3,true", "a flicker there and back");
+const clear = main.AddEffect(star, 62, 0, 1, false, -1);
+for (const length of [-2, -1, 4, -2]) {
+    clear.Timing.Duration = length;
+    same(clear.Timing.Duration, length, "how long a star is transparent");
+}
+fails(() => flicker.Timing.Duration = -1, "a flicker without an end");
+clear.Delete();
 const twin = main.Clone(main.Item(4), -1);
 main.ConvertToBuildLevel(twin, 0);
 same(main.Item(4).Paragraph, 1, "the original of a copied effect");

@@ -2,6 +2,7 @@
 
 #include "core/base/notify_sink.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -77,8 +78,6 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     ::close(other);
     EXPECT_EQ(S_OK, copy(taken));
     EXPECT_TRUE(content(taken).startsWith("PK"));
-    EXPECT_LT(copy(film), 0);
-    EXPECT_FALSE(QFile::exists(film));
     EXPECT_LT(copy(program.folder.path() + QLatin1Char('/')), 0);
     EXPECT_EQ(HRESULT(STG_E_PATHNOTFOUND), copy(program.file("missing/x.pptx")));
 
@@ -89,6 +88,13 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("EMF")).get(), 100, 100), 0);
     EXPECT_EQ("work of others", content(old));
     EXPECT_EQ(S_OK, slide->Export(tv_bstr(program.file("a.png")).get(), nullptr, 100, 100));
+
+    tv_stdptr<vynoldapi::SlideShowTransition> transition;
+    slide->get_SlideShowTransition(transition.put());
+    transition->put_AdvanceOnTime(oldapi::ZavTriState(-1));
+    transition->put_AdvanceTime(0.1f);
+    EXPECT_EQ(S_OK, copy(film));
+    EXPECT_EQ("ftyp", content(film).mid(4, 4));
 }
 
 TEST(Saving, listenersMayCloseThePresentation)
@@ -117,9 +123,9 @@ static void addSlide(KVPresentation *presentation)
 
 static int slidesIn(TestProgram &program, const QString &path)
 {
-    // A copy, or the open presentation would be found.
-    const QString copy = path + QStringLiteral(".pptx");
-    QFile::remove(copy);
+    // Each time a copy, or a presentation that is open would be found.
+    static int copies = 0;
+    const QString copy = QStringLiteral("%1.%2.pptx").arg(path).arg(++copies);
     QFile::copy(path, copy);
     KVPresentation *opened = program.open(copy);
     int count = 0;

@@ -7,6 +7,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/reading_window.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
@@ -118,8 +119,11 @@ HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
 
 HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
 {
-    if (vynoldapi::SlideShowWindow *running = m_showWindows ? m_showWindows->activeWindow() : nullptr)
-        return running->Activate();
+    if (auto *running = static_cast<KVSlideShowWindow *>(m_showWindows ? m_showWindows->activeWindow() : nullptr)) {
+        if (running->hasOwnWidget() || parameters->isInWindow())
+            return running->Activate();
+        ExitSlideShow(); // who was reading wants to show it now
+    }
     if (!m_model || m_player || !parameters)
         return S_FALSE;
     tv_stdptr<IKShowSlides> slides;
@@ -137,10 +141,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     const QRect display = displayOfShow(application());
     if (SUCCEEDED(result))
         result = parameters->isInWindow()
-            ? KVSlideShowWindow::create(
-                this, placeOfWindow(this), KVSlideShowWindow::Framed, player.get(), parameters, window.put())
-            : KVSlideShowWindow::create(this, display, KVSlideShowWindow::FullScreen, player.get(),
-                parameters, window.put());
+            ? KVReadingFakeShowWindow::create(this, player.get(), parameters, window.put())
+            : KVSlideShowWindow::create(this, display, player.get(), parameters, window.put());
     if (FAILED(result)) {
         player->stop();
         return result;
@@ -150,7 +152,9 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     m_showWindows->addItem(window.get());
     application()->slideShowWindows()->addItem(window.get());
     window->Activate();
-    result = player->windowReady();
+    result = window->enter();
+    if (SUCCEEDED(result))
+        result = player->windowReady();
     if (SUCCEEDED(result))
         result = player->showReady();
     if (SUCCEEDED(result))
@@ -176,6 +180,7 @@ HRESULT KVPresentation::ExitSlideShow()
             view->GetShownSlide(shown.put());
         zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
         window->FireCoreNotify(&exit);
+        static_cast<KVSlideShowWindow *>(window.get())->leave();
     }
     player->stop();
     if (window)

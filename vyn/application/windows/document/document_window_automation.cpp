@@ -9,6 +9,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/panes/show_pane.h"
 #include "vyn/application/windows/views/view.h"
 #include "vyn/application/windows/views/view_collections.h"
 #include "vyn/application/windows/views/view_pages.h"
@@ -114,6 +115,11 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     int32_t before = ViewType::None;
     get_ViewType(&before);
     if (viewType == before)
+        return S_FALSE;
+    // Shows bring their view types along.
+    const int showKind = viewType == ViewType::Presenter ? int(PresenterShowView) : viewType == ViewType::Reading ? int(ReadingView) : -1;
+    const auto *show = dynamic_cast<KPodiumShowPane *>(showKind < 0 ? nullptr : findPaneByKind(showKind));
+    if (showKind >= 0 && (!show || !show->hasShow()))
         return S_FALSE;
     // A page that cannot be made leaves everything as it is.
     KVViewPage *page = ensureViewPage(KVViewPage::pageOfViewType(viewType));

@@ -33,11 +33,15 @@ class KVSlideShowWindow : public KVynWinBase, public KCoreObject<vynoldapi::Slid
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    enum State { Framed = 0, FullScreen = 2 };
-    /// The place is that of the display or of the window, in device pixels. With one reference for the caller; in no
-    /// collection yet.
-    static HRESULT create(KVPresentation *presentation, const QRect &place, State state, IKPlayerControl *player,
+    enum State { InDocument = 0, FullScreen = 2 };
+    /// The place is that of the display, in device pixels. With one reference for the caller; in no collection yet.
+    static HRESULT create(KVPresentation *presentation, const QRect &place, IKPlayerControl *player,
         IKPlayParameter *parameter, KVSlideShowWindow **out);
+    /// Shows of document windows take their place there, and give it back.
+    virtual HRESULT enter() { return S_OK; }
+    virtual void leave() { }
+    /// False: a document window shows it.
+    virtual bool hasOwnWidget() const { return true; }
     void _OnDestroy() override;
 
     Type getWindowBaseType() const override { return OfShow; }
@@ -90,6 +94,9 @@ public:
 protected:
     KVSlideShowWindow() = default;
     virtual ~KVSlideShowWindow() = default;
+    /// Makes the view, of a kind that the player knows.
+    HRESULT init(KVPresentation *presentation, const QRect &place, State state, int viewKind, IKPlayerControl *player,
+        IKPlayParameter *parameter);
 
 private:
     void announce(int code);
