@@ -45,11 +45,10 @@ static HRESULT resultOf(opc::PackageFault fault)
 }
 
 /// Asks for passwords until one fits.
-static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, KPresentation *presentation,
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text,
     std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
-    QString text;
     if (!notifier)
         return IoPasswordNeeded;
     if (!readMedium(medium, &file))
@@ -59,8 +58,8 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
         const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
         if (FAILED(answer))
             return answer == E_FAIL ? IoStoppedByUser : answer;
-        text = password.toQString();
-        const opc::Unlocked result = opc::decryptPackage(file, text, &content);
+        *text = password.toQString();
+        const opc::Unlocked result = opc::decryptPackage(file, *text, &content);
         if (result == opc::Unlocked::Unknown)
             return IoUnknownFormat;
         if (result == opc::Unlocked::Yes)
@@ -68,10 +67,6 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
     }
     opc::PackageFault fault;
     package = opc::Package::fromBytes(content, &fault);
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>())
-        passwords->setOpenPassword(text); // it is saved as it was opened
     return resultOf(fault);
 }
 
@@ -96,68 +91,80 @@ static KPresentation *presentationOf(IUnknown *target)
     return dynamic_cast<KPresentation *>(face.get());
 }
 
-static HRESULT readFile(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *target)
-{
-    KPresentation *presentation = target ? presentationOf(target) : nullptr;
-    if (!medium || !presentation)
-        return E_INVALIDARG;
-    opc::PackageFault fault = opc::PackageFault::None;
-    std::unique_ptr<opc::Package> package = openPackage(medium, fault);
-    const HRESULT opened = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, presentation, package) : resultOf(fault);
-    if (FAILED(opened) || !package)
-        return FAILED(opened) ? opened : IoUnknownFormat;
-    DeckReader reader(presentation, package.get());
-    const HRESULT result = reader.readDocument();
-    QStringList damage = reader.damage();
-    if (package->isCutOff())
-        damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
-    constexpr int MostLines = 5;
-    if (const int more = damage.size() - MostLines; more > 0) {
-        damage = damage.mid(0, MostLines);
-        damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
+namespace {
+
+/// An open package, and what is to be said of it.
+class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
+public:
+    HRESULT fill(IUnknown *target, IKFilterEventNotify *) override
+    {
+        KPresentation *presentation = target ? presentationOf(target) : nullptr;
+        if (!presentation)
+            return E_INVALIDARG;
+        tv_stdptr<IUnknown> holder;
+        if (!password.isEmpty())
+            presentation->getCryptDocument(holder.put());
+        if (const auto passwords = holder.query<IKDocumentPasswords>())
+            passwords->setOpenPassword(password); // it is saved as it was opened
+        DeckReader reader(presentation, package.get());
+        const HRESULT result = reader.readDocument();
+        if (SUCCEEDED(result))
+            tellDamage(reader.damage());
+        return result;
     }
-    if (SUCCEEDED(result) && !damage.isEmpty()) {
-        if (medium->kind == MediumFile) {
-            const QString name = QFileInfo(QString::fromUtf16(medium->name)).fileName();
-            damage.prepend(
-                QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(name));
+
+    std::unique_ptr<opc::Package> package;
+    QString password, fileName;
+
+private:
+    void tellDamage(QStringList damage) const
+    {
+        constexpr int MostLines = 5;
+        if (package->isCutOff())
+            damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
+        if (const int more = damage.size() - MostLines; more > 0) {
+            damage = damage.mid(0, MostLines);
+            damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
         }
+        if (damage.isEmpty())
+            return;
+        if (!fileName.isEmpty())
+            damage.prepend(
+                QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(fileName));
         zrt::reportProblem(damage.join(QLatin1Char('\n')));
     }
-    return result;
+};
+
+/// Of all six kinds; those with macros have names of their own.
+bool holdsPresentation(const opc::Package &package)
+{
+    const opc::Relationship *main = package.relationships({}).first("officeDocument");
+    const QString type = main ? package.contentType(main->target) : QString();
+    return type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
 }
 
-/// S_OK for presentations of all six kinds, with a password or without.
-static HRESULT checkFormat(tagFILTERMEDIUM *medium, uint32_t *id)
+}
+
+ENTRY HRESULT filterpluginImportPrepare(
+    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
+    if (!medium || !out)
+        return E_INVALIDARG;
+    const auto prepared = zbase::adoptPtr(new PreparedDeck);
     opc::PackageFault fault = opc::PackageFault::None;
-    const std::unique_ptr<opc::Package> package = medium ? openPackage(medium, fault) : nullptr;
-    const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
-    const QString type = main ? package->contentType(main->target) : QString();
-    // Those with macros have names of their own.
-    const bool isPresentation
-        = type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
-    if (!isPresentation && fault != opc::PackageFault::Encrypted)
-        return NotHandled;
-    if (id)
-        *id = kFirstFormat;
+    prepared->package = openPackage(medium, fault);
+    const HRESULT opened
+        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, prepared->package) : S_OK;
+    if (FAILED(opened))
+        return opened;
+    if (!prepared->package || !holdsPresentation(*prepared->package))
+        return fault == opc::PackageFault::NoAccess ? STG_E_ACCESSDENIED : NotHandled;
+    if (work && !prepared->package->warmUp(work))
+        return IoStoppedByUser;
+    if (medium->kind == MediumFile)
+        prepared->fileName = QFileInfo(QString::fromUtf16(medium->name)).fileName();
+    *out = tv_stdptr<IKPrepared>(prepared.get()).detach();
     return S_OK;
-}
-
-ENTRY HRESULT filterpluginFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
-{
-    return checkFormat(medium, id);
-}
-
-ENTRY HRESULT filterpluginPptXmlReadFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
-{
-    return checkFormat(medium, id);
-}
-
-ENTRY HRESULT filterpluginBuiltinImport(
-    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
-{
-    return readFile(medium, notifier, target);
 }
 
 namespace {
@@ -251,7 +258,9 @@ ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUn
 
 ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)
 {
-    return readFile(medium, nullptr, target);
+    tv_stdptr<IKPrepared> prepared;
+    const HRESULT result = filterpluginImportPrepare(0, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put());
+    return result == S_OK ? prepared->fill(target, nullptr) : FAILED(result) ? result : IoUnknownFormat;
 }
 
 /// The small picture that a file brings of itself; an empty one for most.

@@ -16,13 +16,10 @@
 
 namespace pptxrw_test {
 
-inline HRESULT transfer(const char *entry, uint32_t id, TestPresentation &presentation, tagFILTERMEDIUM &medium,
-    IKFilterEventNotify *notifier = nullptr)
+inline HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEventNotify *notifier = nullptr)
 {
-    KModule module(QStringLiteral("pptxrw"));
-    auto *run = module.load() ? module.resolve<FilterTransfer>(entry) : nullptr;
     const KFilterMediumGuardian guardian(medium);
-    return run ? run(id, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+    return readDocument(QStringLiteral("pptxrw"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
 }
 
 inline HRESULT readFile(TestPresentation &presentation, const QString &path)
@@ -30,7 +27,7 @@ inline HRESULT readFile(TestPresentation &presentation, const QString &path)
     tagFILTERMEDIUM medium;
     medium.kind = MediumFile;
     medium.name = bstrFrom(path);
-    return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium);
+    return read(presentation, medium);
 }
 
 inline HRESULT readBytes(
@@ -39,7 +36,7 @@ inline HRESULT readBytes(
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     createStreamOnBytes(bytes, &medium.stream);
-    return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium, notifier);
+    return read(presentation, medium, notifier);
 }
 
 /// Null when it fails.

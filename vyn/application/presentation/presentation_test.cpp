@@ -276,8 +276,8 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     const QStringList files = QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
     zbase::registerBuiltinModule(QStringLiteral("pptxrw"),
         { zbase::moduleEntry("filterpluginExportSnapshot", takeHalf),
-            zbase::moduleEntry(
-                "filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
+            zbase::moduleEntry("filterpluginImportPrepare",
+                +[](uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *, IKPrepared **) { return HRESULT(NotHandled); }) });
     for (const HRESULT written : { HRESULT(STG_E_MEDIUMFULL), HRESULT(S_OK) }) {
         s_written = written;
         EXPECT_LT(made->Save(), 0);

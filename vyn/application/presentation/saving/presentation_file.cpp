@@ -99,8 +99,7 @@ HRESULT KPresentationFile::take(KVPresentation *presentation, int format)
     const auto notifier =
         zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, presentation, m_path));
     KVynFilterService &filters = application->presentations()->filterService();
-    m_filterId = type->filterId;
-    m_canRead = filters.formatTest(format);
+    m_reader = KVynFilterService::readerOf(format);
     application->beginFileOperation();
     const HRESULT hr = filters.takeSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
     application->endFileOperation();
@@ -113,8 +112,7 @@ HRESULT KPresentationFile::write(IBreakIO *work)
     if (FAILED(hr))
         return hr;
     // What can't be opened again must not take the place of what can.
-    uint32_t id = m_filterId;
-    if (!m_canRead || m_canRead(&m_medium, 0, &id) != S_OK)
+    if (!m_reader.canRead(&m_medium))
         return STG_E_WRITEFAULT;
     if (work && work->IsCancelled())
         return IoStoppedByUser;

@@ -2,7 +2,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/ptr.h"
-#include "core/markup/filter_service.h"
+#include "vyn/io/filters/filter_service.h"
 
 #include <memory>
 
@@ -34,6 +34,5 @@ private:
     QString m_temporary; ///< its name
     std::shared_ptr<KFileReplacement> m_replacement;
     zbase::tv_stdptr<IKSnapshot> m_snapshot;
-    FilterFormatCorrect *m_canRead = nullptr;
-    uint32_t m_filterId = 0;
+    FilterReader m_reader; ///< opens it again
 };
