@@ -63,7 +63,8 @@ int readFont(ReadContext &c)
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {
     const std::pair<uint64_t, uint32_t> flags[] = { { "b"_x, Chp::Bold }, { "i"_x, Chp::Italic },
-        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers } };
+        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers },
+        { "noProof"_x, Chp::NoProof } };
     for (const auto &[attribute, id] : flags) {
         if (xml.has(attribute))
             bag.set(id, xml.boolean(attribute));
@@ -158,15 +159,19 @@ int readSpace(ReadContext &c, Lines inLines, Twips inTwips)
     return value;
 }
 
-void readTabs(ReadContext &c, KPropertyBagRef &bag)
+void readTabs(ReadContext &c, TxTabStops &tabs)
 {
-    TxTabStops tabs;
+    tabs.count = 0;
     for (xml::Children child(c.xml); child.next();) {
         if (tabs.count == TxTabStops::Max)
             break;
         tabs.positions[tabs.count] = twips(length(c.xml, "pos"_x));
         tabs.stops[tabs.count++].kind = named(c.xml, "algn"_x, kTabs, int(TxTabStops::Left));
     }
+}
+
+void putTabs(KPropertyBagRef &bag, const TxTabStops &tabs)
+{
     const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
     bag.set(Pap::TabStops, block);
     KSharedBlock::unref(block);
@@ -203,6 +208,10 @@ Paragraph readParagraphProperties(ReadContext &c)
         if (xml.has(attribute))
             bag.set(id, xml.boolean(attribute));
     }
+    TxTabStops tabs;
+    tabs.count = -1;
+    if (xml.has("defTabSz"_x))
+        tabs.defaultDistance = twips(length(xml, "defTabSz"_x));
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "lnSpc"_x: bag.set(Pap::LineSpacing, readSpace(c, TxLineSpacing::lines, TxLineSpacing::twips)); break;
@@ -260,10 +269,13 @@ Paragraph readParagraphProperties(ReadContext &c)
                 bag.set(Pap::ListType, index < 0 ? TxBulletList : TxPictureList);
             }
             break;
-        case "tabLst"_x: readTabs(c, bag); break;
+        case "tabLst"_x: readTabs(c, tabs); break;
         case "defRPr"_x: p.defaults = readRun(c); break;
         }
     }
+    // Every master states the usual distance; that alone must not hide the stops of the level above.
+    if (tabs.count >= 0 || tabs.defaultDistance != TxTabStops().defaultDistance)
+        putTabs(bag, tabs);
     return p;
 }
 

@@ -271,6 +271,10 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     SlideImgGenerator(static_cast<KPresentation *>(own->getPresentation()), ImageView)
         .paint(&painter, own, { QPointF(), page });
     painter.end();
+    constexpr double TwipsPerMeter = 1440 / 0.0254;
+    QImage picture = painter.image();
+    picture.setDotsPerMeterX(qRound(width * TwipsPerMeter / page.width()));
+    picture.setDotsPerMeterY(qRound(height * TwipsPerMeter / page.height()));
     // An older file stays until the new one is whole.
     const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
     if (!canWritePicture(format))
@@ -278,5 +282,5 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
-    return writePicture(painter.image(), &file, format) && file.commit() ? S_OK : STG_E_WRITEFAULT;
+    return writePicture(picture, &file, format) && file.commit() ? S_OK : STG_E_WRITEFAULT;
 }

@@ -29,6 +29,7 @@ public:
 
 private:
     struct Job;
+    std::optional<HRESULT> tellBefore(KSaveRequest &request, const QString &path);
     HRESULT begin(KSaveRequest &request);
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);

@@ -67,8 +67,11 @@ HRESULT writePresentationFile(KVPresentation *presentation, const QString &path,
 
 HRESULT KVPresentation::writeCopy(const QString &path, int format)
 {
-    KTransPreview::endCurrent();
-    return writePresentationFile(this, path, format);
+    KSaveRequest request;
+    request.copy = request.quiet = true;
+    request.path = path;
+    request.format = format;
+    return save(request);
 }
 
 void KVPresentation::setFormat(int format)
@@ -138,13 +141,9 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     if (isUnwrittenType(path, scriptType))
         return IoNoAcceptor;
     const int format = formatFor(path, scriptType);
-    const QString target = stdPath(withExtension(path, format));
-    if (path.endsWith(QLatin1Char('/')))
-        return E_INVALIDARG;
+    const QString target = withExtension(path, format);
     if (const HRESULT exported = exportAs(this, target, format); exported != NotHandled)
         return exported;
-    if (const HRESULT taken = m_saving->mayWrite(target); FAILED(taken))
-        return taken;
     const int before = coreDocument()->embedFonts();
     if (embedFonts != oldapi::ZavTriState(-2))
         coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);

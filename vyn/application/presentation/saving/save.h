@@ -10,6 +10,7 @@ struct KSaveRequest {
     QString path; ///< empty: the document's own file
     int format = 0; ///< a PresentationFormat; 0: by the path, else as it is
     bool saveAs = false; ///< the document moves to the new file
+    bool copy = false; ///< the document goes on as if nothing had been saved
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
     bool wantsOtherName = false; ///< answer: the file holds work of others, which the user keeps

@@ -78,7 +78,11 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     ::close(other);
     EXPECT_EQ(S_OK, copy(taken));
     EXPECT_TRUE(content(taken).startsWith("PK"));
-    EXPECT_LT(copy(program.folder.path() + QLatin1Char('/')), 0);
+    for (const char *name : { "", ".pptx" }) { // no names for a file
+        const QString path = program.folder.path() + QLatin1Char('/') + QLatin1String(name);
+        EXPECT_LT(copy(path), 0);
+        EXPECT_LT(presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange), 0);
+    }
     EXPECT_EQ(HRESULT(STG_E_PATHNOTFOUND), copy(program.file("missing/x.pptx")));
 
     tv_stdptr<vynoldapi::Slides> slides;
