@@ -19,7 +19,7 @@
 #include <QWindow>
 
 KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
-    : QWidget(nullptr, Qt::Window | (core->GetWindowState() ? Qt::FramelessWindowHint : Qt::WindowFlags()))
+    : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint)
     , KxWindowBase(this)
     , KxWindowCoreNotify(core, this)
     , m_core(core)
@@ -48,17 +48,6 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     m_core->SetHwnd(winId());
     m_view->SpecialWindowActivateComing();
     m_view->setFocus();
-    if (!m_core->GetWindowState()) {
-        // The place is meant with a frame, which this window doesn't have yet.
-        if (const QWidget *main = KxApplication::instance()->currentMainWindow()) {
-            x += main->geometry().x() - main->x();
-            y += main->geometry().y() - main->y();
-        }
-        setGeometry(x, y, width, height);
-        show();
-        activateWindow();
-        return;
-    }
     QScreen *screen = QGuiApplication::primaryScreen();
     for (QScreen *other : QGuiApplication::screens()) {
         const QRect geometry = other->geometry();

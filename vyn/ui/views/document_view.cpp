@@ -32,8 +32,9 @@ bool isShowRunning()
     IKCoreObjects *windows = application ? application->windows() : nullptr;
     for (uint32_t i = 0; windows && i < windows->GetCount(); ++i) {
         if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind()
-            == IKWindow::ShowWindow)
-            return true;
+                == IKWindow::ShowWindow
+            && static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowState())
+            return true; // a show that is read in a document window disturbs no other one
     }
     return false;
 }
