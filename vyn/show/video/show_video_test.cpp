@@ -1,4 +1,5 @@
 #include "vyn/show/video/show_video.h"
+#include "vyn/show/video/sound_track.h"
 
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/automation/shapes/media/new_medium.h"

@@ -4,6 +4,8 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/interfaces/panes.h"
@@ -258,6 +260,7 @@ TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
     own.store();
     SlideTiming above(slide->getFollowedSlide());
     auto *title = dynamic_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(0));
+    title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
     addPreset(&above, title->follow(), *preset(AnimationEffect::Entrance, "Fade"));
     above.store();
     EXPECT_TRUE(inheritedEffects(slide).startsWith(QStringLiteral("Fade: ")));
