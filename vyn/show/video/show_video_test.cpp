@@ -52,7 +52,11 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         QFile file(wav);
         file.open(QIODevice::ReadOnly);
         const QByteArray samples = file.readAll().mid(44);
-        const auto isSilent = [&](int from, int to) { return samples.mid(from * 4 * 44, (to - from) * 4 * 44).count('\0') > (to - from) * 4 * 44 * 9 / 10; };
+        const auto isSilent = [&](int from, int to) {
+            const auto *sample = reinterpret_cast<const qint16 *>(samples.constData());
+            constexpr int PerMillisecond = 88, Hiss = 300; // encoders leave some
+            return std::all_of(sample + from * PerMillisecond, sample + to * PerMillisecond, [](qint16 own) { return qAbs(int(own)) < Hiss; });
+        };
         EXPECT_TRUE(isSilent(200, 1800)) << name;
         EXPECT_FALSE(isSilent(2200, 3200)) << name;
         file.remove();

@@ -84,8 +84,8 @@ bool VideoFile::join(const SoundTrack &sounds, double length)
     const bool isWeb = m_path.endsWith(QLatin1String(".webm"), Qt::CaseInsensitive);
     QProcess joiner;
     joiner.setWorkingDirectory(m_folder->path());
-    const char *const ways[] = { "-q mp4mux name=all faststart=true ! filesink location=joined filesrc location=video ! qtdemux ! h264parse ! queue ! all. "
-                                 "filesrc location=sound ! wavparse ! audioconvert ! avenc_aac bitrate=160000 ! aacparse ! queue ! all.",
+    const char *const ways[] = { "-q mp4mux name=all faststart=true ! filesink location=joined filesrc location=video ! qtdemux ! queue ! all.video_0 "
+                                 "filesrc location=sound ! wavparse ! audioconvert ! avenc_aac bitrate=160000 ! aacparse ! queue ! all.audio_0",
         "-q webmmux name=all ! filesink location=joined filesrc location=video ! matroskademux ! queue ! all. "
         "filesrc location=sound ! wavparse ! audioconvert ! vorbisenc ! queue ! all." };
     if (sounds.mix(wav, length))
