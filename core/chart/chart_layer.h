@@ -2,6 +2,7 @@
 // A chart on a page: its markup, from which all is painted, and the workbook behind it.
 #include "core/chart/chart_scene.h"
 #include "core/chart/workbook.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/inner_look.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
@@ -29,7 +30,11 @@ struct ChartPictures {
 
 /// Changes belong into a transaction, which undo takes back whole. Nothing that a file held gets lost: what nobody
 /// changes is written back as it was.
-class KCTChartLayer final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent, public drawing::IInnerLook {
+class KCTChartLayer final : public AbstractAtomModel,
+                            public DefaultLayer,
+                            public drawing::IShapeContent,
+                            public drawing::IInnerLook,
+                            public IFormattedContent {
 public:
     KCTChartLayer();
 
@@ -37,6 +42,7 @@ public:
     int getLayerType() const override;
     ZavAtomPtr &getAtom(int) override { return m_data; }
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
+    FormatTargetPtr formats(FormatsFor who) override;
 
     drawing::AbstractShape *frame() const;
 

@@ -191,6 +191,21 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
     return !home || !*row.path ? home : make ? home->make(row.path) : home->find(row.path);
 }
 
+Node *findPart(const Node &root, const PartRef &part, bool make)
+{
+    if (Node *own = elementOf(root, part, make))
+        return own;
+    if (part.part == Part::LeaderLines) {
+        Node *labels = elementOf(root, { Part::Labels, part.series });
+        return labels && labels->flag("c:showLeaderLines") ? labels : nullptr;
+    }
+    if (part.part == Part::TrendlineLabel) {
+        Node *line = elementOf(root, { Part::Trendline, part.series, part.point });
+        return line && (line->flag("c:dispEq") || line->flag("c:dispRSqr")) ? line : nullptr;
+    }
+    const bool isOne = part.point >= 0 && (part.part == Part::Series || part.part == Part::Labels);
+    return isOne ? elementOf(root, { part.part, part.series }) : nullptr;
+}
 
 bool removeElement(Node &root, const PartRef &part)
 {

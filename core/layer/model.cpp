@@ -152,6 +152,7 @@ void AbstractModel::putIn(int index, AbstractModel *child)
     child->m_parent = this;
     child->m_indexHint = index;
     m_children.insert(m_children.begin() + index, child);
+    countChange();
     if (layer) {
         layer->m_subLayersKnown = false;
         layer->onLayerAfterAddModel(this, child, index);
@@ -187,6 +188,7 @@ void AbstractModel::takeOut(AbstractModel *child)
     }
     child->m_pendingHints = 0;
     m_children.erase(m_children.begin() + index);
+    countChange();
     child->m_parent = nullptr;
     if (layer)
         layer->m_subLayersKnown = false;
@@ -221,6 +223,7 @@ void AbstractModel::shift(AbstractModel *child, int to)
     m_children.erase(m_children.begin() + from);
     m_children.insert(m_children.begin() + to, child);
     child->m_indexHint = to;
+    countChange();
     if (AbstractLayer *layer = getLayer())
         layer->m_subLayersKnown = false;
     tellVisualsOfMove(child, from, to);
@@ -230,6 +233,12 @@ void AbstractModel::move(int index)
 {
     if (m_parent)
         m_parent->moveChild(getIndex(), index);
+}
+
+void AbstractModel::countChange()
+{
+    if (AbstractRootModel *root = getRoot())
+        ++root->m_changeNumber;
 }
 
 void AbstractModel::notifyModelChanging(unsigned hint)
@@ -243,6 +252,7 @@ void AbstractModel::notifyModelChanging(unsigned hint)
 void AbstractModel::notifyModelChanged(unsigned hint)
 {
     m_pendingHints &= ~hint;
+    countChange();
     AbstractRootModel *root = getRoot();
     AbstractLayer *layer = getLayer();
     if (!root || !layer || !root->enableModelNotify(this, hint))

@@ -106,6 +106,7 @@ private:
     void putIn(int index, AbstractModel *child);
     void takeOut(AbstractModel *child);
     void shift(AbstractModel *child, int to);
+    void countChange();
     void tellVisualsOfRemoval(AbstractModel *child, int index);
     void tellVisualsOfMove(AbstractModel *child, int from, int to);
     AbstractRootModel *recordingRoot() const;

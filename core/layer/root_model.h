@@ -29,6 +29,9 @@ public:
     IKTransCommand *currentTransaction() override;
     int transactionState() const { return m_state; }
 
+    /// Another one whenever a model of the document has changed, came, went or moved, also by undo. For caches.
+    uint32_t changeNumber() const { return m_changeNumber; }
+
     /// While deferred, selections keep their news to themselves; nests.
     void deferUpdates();
     void resumeUpdates();
@@ -73,6 +76,7 @@ private:
     int m_depth = 0;
     int m_deferred = 0;
     int m_toolLocks = 0;
+    uint32_t m_changeNumber = 0;
     int m_lastSelDescriptor = 0;
     std::vector<SelectionNews> m_selectionNews;
 };

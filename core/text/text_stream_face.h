@@ -155,6 +155,14 @@ struct ITextStream : IUnknown {
 };
 Z_IID(ITextStream, "DD2DB403-1F37-4D1E-BA2E-1893E4AEAD76")
 
+class AbstractTextStream;
+
+/// A stretch of a stored text.
+struct TxPart {
+    AbstractTextStream *text;
+    TxBeanGCPRange range;
+};
+
 /// A stream that belongs to a text frame. What it can say through other operations of its own is answered here, so that
 /// a stream made of others overrides little.
 class AbstractTextStream : public ITextStream {
@@ -162,6 +170,10 @@ public:
     /// Binds the stream to its frame, which outlives it.
     virtual HRESULT Init(drawing::AbstractTextFrame *frame);
     drawing::AbstractTextFrame *GetTextFrame() override { return m_frame; }
+
+    /// The stored texts behind a stretch, in order: this one, or those that it is made of. Whoever keeps something beside
+    /// a text (lists, links, equations) asks it.
+    virtual std::vector<TxPart> partsOf(const TxBeanGCPRange &range) { return { { this, range } }; }
 
     // Own properties of a run or paragraph, with a reference. Each out-pointer may be null.
     virtual HRESULT GetCurChpx(int span, zav::KPropertyBag **out, TxBeanGCPRange *range) = 0;
@@ -255,7 +267,7 @@ public:
     void detachRange(KTextRangeBase *range);
 
     /// Paragraph numbers and layouts are made anew when the text or its formats change: compare this.
-    uint32_t revision() const { return m_revision; }
+    virtual uint32_t revision() const { return m_revision; }
 
 protected:
     virtual ~AbstractTextStream();

@@ -36,7 +36,7 @@ void KShowView::showSlide(Entrance entrance)
     stopClock();
     m_passed = 0;
     noteTime();
-    m_cover = QColor();
+    uncover();
     m_typed = 0;
     m_actions.reset();
     m_hovered = { -1, -1 };
@@ -51,7 +51,8 @@ void KShowView::showSlide(Entrance entrance)
         && !m_show->ShowsWithoutAnimation();
 
     ISlide *const former = m_scene ? m_scene->slide() : nullptr;
-    const QImage before = isMoved && m_scene ? m_scene->picture(m_played) : QImage();
+    const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
+    hideMediaBar();
     if (m_scene)
         m_media->leaveSlide();
     m_scene = m_scenes->scene(m_order->slide());

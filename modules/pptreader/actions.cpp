@@ -1,28 +1,37 @@
 #include "modules/pptreader/text.h"
 
-#include <QUrl>
-
 namespace ppt {
 
-static QString address(const QString &target)
+/// Its number among the document's shows; -1 when there is none of that name.
+static int namedShow(const Deck &deck, const Link &link)
 {
-    return QString::fromLatin1(QUrl(target).toEncoded());
+    int number = 0;
+    for (const Record &show : deck.document().find(RtNamedShows).children()) {
+        if (show.type != RtNamedShow)
+            continue;
+        const QString name = show.find(RtString).string();
+        if (name == link.place || name == link.target || name == link.shown)
+            return number;
+        ++number;
+    }
+    return -1;
 }
 
 void writeAction(Part &part, const Action &action)
 {
-    enum Kind { RunProgram = 2, Jump = 3, Hyperlink = 4 };
-    enum Target { ToSlide = 7, ToPresentation = 9, ToFile = 10 };
+    enum Kind { RunMacro = 1, RunProgram = 2, Jump = 3, Hyperlink = 4, ObjectVerb = 5, PlayMedium = 6, NamedShow = 7 };
+    enum Flag { Highlights = 1, StopsSound = 2, ReturnsFromShow = 4 };
+    enum Target { ToShow = 6, ToSlide = 7, ToPresentation = 9, ToFile = 10 };
     static constexpr const char *jumps[] = { "", "nextslide", "previousslide", "firstslide", "lastslide",
         "lastslideviewed", "endshow" };
     Cursor c = action.info.find(RtInteractiveInfoAtom).cursor();
-    c.skip(4);
+    QString soundName;
+    const QString sound = part.relateSound(c.u32(), &soundName);
     const Link link = part.deck.link(c.u32());
     const int kind = c.u8();
-    c.skip(1);
-    const int jump = c.u8();
-    c.skip(1);
-    const int target = c.u8();
+    const int objectVerb = c.u8(), jump = c.u8(), flags = c.u8(), target = c.u8();
+    constexpr int MacroName = 2;
+    const QString run = action.info.find(RtString, MacroName).string();
 
     QString id, verb;
     if (kind == Jump && jump > 0 && jump < int(std::size(jumps))) {
@@ -36,20 +45,39 @@ void writeAction(Part &part, const Action &action)
             return;
         id = part.relate("slide", slide);
         verb = QStringLiteral("ppaction://hlinksldjump");
-    } else if ((kind == Hyperlink || kind == RunProgram) && !link.target.isEmpty()) {
-        id = part.relate("hyperlink", address(link.target), true);
-        if (kind == RunProgram)
-            verb = QStringLiteral("ppaction://program");
-        else if (target == ToPresentation)
+    } else if (const int show = kind == NamedShow || (kind == Hyperlink && target == ToShow) ? namedShow(part.deck, link) : -1; show >= 0) {
+        verb = QStringLiteral("ppaction://customshow?id=%1&return=%2").arg(show).arg(flags & ReturnsFromShow ? "true" : "false");
+    } else if (kind == RunMacro && !run.isEmpty()) {
+        verb = QLatin1String("ppaction://macro?name=") + run;
+    } else if (kind == RunProgram && !(run + link.target).isEmpty()) {
+        id = part.relate("hyperlink", addressOf(run.isEmpty() ? link.target : run), true);
+        verb = QStringLiteral("ppaction://program");
+    } else if (kind == ObjectVerb) {
+        verb = QStringLiteral("ppaction://ole?verb=%1").arg(objectVerb);
+    } else if (kind == PlayMedium) {
+        verb = QStringLiteral("ppaction://media");
+    } else if (kind == Hyperlink && !link.target.isEmpty()) {
+        id = part.relate("hyperlink", addressOf(link.target), true);
+        if (target == ToPresentation)
             verb = QStringLiteral("ppaction://hlinkpres?slideindex=1&slidetitle=");
         else if (target == ToFile)
             verb = QStringLiteral("ppaction://hlinkfile");
+    } else if (!sound.isEmpty() || flags & (Highlights | StopsSound)) {
+        verb = QStringLiteral("ppaction://noaction");
     } else {
         return;
     }
-    part.w.empty(action.onHover ? "a:hlinkMouseOver" : "a:hlinkClick").attribute("r:id", id);
+    const char *const hover = action.ofShape ? "a:hlinkHover" : "a:hlinkMouseOver";
+    part.w.start(action.onHover ? hover : "a:hlinkClick").attribute("r:id", id);
     if (!verb.isEmpty())
         part.w.attribute("action", verb);
+    if (flags & Highlights)
+        part.w.attribute("highlightClick", true);
+    if (flags & StopsSound)
+        part.w.attribute("endSnd", true);
+    if (!sound.isEmpty())
+        part.w.empty("a:snd").attribute("r:embed", sound).attribute("name", soundName);
+    part.w.end();
 }
 
 }

@@ -282,18 +282,33 @@ void writeLine(Part &part, const Options &options, Unstated unstated, const char
     w.end();
 }
 
-void writeClearColor(Part &part, const Options &options)
+static double contrastOf(uint32_t stored)
 {
-    if (!options.has(PictureClearColor) || options.value(PictureClearColor) == 0xFFFFFFFF)
-        return;
+    constexpr uint32_t Most = 0x7FFFFFFF, None = 0x10000;
+    return stored == Most ? 1 : stored < None ? 2 * (stored / 131072.0) - 1 : 2 * (1 - 32768.0 / stored) - 1;
+}
+
+void writePictureEffects(Part &part, const Options &options)
+{
+    enum Switch { TwoColors = 0x2, Gray = 0x4 };
     xml::Writer &w = part.w;
-    w.start("a:clrChange");
-    for (const bool isSeen : { true, false }) {
-        w.start(isSeen ? "a:clrFrom" : "a:clrTo");
-        writeColor(part, options, options.value(PictureClearColor), isSeen);
+    if (options.has(PictureClearColor) && options.value(PictureClearColor) != 0xFFFFFFFF) {
+        w.start("a:clrChange");
+        for (const bool isSeen : { true, false }) {
+            w.start(isSeen ? "a:clrFrom" : "a:clrTo");
+            writeColor(part, options, options.value(PictureClearColor), isSeen);
+            w.end();
+        }
         w.end();
     }
-    w.end();
+    if (options.isOn(PictureSwitches, Gray, false))
+        w.empty("a:grayscl");
+    if (options.isOn(PictureSwitches, TwoColors, false))
+        w.empty("a:biLevel").attribute("thresh", 50000);
+    const int brightness = qRound(qBound(-1.0, int32_t(options.value(PictureBrightness)) / 32768.0, 1.0) * 100000);
+    const int contrast = qRound(contrastOf(options.value(PictureContrast, 0x10000)) * 100000);
+    if (brightness || contrast)
+        w.empty("a:lum").attribute("bright", brightness).attribute("contrast", contrast);
 }
 
 void writeShadow(Part &part, const Options &options)

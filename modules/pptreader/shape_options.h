@@ -25,6 +25,9 @@ enum Option : int {
     CropRight,
     PictureNumber,
     PictureClearColor = 263,
+    PictureContrast,
+    PictureBrightness,
+    PictureSwitches = 319,
     SpaceLeft = 320,
     SpaceTop,
     SpaceRight,
@@ -70,6 +73,7 @@ enum Option : int {
     ShapeDescription = 897,
     TableSwitches = 927,
     TableRows = 928,
+    KeptPackage = 937,
     ShapeSwitches = 959
 };
 
@@ -100,7 +104,7 @@ void writeFill(Part &part, const Options &options, Unstated unstated);
 /// Also as the border of a table cell, which has a name of its own.
 void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
 void writeShadow(Part &part, const Options &options);
-/// a:clrChange, when one colour of the picture isn't painted.
-void writeClearColor(Part &part, const Options &options);
+/// What a:blip holds: a colour that isn't painted, brightness and the like.
+void writePictureEffects(Part &part, const Options &options);
 
 }

@@ -7,9 +7,9 @@ namespace ppt {
 /// What a click does, from the records of a shape or of a part of a text.
 struct Action {
     Record info;
-    bool onHover = false;
+    bool onHover = false, ofShape = false;
 };
-/// a:hlinkClick or a:hlinkMouseOver, when the action leads anywhere.
+/// a:hlinkClick or its sister for the pointer above, when the action leads anywhere.
 void writeAction(Part &part, const Action &action);
 
 /// A text with its formats. Paragraphs end with '\r', lines with '\v'.
@@ -19,6 +19,9 @@ public:
     Text(const std::vector<Record> &records, const Record &later);
 
     bool isEmpty() const { return m_text.isEmpty(); }
+    /// Fields are one sign each.
+    const QString &plainText() const { return m_text; }
+    bool hasLinks() const { return !m_links.empty(); }
     int kind() const { return m_kind; }
     /// How it begins.
     LevelFormat firstFormat() const;

@@ -147,6 +147,21 @@ QCursor editPoint(bool onPoint)
     return drawn(path, Centre, Centre, 1);
 }
 
+QCursor magnifier(bool in)
+{
+    QPainterPath path;
+    path.addEllipse(3, 3, 13, 13);
+    path.moveTo(14.5, 14.5);
+    path.lineTo(21, 21);
+    path.moveTo(6.5, 9.5);
+    path.lineTo(12.5, 9.5);
+    if (in) {
+        path.moveTo(9.5, 6.5);
+        path.lineTo(9.5, 12.5);
+    }
+    return drawn(path, 9, 9);
+}
+
 QCursor make(int id)
 {
     switch (id) {
@@ -192,6 +207,9 @@ QCursor make(int id)
         return eraser();
     case CursorPainter:
         return brush();
+    case CursorZoomIn:
+    case CursorZoomOut:
+        return magnifier(id == CursorZoomIn);
     case CursorVerticalText:
         return verticalText();
     case CursorRowBorder:

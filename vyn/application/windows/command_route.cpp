@@ -1,5 +1,6 @@
 #include "vyn/application/windows/command_route.h"
 
+#include "core/app/gallery/preview.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/uil_global.h"
@@ -159,8 +160,6 @@ HRESULT route(const CommandCall &call)
     const auto runIn = [&](auto *target) { return target->Exec(&group, call.id, call.option, call.arguments); };
     if (call.id == CmdSelectObjects && place.pane)
         return S_OK;
-    if (call.id == CmdPrint && place.viewType == ViewType::PrintPreview)
-        return S_OK;
     // New shapes are drawn on the slide, whichever pane people came from.
     const int drawn = place.viewType == ViewType::Normal ? int(SlideView)
         : place.viewType == ViewType::SlideMaster        ? int(MasterView)
@@ -189,6 +188,7 @@ CommandCall::CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow
     , arguments(arguments)
     , mainWindow(mainWindow)
     , window(window)
+    , preview(KTransPreview::isApplying())
 {
 }
 
@@ -237,7 +237,7 @@ HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
     if (!out)
         return E_POINTER;
     ZVALUE &answer = *static_cast<ZVALUE *>(out);
-    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound(m_value.toDouble());
+    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound64(m_value.toDouble());
     return S_OK;
 }
 
@@ -257,6 +257,7 @@ IKWindow *commandWindow()
 
 HRESULT runCommand(const CommandCall &call)
 {
+    KTransPreview::endCurrent(); // or the command's work would be taken back with what is only tried
     const zbase::tv_stdptr<IKMainWindow> alive(call.mainWindow);
     const Frame frame(call);
     const Stage stage(call.id);

@@ -25,7 +25,7 @@ struct CommandCall {
     IDataPump *arguments; ///< null when nothing came along
     KVMainWindow *mainWindow; ///< null when no widget shows the window
     zbase::tv_stdptr<KVDocumentWindow> window; ///< null without a document
-    bool preview = false; ///< will be taken back: no messages, dialogs, settings, recent lists or selecting
+    bool preview; ///< will be taken back: no messages, dialogs, settings, recent lists or selecting
 
     /// What came along: StateValue, StateIndex, StateChecked.
     int number(uint32_t kind, int standard) const;

@@ -8,6 +8,7 @@
 #include "core/base/variant.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_parts.h"
 #include "core/chart/chart_rules.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
@@ -15,25 +16,6 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/chart.h"
-
-/// Points and their labels can be asked before they say anything of their own: then they answer what all of them do. Lines
-/// to labels, and equations, are there as soon as somebody wants to see them.
-inline chart::Node *findPart(const chart::Node &root, const chart::PartRef &part, bool make)
-{
-    using chart::Part;
-    if (chart::Node *own = chart::elementOf(root, part, make))
-        return own;
-    if (part.part == Part::LeaderLines) {
-        chart::Node *labels = chart::elementOf(root, { Part::Labels, part.series });
-        return labels && labels->flag("c:showLeaderLines") ? labels : nullptr;
-    }
-    if (part.part == Part::TrendlineLabel) {
-        chart::Node *line = chart::elementOf(root, { Part::Trendline, part.series, part.point });
-        return line && (line->flag("c:dispEq") || line->flag("c:dispRSqr")) ? line : nullptr;
-    }
-    const bool isOne = part.point >= 0 && (part.part == Part::Series || part.part == Part::Labels);
-    return isOne ? chart::elementOf(root, { part.part, part.series }) : nullptr;
-}
 
 /// Words of files and numbers of scripts for the same choice.
 struct ChartWord {

@@ -1,6 +1,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 
 #include "core/app/application/application.h"
+#include "core/app/view/view.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "vyn/application/application.h"
@@ -21,8 +22,10 @@ void goOnIn(KVPane *pane)
 {
     pane->Activate();
     KxMainWindow *window = KxApplication::currentMainWindow();
-    if (QWidget *view = window ? window->currentView() : nullptr)
-        view->setFocus(Qt::OtherFocusReason);
+    for (KxView *view : window ? window->findChildren<KxView *>() : QList<KxView *>()) {
+        if (view->coreView() == static_cast<IKVynView *>(pane))
+            view->setFocus(Qt::OtherFocusReason);
+    }
 }
 
 drawing::ShapeTreeControl *drawingForNewObjects()

@@ -1,6 +1,385 @@
+// The print preview: its pages, and what is printed how.
+#include "core/app/dialog/message_box.h"
+#include "core/base/parameters.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/view/panes/print_preview_pane.h"
+
+#include <algorithm>
+
+namespace {
+
+KVPane *previewOf(const CommandCall &call)
+{
+    KVPane *pane = call.window ? call.window->activePane() : nullptr;
+    return pane && pane->GetKind() == PrintPreviewView ? pane : nullptr;
+}
+
+zbase::tv_stdptr<IPrintPreviewInfo> pagesOf(const CommandCall &call)
+{
+    zbase::tv_stdptr<IPrintPreviewInfo> pages;
+    if (KVPane *pane = previewOf(call))
+        pane->agent()->QueryService(iidOf<IPrintPreviewInfo>(), pages.putVoid());
+    return pages;
+}
+
+// ---- The view ----
+
+class KCommand_PrintPreview final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        if (!call.window)
+            return E_FAIL;
+        const bool open = !previewOf(call) && call.id == CmdPrintPreview;
+        return call.window->showViewType(open ? int(ViewType::PrintPreview) : call.window->GetLastEditViewType());
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const bool shown = previewOf(call);
+        item.setEnabled(shown || (call.id == CmdPrintPreview && call.window));
+        item.setChecked(shown);
+    }
+};
+
+/// To the page before or behind, or to one by its number.
+class KCommand_ChangePage final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const auto pages = pagesOf(call);
+        if (!pages)
+            return E_FAIL;
+        const int now = pages->GetCurrentPage();
+        const int wanted = call.id == CmdPreviewPage ? now - 1
+            : call.id == CmdPrevNextPage             ? now + 1
+                                                     : qMin(call.text().toInt(), pages->GetPageCount()) - 1;
+        if (wanted < 0 || wanted >= pages->GetPageCount() || wanted == now)
+            return S_FALSE;
+        return previewOf(call)->agent()->ScrollTo(pages->PositionOf(wanted, { 0, 0 }));
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const auto pages = pagesOf(call);
+        const int now = pages ? pages->GetCurrentPage() : 0, count = pages ? pages->GetPageCount() : 0;
+        item.setEnabled(call.id == CmdPreviewPage ? now > 0 : call.id == CmdPrevNextPage ? now + 1 < count : count > 0);
+        item.setText(wstr(QString::number(count ? now + 1 : 0)));
+        item.setValue(count);
+    }
+};
+
+// ---- What is printed, and how ----
+
+/// The print options of the active presentation.
+struct Options {
+    Options()
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!presentation)
+            return;
+        presentation->get_PrintOptions(own.put());
+        presentation->coreDocument()->getPrintOptions(record.put());
+        more = own.query<IKPrintOptionsInfo>();
+        setup = presentation->coreDocument()->pageSetup();
+    }
+    explicit operator bool() const { return own && record && more; }
+    int number(HRESULT (IPrintOption::*get)(int *)) const
+    {
+        int value = 0;
+        (record.get()->*get)(&value);
+        return value;
+    }
+
+    zbase::tv_stdptr<vynoldapi::PrintOptions> own;
+    zbase::tv_stdptr<IPrintOption> record;
+    zbase::tv_stdptr<IKPrintOptionsInfo> more;
+    IPageSetup *setup = nullptr;
+};
+
+oldapi::ZavTriState triState(int on)
+{
+    return oldapi::ZavTriState(on ? VARIANT_TRUE : VARIANT_FALSE);
+}
+
+struct Property {
+    int (*read)(const Options &);
+    HRESULT (*write)(const Options &, int);
+};
+const Property kWhat { [](const Options &o) { return o.number(&IPrintOption::getOutputType); },
+    [](const Options &o, int value) { return o.own->put_OutputType(value); } };
+const Property kOrder { [](const Options &o) { return o.record->getStoredValue(IPrintOption::HandoutOrder); },
+    [](const Options &o, int value) { return o.own->put_HandoutOrder(value); } };
+const Property kGrey { [](const Options &o) { return int(o.number(&IPrintOption::getPrintColorType) != 1); },
+    [](const Options &o, int grey) { return o.own->put_PrintColorType(grey ? 3 : 1); } };
+const Property kFrame { [](const Options &o) { return int(o.number(&IPrintOption::getFrameSlides) != 0); },
+    [](const Options &o, int on) { return o.own->put_FrameSlides(triState(on)); } };
+const Property kFit { [](const Options &o) { return int(o.number(&IPrintOption::getFitToPage) != 0); },
+    [](const Options &o, int on) { return o.own->put_FitToPage(triState(on)); } };
+const Property kHidden { [](const Options &o) { return int(o.number(&IPrintOption::getPrintHidden) != 0); },
+    [](const Options &o, int on) { return o.own->put_PrintHiddenSlides(triState(on)); } };
+const Property kCollate { [](const Options &o) { return int(o.record->getStoredValue(IPrintOption::Collate) != 0); },
+    [](const Options &o, int on) { return o.own->put_Collate(triState(on)); } };
+const Property kReverse { [](const Options &o) { return int(o.more->GetReversePrint()); },
+    [](const Options &o, int on) { return o.more->SetReversePrint(on), S_OK; } };
+const Property kToFile { [](const Options &o) { return int(o.more->GetPrintToFile()); },
+    [](const Options &o, int on) { return o.more->SetPrintToFile(on), S_OK; } };
+const Property kCopies { [](const Options &o) { return o.record->getStoredValue(IPrintOption::Copies); },
+    [](const Options &o, int copies) {
+        constexpr int Most = 32767;
+        if (copies < 1 || copies > Most) {
+            static const NamedText refusal { "zav_print",
+                "The number must be between 1 and 32767. Try again by entering a number in this range.",
+                "TxPrintPreview_CopiesInvalid" };
+            KVApplication::getInstance()->showMessage(refusal.text(), BoxWarning);
+            copies = 1;
+        }
+        return o.own->put_PrintCopies(copies);
+    } };
+/// Of notes pages, handouts and outlines.
+const Property kOrientation { [](const Options &o) {
+                                 int value = IPageSetup::Portrait;
+                                 o.setup->getNotesOrientation(&value);
+                                 return value;
+                             },
+    [](const Options &o, int value) {
+        zbase::tv_stdptr<vynoldapi::PageSetup> pages;
+        KVApplication::getInstance()->activePresentation()->get_PageSetup(pages.put());
+        return pages ? pages->put_NotesOrientation(value) : E_FAIL;
+    } };
+/// Which slides: from 0 all, the current one, the selected ones, a custom show, given numbers.
+constexpr int kRanges[] = { IPrintOption::PrintAll, IPrintOption::PrintCurrent, IPrintOption::PrintSelection,
+    IPrintOption::PrintNamedShow, IPrintOption::PrintSlideRange };
+const Property kRange { [](const Options &o) {
+                           const int type = o.number(&IPrintOption::getRangeType);
+                           return int(std::find(std::begin(kRanges), std::end(kRanges), type) - std::begin(kRanges));
+                       },
+    [](const Options &o, int kind) {
+        return kind < 0 || kind >= int(std::size(kRanges)) ? E_INVALIDARG : o.record->setRangeType(kRanges[kind]);
+    } };
+
+/// What a button does with its property.
+enum Deed { Toggle = -1, TakeValue = -2 }; ///< or sets that value
+struct PrintSetting {
+    CommandId id;
+    const Property &property;
+    int deed;
+};
+const PrintSetting kSettings[] = {
+    { CmdPrevFrameSlides, kFrame, Toggle },
+    { CmdPrevScaleFitPaper, kFit, Toggle },
+    { CmdPrint2022ResizeToPaper, kFit, Toggle },
+    { CmdPrevPrintHiddenSlide, kHidden, Toggle },
+    { CmdPrint2022Inverse, kReverse, Toggle },
+    { CmdPrint2022PrintToFile, kToFile, Toggle },
+    { CmdPrevPrintHorizontal, kOrder, IPrintOption::RowsFirst },
+    { CmdPrevPrintVertical, kOrder, IPrintOption::ColumnsFirst },
+    { CmdPrevLandscape, kOrientation, IPageSetup::Landscape },
+    { CmdPrevPortrait, kOrientation, IPageSetup::Portrait },
+    { CmdPrintContentFullSlide2022, kWhat, IPrintOption::PrintSlides },
+    { CmdPrintContentNotesPages2022, kWhat, IPrintOption::PrintNotes },
+    { CmdPrintContentOutline2022, kWhat, IPrintOption::PrintOutline },
+    { CmdPrevColorGray, kGrey, TakeValue },
+    { CmdPrintCopies, kCopies, TakeValue },
+    { CmdPrintCollate, kCollate, TakeValue },
+    { CmdPrintRange, kRange, TakeValue },
+    { CmdPrintRangeNamedSlide, kRange, TakeValue },
+};
+
+/// The pages follow at once.
+void showNewPages(const CommandCall &call)
+{
+    if (KVPane *pane = previewOf(call))
+        pane->onDocumentChanged(PrintedPagesChanged, 0);
+}
+
+class KCommandPrint final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    static const PrintSetting &settingOf(uint32_t id)
+    {
+        return *std::find_if(std::begin(kSettings), std::end(kSettings), [&](const PrintSetting &s) { return s.id == id; });
+    }
+    HRESULT run(const CommandCall &call) override
+    {
+        const Options options;
+        const PrintSetting &setting = settingOf(call.id);
+        if (!options)
+            return E_FAIL;
+        const int value = setting.deed == Toggle ? !setting.property.read(options)
+            : setting.deed == TakeValue          ? call.number(StateValue, 0)
+                                                 : setting.deed;
+        const HRESULT result = setting.property.write(options, value);
+        showNewPages(call);
+        return result;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const Options options;
+        const PrintSetting &setting = settingOf(call.id);
+        const int now = options ? setting.property.read(options) : 0;
+        const int what = options ? kWhat.read(options) : 0;
+        const bool isOrder = &setting.property == &kOrder, isOrientation = &setting.property == &kOrientation;
+        const bool hasRows = what == IPrintOption::PrintHandouts6 || what == 8 || what == 9;
+        item.setEnabled(options && previewOf(call) && (!isOrder || hasRows)
+            && (!isOrientation || what != IPrintOption::PrintSlides)
+            && (call.id != CmdPrevFrameSlides || what != IPrintOption::PrintOutline));
+        item.setValue(now);
+        item.setChecked(setting.deed < 0 ? now != 0 : now == setting.deed);
+    }
+};
+
+/// The kinds of pages in the order of the list that people choose from.
+class KCommand_PrintWhat final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    struct Kind {
+        int type;
+        NamedText name;
+    };
+    static const std::vector<Kind> &kinds()
+    {
+        static const char domain[] = "vyn_vynuil";
+        static const std::vector<Kind> all {
+            { 1, { domain, "Slides", "VyPrintWhat_Slides" } },
+            { 10, { domain, "Handouts (1 slide per page)", "VyPrintWhat_1" } },
+            { 2, { domain, "Handouts (2 slides per page)", "VyPrintWhat_2" } },
+            { 3, { domain, "Handouts (3 slides per page)", "VyPrintWhat_3" } },
+            { 8, { domain, "Handouts (4 slides per page)", "VyPrintWhat_4" } },
+            { 4, { domain, "Handouts (6 slides per page)", "VyPrintWhat_6" } },
+            { 9, { domain, "Handouts (9 slides per page)", "VyPrintWhat_9" } },
+            { 5, { domain, "Notes Pages (1 slide per page)", "VyPrintWhat_1Notes" } },
+            { 11, { domain, "Notes Pages (3 slides per page)", "VyPrintWhat_3Notes" } },
+            { 6, { domain, "Outline View", "VyPrintWhat_OutlineView" } },
+        };
+        return all;
+    }
+    HRESULT run(const CommandCall &call) override
+    {
+        const Options options;
+        const int index = call.number(StateIndex, 0);
+        const int type = index > 0 && index < int(kinds().size()) ? kinds()[size_t(index)].type : int(IPrintOption::PrintSlides);
+        const HRESULT result = options ? kWhat.write(options, type) : E_FAIL;
+        showNewPages(call);
+        return result;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const Options options;
+        const int type = options ? kWhat.read(options) : 0;
+        const auto now = std::find_if(kinds().begin(), kinds().end(), [&](const Kind &kind) { return kind.type == type; });
+        item.setEnabled(previewOf(call));
+        item.setIndex(now == kinds().end() ? -1 : int(now - kinds().begin()));
+    }
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        static KROStringsImpl names;
+        int32_t count = 0;
+        names.GetCount(&count);
+        for (size_t i = size_t(count); i < kinds().size(); ++i)
+            names.addString(kinds()[i].name.text());
+        item->setStringList(&names);
+        return S_OK;
+    }
+};
+
+/// Handouts by the place in their gallery: first those that run across the page, then those that run down.
+class KCommand_PrintHandout final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    static constexpr int First = 3;
+    static constexpr struct {
+        int type, order;
+    } kGallery[] = { { 10, 2 }, { 2, 2 }, { 3, 2 }, { 8, 2 }, { 4, 2 }, { 9, 2 }, { 8, 1 }, { 4, 1 }, { 9, 1 } };
+
+    HRESULT run(const CommandCall &call) override
+    {
+        const Options options;
+        const int place = call.number(StateValue, -1) - First;
+        if (!options || place < 0 || place >= int(std::size(kGallery)))
+            return E_FAIL;
+        kOrder.write(options, kGallery[place].order);
+        const HRESULT result = kWhat.write(options, kGallery[place].type);
+        showNewPages(call);
+        return result;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const Options options;
+        int now = NoValue;
+        for (int i = 0; options && i < int(std::size(kGallery)); ++i) {
+            if (kGallery[i].type == kWhat.read(options) && kGallery[i].order == kOrder.read(options))
+                now = i + First;
+        }
+        item.setEnabled(previewOf(call));
+        item.setValue(now);
+        item.setChecked(now != NoValue);
+    }
+};
+
+/// "1-3, 7"; what can't be read stands for no slides, and people are told.
+class KCommand_PrintRangeSpecifySlide final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const Options options;
+        if (!options || options.number(&IPrintOption::getRangeType) != IPrintOption::PrintSlideRange)
+            return S_FALSE;
+        KPrintRangeParser parser(KVApplication::getInstance()->activePresentation(), call.text());
+        const bool valid = parser.parseAndApply(true);
+        if (!valid) {
+            zbase::tv_stdptr<IPrintRanges> ranges;
+            if (SUCCEEDED(options.record->getPrintRanges(ranges.put())))
+                ranges->clear();
+            if (!call.text().isEmpty())
+                KVApplication::getInstance()->showMessage(
+                    NamedText { "vyn_vynuil", "Page Range Input is invalid.", "VyPRINTRANGEINVALID" }.text(), BoxWarning);
+        }
+        showNewPages(call);
+        return valid || call.text().isEmpty() ? S_OK : E_INVALIDARG;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const Options options;
+        const bool chosen = options && options.number(&IPrintOption::getRangeType) == IPrintOption::PrintSlideRange;
+        item.setVisible(chosen);
+        item.setEnabled(chosen && previewOf(call));
+        item.setValue(chosen);
+        if (options)
+            item.setText(wstr(buildRangeText(options.record.get())));
+    }
+};
+
+}
 
 CommandRows previewCommands()
 {
-    return {};
+    static KCommand_PrintPreview view(NeedsNothing);
+    static KCommand_ChangePage page(NeedsNothing);
+    static KCommandPrint setting(NeedsNothing);
+    static KCommand_PrintWhat what(NeedsNothing);
+    static KCommand_PrintHandout handout(NeedsNothing);
+    static KCommand_PrintRangeSpecifySlide numbers(NeedsNothing);
+    constexpr auto Document = CommandRow::Document;
+    CommandRows rows {
+        { Document, CmdPrintPreview, { StateEnabled, StateChecked }, &view },
+        { Document, CmdPrintPreviewClose, { StateEnabled }, &view },
+        { Document, CmdPrevClose, { StateEnabled }, &view },
+        { Document, CmdPreviewPage, { StateEnabled }, &page },
+        { Document, CmdPrevNextPage, { StateEnabled }, &page },
+        { Document, CmdPrint2022JumpPageInfo, { StateEnabled, StateValue, StateText }, &page },
+        { Document, CmdPrevPrintWhat, { StateEnabled, StateIndex, StateList }, &what },
+        { Document, CmdPrintContentHandout2022, { StateEnabled, StateChecked, StateValue }, &handout },
+        { Document, CmdPrintRangeSpecifySlide, { StateVisible, StateEnabled, StateValue, StateText }, &numbers },
+    };
+    for (const PrintSetting &each : kSettings)
+        rows.push_back({ Document, each.id, { StateEnabled, StateChecked, StateValue }, &setting });
+    return rows;
 }

@@ -4,10 +4,13 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
@@ -19,7 +22,11 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/view_types.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/document_control.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -199,6 +206,8 @@ class KCommand_NextPane final : public CommandHandler {
         if (!pane)
             return S_FALSE;
         goOnIn(pane);
+        if (pane->GetKind() == NotesView)
+            writeNotes(pane);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -207,6 +216,19 @@ class KCommand_NextPane final : public CommandHandler {
         if (call.window)
             call.window->get_ViewType(&type);
         item.setEnabled(type == ViewType::Normal || type == ViewType::SlideMaster);
+    }
+    /// Notes below a slide are a text and nothing else: people go on typing.
+    static void writeNotes(KVPane *pane)
+    {
+        pane->documentControl()->prepareNotes();
+        auto *slide = dynamic_cast<ISlide *>(selection::slide().get());
+        INotesPage *notes = slide ? slide->getNotesPage() : nullptr;
+        zbase::tv_stdptr<IKShape> shape;
+        if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
+            return;
+        drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
+        if (drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr)
+            text->enterTextEditState();
     }
     static int nextOf(const CommandCall &call)
     {

@@ -8,6 +8,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -18,18 +19,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-bool isTitle(const VynIndividualShape *shape)
-{
-    const PlaceholderType type = shape->placeholderType();
-    return type == PlaceholderTitle || type == PlaceholderCenterTitle;
-}
-
-bool isText(const VynIndividualShape *shape)
-{
-    const PlaceholderType type = shape->placeholderType();
-    return isTitle(shape) || type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
-}
 
 KTextStreamBase *streamOf(VynIndividualShape *shape)
 {
@@ -108,17 +97,9 @@ ISlide *Outline::slideAt(int index) const
     return m_presentation->slides()->item(index);
 }
 
-/// The title comes first, wherever it lies among the shapes.
 std::vector<VynIndividualShape *> Outline::texts(int slide, bool withEmpty) const
 {
-    std::vector<VynIndividualShape *> found;
-    for (VynIndividualShape *shape : slidePlaceholders(slideAt(slide))) {
-        const drawing::AbstractTextFrame *frame = isText(shape) ? shape->textFrame() : nullptr;
-        if (frame && (withEmpty || isTitle(shape) || frame->hasText() || m_shown.count(shape)))
-            found.push_back(shape);
-    }
-    std::stable_partition(found.begin(), found.end(), isTitle);
-    return found;
+    return outlineTexts(slideAt(slide), withEmpty, m_shown);
 }
 
 void Outline::read()
@@ -128,10 +109,10 @@ void Outline::read()
     m_presentation->slides()->getCount(&count);
     for (int slide = 0; slide < count; ++slide) {
         const std::vector<VynIndividualShape *> shapes = texts(slide, false);
-        if (shapes.empty() || !isTitle(shapes.front()))
+        if (shapes.empty() || !isOutlineTitle(shapes.front()))
             m_paragraphs.push_back({ slide, nullptr, 0, 0, QString() });
         for (VynIndividualShape *shape : shapes) {
-            const int below = isTitle(shape) ? 0 : 1;
+            const int below = isOutlineTitle(shape) ? 0 : 1;
             const auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
             if (!text) {
                 m_paragraphs.push_back({ slide, shape, 0, below, QString() });
@@ -183,7 +164,7 @@ bool Outline::wouldLoseContent(int firstSlide, int lastSlide) const
         const auto isContent = [](drawing::AbstractShape *shape) {
             const auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
             return !placeholder || !placeholder->isPlaceholder()
-                || (!isText(placeholder) && !isHeaderFooterType(placeholder->placeholderType()) && hasContent(shape));
+                || (!isOutlineText(placeholder) && !isHeaderFooterType(placeholder->placeholderType()) && hasContent(shape));
         };
         const auto *notes = slide->getNotesPage() ? GetPlaceholderShape(slide->getNotesPage(), PlaceholderBody) : nullptr;
         if (!collectSlideShapes(slide, isContent).empty() || (notes && notes->textFrame() && notes->textFrame()->hasText()))
@@ -221,9 +202,9 @@ VynIndividualShape *Outline::ensureShape(Place at)
 VynIndividualShape *Outline::ensureBody(int slide)
 {
     const std::vector<VynIndividualShape *> filled = texts(slide, false), all = texts(slide, true);
-    if (!filled.empty() && !isTitle(filled.back()))
+    if (!filled.empty() && !isOutlineTitle(filled.back()))
         return filled.back();
-    const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isTitle(shape); });
+    const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isOutlineTitle(shape); });
     return body != all.end() ? *body : slideAt(slide)->addPlaceholder(PlaceholderBody, false);
 }
 
@@ -233,7 +214,7 @@ void Outline::moveBodies(int from, int to, const VynIndividualShape *first)
     for (auto one = first ? std::find(shapes.begin(), shapes.end(), first) : shapes.begin(); one != shapes.end(); ++one) {
         VynIndividualShape *shape = *one;
         KTextStreamBase *source = streamOf(shape);
-        KTextStreamBase *target = source && source->GetLength() > 1 && !isTitle(shape) ? streamOf(ensureBody(to)) : nullptr;
+        KTextStreamBase *target = source && source->GetLength() > 1 && !isOutlineTitle(shape) ? streamOf(ensureBody(to)) : nullptr;
         if (target)
             appendParagraphs(source, 0, source->GetLength() - 1, target);
     }
@@ -316,7 +297,7 @@ Outline::Place Outline::breakParagraph(Place at)
         return at;
     const Paragraph paragraph = m_paragraphs[size_t(at.paragraph)];
     const int pos = paragraph.start + at.offset;
-    if (!isTitle(shape)) {
+    if (!isOutlineTitle(shape)) {
         stream->InsertParagraph(pos);
         m_shown = { shape };
         finish(paragraph.slide, paragraph.slide);
@@ -328,7 +309,7 @@ Outline::Place Outline::breakParagraph(Place at)
     const std::vector<VynIndividualShape *> all = texts(paragraph.slide, true);
     const bool before = pos == 0 ? stream->GetLength() > 1
                                  : std::any_of(all.begin(), all.end(), [](const VynIndividualShape *one) {
-                                       return !isTitle(one) && one->textFrame()->hasText();
+                                       return !isOutlineTitle(one) && one->textFrame()->hasText();
                                    });
     const int slide = paragraph.slide + (before ? 0 : 1);
     tv_stdptr<ISlide> added;
@@ -336,7 +317,7 @@ Outline::Place Outline::breakParagraph(Place at)
         return at;
     const std::vector<VynIndividualShape *> fresh = texts(slide, true);
     const int from = before ? 0 : pos, length = before ? pos : stream->GetLength() - 1 - pos;
-    KTextStreamBase *title = !fresh.empty() && isTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
+    KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
     if (title && length > 0) {
         copyText(stream, from, length, title, 0, false);
         deleteText(stream, from, length);
@@ -404,7 +385,7 @@ void Outline::promote(const Paragraph &paragraph)
     if (!source || FAILED(insertSlide(m_presentation, paragraph.slide + 1, added.put())))
         return;
     const std::vector<VynIndividualShape *> fresh = texts(paragraph.slide + 1, true), old = texts(paragraph.slide, false);
-    KTextStreamBase *title = !fresh.empty() && isTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
+    KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
     if (!title)
         return;
     copyText(source, paragraph.start, paragraph.text.size(), title, 0, false);

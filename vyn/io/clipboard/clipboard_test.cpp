@@ -1,6 +1,7 @@
 // What goes to other programs, what comes from them, and what panes make of it.
 #include "core/base/ptr.h"
 #include "core/layer/input.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/drawing/theme.h"
@@ -137,6 +138,29 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     }
 }
 
+TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
+{
+    QMimeData page;
+    page.setText("all of it");
+    page.setHtml("<p style='font-size:9pt'>before <span style='font-size:12pt'>it</span></p>"
+                 "<table><col width=100><col width=400><tr><td bgcolor=yellow>a<td>b<tr><td style='border:2pt solid red'>c<td>d</table>"
+                 "<ul><li>after<li>it</ul>");
+    for (const PasteMode mode : { PasteMode::Usual, PasteMode::KeepsFormat }) {
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(&page, slide()->getShapeTree(), { PasteDefault, mode }, &added));
+        ASSERT_EQ(3, added.size());
+        const auto *table = dynamic_cast<const objtable::TableGraphic *>(added[1]->getGraphicData());
+        ASSERT_TRUE(table);
+        EXPECT_NEAR(4, (table->columnBorders()[2] - table->columnBorders()[1]) / double(table->columnBorders()[1]), 0.01);
+        for (int i = 1; i < 3; ++i)
+            EXPECT_NEAR(added[i - 1]->offset().y() + added[i - 1]->extents().height(), added[i]->offset().y(), 2) << i;
+        const QString text = runs(dynamic_cast<KTextStreamBase *>(added[0]->textFrame()->textstream()));
+        EXPECT_EQ(mode == PasteMode::KeepsFormat, text.contains("[18 before [24 it")) << text.toStdString();
+        for (drawing::AbstractShape *shape : added)
+            shape->getParent()->removeChild(shape);
+    }
+}
+
 TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
 {
     const auto first = box(), empty = box(), second = box();
@@ -148,6 +172,49 @@ TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
     EXPECT_TRUE(data->html().contains("bold"));
     EXPECT_EQ(PasteFormat::Shapes, choosePasteFormat(data.get(), SlideView).format);
     EXPECT_FALSE(hasCells(data.get(), PasteMode::Usual));
+}
+
+TEST_F(ClipboardTest, picturesOfACopyAreMadeInEachFormat)
+{
+    const auto drawn = box();
+    insertPlainText(textOf(drawn.get()), 0, "words");
+    const auto shapes = vynMimeData::copyOfShapes({ shapeBehind(drawn.get()) }), page = vynMimeData::copyOfPages({ slide() });
+    for (const QMimeData *data : { shapes.get(), page.get() }) {
+        for (const char *type : { "image/png", "image/jpeg", "image/svg+xml", "image/x-emf", "image/x-wmf" }) {
+            ASSERT_TRUE(data->hasFormat(type)) << type;
+            const zpt::VariantImage picture = zpt::VariantImage::fromRawData(data->data(type));
+            EXPECT_EQ(zpt::VariantImage::State::Good, picture.state()) << type;
+            EXPECT_GT(picture.toImage().width(), 10) << type;
+        }
+    }
+}
+
+TEST(PasteFormats, pagesOfTheSuiteKeepTheirFormats)
+{
+    const auto packed = [](const QString &text) {
+        QByteArray bytes;
+        const auto size = quint32(text.size());
+        bytes.append(reinterpret_cast<const char *>(&size), 4).append(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+        return bytes.append((4 - bytes.size() % 4) % 4, 0);
+    };
+    const QByteArray head("\0\0\0\0\1\0\0\0", 8);
+    const struct {
+        QByteArray custom;
+        PasteFormat expected;
+    } cases[] = {
+        { head + packed("text/tvdocclipboardinfo") + packed("{}"), PasteFormat::Html },
+        { head + packed("text/other") + packed("{}"), PasteFormat::Text },
+        { head + packed("text/tvdocclipboardinfo") + packed(""), PasteFormat::Text },
+        { head, PasteFormat::Text },
+        { "x", PasteFormat::Text },
+    };
+    for (const auto &c : cases) {
+        QMimeData data;
+        data.setText("a");
+        data.setHtml("<b>a</b>");
+        data.setData("chromium/x-web-custom-data", c.custom);
+        EXPECT_EQ(c.expected, choosePasteFormat(&data, SlideView).format) << c.custom.toHex().constData();
+    }
 }
 
 TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)

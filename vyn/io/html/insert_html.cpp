@@ -179,7 +179,15 @@ static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
 static void writeCell(objtable::CellModel *to, const HtmlCell &from, HtmlLook look)
 {
     VynObjTableTextFrame *frame = to->makeTextFrame();
-    insertText(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()), 0, from.paragraphs, look);
+    std::vector<HtmlParagraph> paragraphs = from.paragraphs;
+    // Markup writes black unless it says otherwise; the table's style may write white.
+    for (HtmlParagraph &paragraph : paragraphs) {
+        for (HtmlRun &run : paragraph.runs) {
+            if (from.style.background.isValid() && !run.font.color.isValid())
+                run.font.color = Qt::black;
+        }
+    }
+    insertText(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()), 0, paragraphs, look);
     if (from.style.anchor >= 0)
         frame->setTextAnchorType(drawing::TextAnchoringType(from.style.anchor));
     if (look == HtmlLook::OfTarget)

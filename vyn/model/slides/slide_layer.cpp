@@ -141,23 +141,30 @@ void SlideLayer::onBackgroundChanged()
         host->slideChanged(m_slide);
 }
 
+static void refreshTheme(SlideLayer *slide);
+
+/// What follows a changed page takes its colours again. Undo has put the overrides back already.
+static void refreshFollower(SlideLayer *slide)
+{
+    if (!slide->isTransactionExecuting())
+        slide->clearThemeOverride();
+    refreshTheme(slide);
+}
+
 /// Shapes look their colours and styles up again, here and in everything that follows the slide.
 static void refreshTheme(SlideLayer *slide)
 {
-    // Undo has put the overrides back already.
-    if (!slide->isTransactionExecuting())
-        slide->clearThemeOverride();
     const VynShapeTree *tree = slide->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i)
         tree->childAt(i)->OnThemeChange();
 
     if (auto *normal = dynamic_cast<ISlide *>(slide->getSlide())) {
         if (INotesPage *notes = normal->getNotesPage())
-            refreshTheme(notes->getSlideLayer());
+            refreshFollower(notes->getSlideLayer());
         return;
     }
     for (ISlideBase *follower : followingSlides(slide->getSlide()))
-        refreshTheme(follower->getSlideLayer());
+        refreshFollower(follower->getSlideLayer());
 }
 
 void SlideLayer::onThemeChanged()

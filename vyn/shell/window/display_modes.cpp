@@ -1,9 +1,11 @@
 // How much of ribbon, tabs and panes the main window shows around a document.
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/status_bar.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/shortcuts.h"
 #include "core/layer/application.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
@@ -27,13 +29,29 @@ void KxVynMainWindow::setDisplayMode(int number)
     m_mode = mode;
     KxMainWindow::setDisplayMode(number);
     const bool full = fillsWindow(mode), alone = full || mode == PreviewMode;
-    if (alone != (fillsWindow(before) || before == PreviewMode))
+    const bool changes = alone != (fillsWindow(before) || before == PreviewMode);
+    if (changes)
         showChrome(!alone, !alone);
     set2022PrintPreview(mode == PreviewMode);
     // Help would open behind a document that fills the window.
     if (QShortcut *help = shortcuts() ? shortcuts()->shortcutAt(QStringLiteral("F1")) : nullptr)
         help->setEnabled(!full);
-    applyTaskPane(mode);
+    if (changes)
+        applyTaskPane(mode);
+}
+
+void KxVynMainWindow::followDisplayMode()
+{
+    if (statusBar())
+        statusBar()->setVisible(currentViewType() != ViewPage::Presenter);
+    switch (currentViewType()) {
+    case ViewPage::PrintPreview: return setDisplayMode(PreviewMode + 1);
+    case ViewPage::Presenter:
+    case ViewPage::Reading: return setDisplayMode(FullWindow + 1);
+    case ViewPage::Sorter: return setDisplayMode(SorterMode + 1);
+    case ViewPage::Notes: return setDisplayMode(NotesMode + 1);
+    default: return setDisplayMode(EditMode + 1);
+    }
 }
 
 void KxVynMainWindow::showChrome(bool tabs, bool pages)

@@ -62,6 +62,7 @@ bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
 QWidget *KxVynMainWindow::createSubWindow(IKWindow *window)
 {
     auto *document = new KxVynSubWindow(this, window);
+    connect(document, &KxVynSubWindow::notifyViewTypeChanged, this, &KxVynMainWindow::followDisplayMode);
     document->setWindowTitle(QString()); // filled by refreshTitle() once it has its frame
     getMdiArea()->addSubWindow(document);
     document->refreshTitle();
@@ -121,6 +122,7 @@ void KxVynMainWindow::onDocumentsChanged()
         m_startPage->setVisible(empty && !m_closing);
     updateTitle();
     updateTaskPaneEnabled();
+    followDisplayMode();
 }
 
 // ---- Commands ----

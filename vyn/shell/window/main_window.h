@@ -72,6 +72,8 @@ private:
     std::vector<IKDocument *> ownDocuments() const;
     void answerCommandState(zavCommandStateNotify *question);
 
+    /// As much of ribbon and panes as the view of the document in front wants.
+    void followDisplayMode();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
     void updateTaskPaneEnabled();

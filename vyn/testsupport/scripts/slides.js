@@ -127,6 +127,7 @@ same(links(twin), "pageb", "links after deleting one");
 twin.Delete();
 slide.SlideShowTransition.EntryEffect = 3849;
 slide.SlideShowTransition.AdvanceTime = 2.5;
+slide.SlideShowTransition.AdvanceOnTime = true;
 
 // Fonts and themes
 words.Font.Name = "Courier New";
@@ -192,4 +193,13 @@ const plain = dressed.SlideMaster.Shapes.Count;
 for (const path of [templates[0], templates[1], templates[0], templates[0]]) dressed.ApplyTemplate(path);
 same([dressed.Designs.Count, dressed.SlideMaster.Shapes.Count], [1, plain + 1], "designs and shapes after three templates");
 same(dressed.SlideMaster.Shapes(dressed.SlideMaster.Shapes.Count).Name, "Logo of one", "logo");
+
+// A slide with a colour of its own, also in its file
+dressed.Slides.Add(2, vyLayoutTitle);
+const accents = deck => [1, 2].map(n => deck.Slides(n).ColorScheme.Colors(5).RGB);
+const before = accents(dressed)[0];
+dressed.Slides(2).ColorScheme.Colors(5).RGB = 255;
+same(accents(dressed), [before, 255], "colours of two slides");
+dressed.SaveAs(arguments[0] + "/dressed.pptx");
+same(accents(Application.Presentations.Open(arguments[0] + "/dressed.pptx", "", "", 0, 0, 0)), [before, 255], "colours in the file");
 print("slides, sections, designs: fine");

@@ -93,7 +93,6 @@ const Command kShapeCommands[] = {
     { CmdOrgChartUseAutoFormat, getCmdEditOrgChart }, { CmdOrgChartFormatAutoShape, getCmdEditOrgChart },
     { CmdDiagramEditText, getCmdEditDiagram }, { CmdDiagramDeleteShape, getCmdEditDiagram },
     { CmdDiagramUseAutoFormat, getCmdEditDiagram }, { CmdDiagramFormatAutoShape, getCmdEditDiagram },
-
 };
 // clang-format on
 

@@ -15,6 +15,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
 
@@ -114,6 +115,30 @@ TEST_F(DocumentWindowTest, aPageThatCannotBeMadeLeavesNoPanes)
         EXPECT_EQ(S_FALSE, window->showViewType(ViewType::Presenter));
     EXPECT_EQ(before, window->GetViews()->GetCount());
     EXPECT_EQ(ViewType::Normal, viewType());
+}
+
+TEST_F(DocumentWindowTest, thePrintPreviewFollowsTheDocumentAndLeadsBack)
+{
+    window->selection()->SelectSlide(presentation->coreDocument()->slides()->item(1), 0);
+    ASSERT_EQ(S_OK, window->showViewType(ViewType::PrintPreview));
+    EXPECT_EQ(ViewType::PrintPreview, viewType());
+    KVPane *pane = window->activePane();
+    ASSERT_EQ(PrintPreviewView, pane->GetKind());
+    pane->SetClientSize(1000, 700);
+    zbase::tv_stdptr<IPrintPreviewInfo> pages;
+    pane->agent()->QueryService(iidOf<IPrintPreviewInfo>(), pages.putVoid());
+    ASSERT_TRUE(pages);
+    EXPECT_EQ(3, pages->GetPageCount());
+    addSlide();
+    pane->onDocumentChanged(SlideListChanged, 0);
+    EXPECT_EQ(4, pages->GetPageCount());
+
+    pane->OnKeyboard(KeyDown, KeyPageDown, 0);
+    pane->OnKeyboard(KeyDown, KeyPageDown, 0);
+    EXPECT_EQ(2, pages->GetCurrentPage());
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ(ViewType::Normal, viewType());
+    EXPECT_EQ(3, shownSlide()) << "the one that was looked at last";
 }
 
 TEST_F(DocumentWindowTest, undoShowsWhereItHappened)

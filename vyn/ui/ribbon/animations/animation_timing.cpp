@@ -33,7 +33,7 @@ public:
     void update() override
     {
         const double now = animations::common(-Second, [this](const AnimationEffect &effect) { return read(effect); }) / Second;
-        setEnabled(animations::canChange() && !animations::selected().empty());
+        setEnabled(animations::canChange() && !animations::selected().empty() && isChangeable());
         if (std::exchange(m_seconds, now) != now)
             notifyChanged();
     }
@@ -45,6 +45,7 @@ public:
 protected:
     virtual double read(const AnimationEffect &effect) const = 0;
     virtual void write(AnimationEffect *effect, double milliseconds) const = 0;
+    virtual bool isChangeable() const { return true; }
 
 private:
     double m_seconds = -1;
@@ -54,6 +55,20 @@ class KxVynAnimationDurationEditCommand : public SecondsCommand {
     using SecondsCommand::SecondsCommand;
     double read(const AnimationEffect &effect) const override { return effect.duration(); }
     void write(AnimationEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
+    /// What comes at once takes no time, and media have their own.
+    bool isChangeable() const override
+    {
+        const auto slide = animations::slide();
+        const auto timing = timingOf(slide.get());
+        const std::vector<int> ids = animations::selected();
+        return std::none_of(ids.begin(), ids.end(), [&](int id) {
+            const AnimationEffect *effect = timing->find(id);
+            const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
+            constexpr int Appear = 1, Random = 24;
+            const bool isAtOnce = preset && preset->kind <= AnimationEffect::Exit && (preset->number == Appear || preset->number == Random);
+            return isAtOnce || (effect && effect->kind() == AnimationEffect::Media);
+        });
+    }
 };
 
 class KxVynAnimationDelayTimeEditCommand : public SecondsCommand {

@@ -1,6 +1,8 @@
 #include "vyn/ui/views/pages/view_page.h"
 
+#include "core/app/command/command_factory.h"
 #include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
@@ -126,6 +128,37 @@ void KxVynListPage::goNextSlide()
 void KxVynListPage::goPreviousSlide()
 {
     turn(-1);
+}
+
+// ---- Print preview ----
+
+KxVynPrintPreviewPage::KxVynPrintPreviewPage(
+    KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
+    : KxVynListPage(window, pages, core, views, PrintPreviewView, QStringLiteral("PrintPreview"),
+        ShowHorizontalBar | ShowVerticalBar)
+{
+    static_cast<QBoxLayout *>(layout())->insertWidget(0, makeBar());
+}
+
+QWidget *KxVynPrintPreviewPage::makeBar()
+{
+    auto *bar = new QWidget(this);
+    bar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    auto *row = new QHBoxLayout(bar);
+    row->setContentsMargins(px(8), px(4), px(8), px(4));
+    row->setSpacing(px(4));
+    const KxMainWindow *window = subWindow()->mainWindow();
+    const auto *list = window
+        ? qobject_cast<KAbstractListCommand *>(window->commands()->findCommand(QStringLiteral("PrintPreviewBar")))
+        : nullptr;
+    for (const KAbstractListCommand::Entry &entry : list ? list->entries() : QVector<KAbstractListCommand::Entry>()) {
+        if (QWidget *control = entry.command ? entry.command->requestWidget(bar, KCommand::PocketWidget) : nullptr)
+            row->addWidget(control);
+        else
+            row->addSpacing(px(12));
+    }
+    row->addStretch(1);
+    return bar;
 }
 
 // ---- Reading ----

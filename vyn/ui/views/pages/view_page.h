@@ -75,6 +75,16 @@ private:
     KxVynPane *m_pane;
 };
 
+/// The pages as they will be printed, under a bar of their own: the ribbon is away.
+class KxVynPrintPreviewPage : public KxVynListPage {
+    Q_OBJECT
+public:
+    KxVynPrintPreviewPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+
+private:
+    QWidget *makeBar();
+};
+
 /// A show inside the document window.
 class KxVynVpReading : public KxVynViewPage {
     Q_OBJECT

@@ -1,0 +1,24 @@
+#pragma once
+#include "vyn/model/outline/outline_stream.h"
+#include "vyn/model/text/text_frame.h"
+
+/// The frame of the outline's text. It stands in no tree: nothing saves, counts or undoes it, and what others ask their
+/// parents it answers for the document. Whoever shows an outline has one of its own.
+class VynOutlineTextFrame : public VynTextFrame {
+public:
+    /// With a reference for the caller. The presentation outlives it.
+    static VynOutlineTextFrame *create(IPresentation *presentation);
+
+    KVynOutlineTextStream *outline() const { return static_cast<KVynOutlineTextStream *>(m_stream); }
+    AbstractTextStream *ensureTextStream() override { return m_stream; }
+    int getModelType() const override;
+    AbstractGlobalData *getGlobalData() override;
+    /// Visuals and controls hear it; there is nobody above.
+    void notifyModelChanged(unsigned hint) override;
+
+private:
+    explicit VynOutlineTextFrame(IPresentation *presentation);
+    ~VynOutlineTextFrame() override;
+
+    IPresentation *const m_presentation;
+};
