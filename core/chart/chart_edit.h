@@ -57,6 +57,8 @@ Node *findAxis(const Node &root, int64_t id);
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
 /// A null text removes the title, an empty one makes the usual one.
 void setTitle(Node &owner, const QString &text);
+/// Of titles and labels, in place of what they said.
+void setWords(Node &element, const QString &text);
 /// side: one of "trbl"; 0: none.
 void setLegend(Node &root, char side, bool overlay = false);
 /// position as files name it; empty: the usual place; "none" takes the labels away.

@@ -116,7 +116,8 @@ private:
     void resizeInnerFont(int (*resized)(int)) override;
     bool removeInner() override;
     QSizeF shownSize() const;
-    const SceneItem *itemOf(const PartRef &element) const;
+    /// What shows of it; of an element that can't be seen now what is said about it.
+    SceneItem lookOf(const PartRef &element) const;
 
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;

@@ -4,6 +4,7 @@
 #include "core/markup/dml.h"
 #include "core/markup/shape_look.h"
 #include "core/runtime/number_format.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -51,19 +52,26 @@ static QByteArray wrapped(const char *name, const QByteArray &content)
         + content + "</" + name + ">";
 }
 
+SceneItem readLook(const QByteArray &look, const PictureSource &pictures)
+{
+    SceneItem item;
+    const QByteArray markup = wrapped("p:spPr", look);
+    xml::Reader reader(markup);
+    if (reader.readRoot()) {
+        dml::ReadContext c { reader, pictures.package, pictures.part, pictures.pictures };
+        const dml::ShapeLook own = dml::readShapeLook(c);
+        item.fill = own.fill, item.line = own.outline, item.effects = own.effects;
+    }
+    return item;
+}
+
 const SceneBuilder::Form &SceneBuilder::formOf(const QByteArray &look, const QByteArray &style)
 {
     const auto known = m_forms.find(look + style);
     if (known != m_forms.end())
         return *known;
-    Form form;
-    const QByteArray markup = wrapped("p:spPr", look);
-    xml::Reader reader(markup);
-    if (reader.readRoot()) {
-        dml::ReadContext c { reader, m_pictures.package, m_pictures.part, m_pictures.pictures };
-        const dml::ShapeLook own = dml::readShapeLook(c);
-        form = { own.fill, own.outline, own.effects, {} };
-    }
+    const SceneItem item = readLook(look, m_pictures);
+    Form form { item.fill, item.line, item.effects, {} };
     const QByteArray styleMarkup = style.isEmpty() ? QByteArray() : wrapped("p:x", style);
     xml::Reader styles(styleMarkup);
     if (!style.isEmpty() && styles.readRoot()) {
@@ -230,8 +238,11 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     QStringList parts;
     if (label.series)
         parts.append(series.name);
-    if (label.category)
-        parts.append(m_layout.category(point));
+    if (label.category) {
+        // The slice that stands for a whole second plot has no name of its own.
+        const QString name = m_layout.category(point);
+        parts.append(name.isNull() ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Other", "ChartOtherSlice")) : name);
+    }
     if (label.value)
         parts.append(withFormat(series.values[size_t(point)], format));
     if (label.bubble && size_t(point) < series.sizes.size())
@@ -330,10 +341,17 @@ void SceneBuilder::legend()
     if (!m_source.legend.look.isEmpty() && !all.isEmpty())
         add(all.adjusted(-3, -2, 3, 2), m_source.legend.look.fill + (m_source.legend.look.line.isEmpty() ? kNoLine : m_source.legend.look.line) + m_source.legend.look.effects);
     for (const LegendEntry &entry : m_layout.legend()) {
-        as({ Part::LegendEntry, entry.series->index, entry.point });
-        key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
+        as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline });
+        if (entry.trendline >= 0) {
+            QPainterPath line(QPointF(entry.box.left(), entry.box.center().y()));
+            line.lineTo(entry.box.left() + entry.keyWidth, entry.box.center().y());
+            add(line, trendlineLook(*entry.series, entry.series->trendlines[size_t(entry.trendline)]));
+        } else {
+            key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
+        }
+        const auto own = m_source.legend.texts.find(entry.number);
         words({ entry.box.left() + entry.keyWidth + size * 0.25, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() },
-            entry.words, look, 'l');
+            entry.words, own == m_source.legend.texts.end() ? look : own->second.over(look), 'l');
     }
 }
 

@@ -28,7 +28,7 @@ struct PartRef {
     int series = -1; ///< its index as files count it, which stays when series are moved
     int point = -1; ///< of a series or its labels; the number of a trend line; of error bars the direction, 0 upright, 1 along x; -1: all
     int64_t axis = 0; ///< its id
-    int group = -1; ///< of drop lines, up bars and their kind: the number of their group of series
+    int group = -1; ///< of drop lines, up bars and their kind: the number of their group of series; of legend entries: the trend line
 
     friend bool operator==(const PartRef &a, const PartRef &b)
     {
@@ -80,6 +80,9 @@ struct PictureSource {
     QString part;
     IKDrawingDataMgr *pictures = nullptr;
 };
+
+/// Fill, line and effects out of their elements.
+SceneItem readLook(const QByteArray &look, const PictureSource &pictures = {});
 
 Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
 

@@ -73,7 +73,11 @@ static TextLook readText(xml::Reader &xml, QByteArray *paragraphs = nullptr)
     TextLook look;
     for (xml::Children part(xml); part.next();) {
         if (xml.name() == "bodyPr"_x) {
-            look.rotation = int(xml.integer("rot"_x));
+            constexpr int64_t Quarter = 5400000;
+            const std::string_view way = xml.raw("vert"_x);
+            const int64_t rotation = way == "vert270" ? -Quarter : way == "vert" || way == "eaVert" ? Quarter : xml.integer("rot"_x, 2 * Quarter);
+            look.isTurned = std::abs(rotation) <= Quarter;
+            look.rotation = look.isTurned ? int(rotation) : 0;
         } else if (xml.name() == "p"_x) {
             xml::Reader inside = xml;
             if (paragraphs)
@@ -436,7 +440,10 @@ static Group readGroup(xml::Reader &xml)
     case "surface3DChart"_x: group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x; break;
     case "pieChart"_x:
     case "pie3DChart"_x:
-    case "ofPieChart"_x: group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x; break;
+    case "ofPieChart"_x:
+        group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x;
+        group.second = xml.name() == "ofPieChart"_x ? 'p' : 0;
+        break;
     case "doughnutChart"_x: group.kind = Group::Pie, group.hole = 50; break;
     case "scatterChart"_x: group.kind = Group::Scatter; break;
     case "bubbleChart"_x: group.kind = Group::Bubbles; break;
@@ -460,6 +467,14 @@ static Group readGroup(xml::Reader &xml)
         case "dLbls"_x: labels = readLabel(xml, {}, nullptr); break;
         case "gapWidth"_x: group.gap = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
         case "overlap"_x: group.overlap = int(std::clamp<int64_t>(xml.integer("val"_x), -100, 100)); break;
+        case "ofPieType"_x: group.second = word(xml) == "bar" ? 'b' : 'p'; break;
+        case "splitType"_x: group.split = word(xml, "auto"); break;
+        case "splitPos"_x: group.splitAt = xml.number("val"_x); break;
+        case "custSplit"_x:
+            for (xml::Children point(xml); point.next();)
+                group.splitPoints.push_back(int(xml.integer("val"_x, -1)));
+            break;
+        case "secondPieSize"_x: group.secondSize = int(std::clamp<int64_t>(xml.integer("val"_x, 75), 5, 200)); break;
         case "holeSize"_x: group.hole = int(std::clamp<int64_t>(xml.integer("val"_x, 50), 10, 90)); break;
         case "firstSliceAng"_x: group.firstAngle = int(xml.integer("val"_x) % 360); break;
         case "bubbleScale"_x: group.bubbleScale = int(std::clamp<int64_t>(xml.integer("val"_x, 100), 0, 300)); break;
@@ -663,6 +678,8 @@ static void readLegend(xml::Reader &xml, Legend &legend)
                     index = int(xml.integer("val"_x, -1));
                 else if (xml.name() == "delete"_x && on(xml))
                     legend.hidden.push_back(index);
+                else if (xml.name() == "txPr"_x)
+                    legend.texts[index] = readText(xml);
             }
             break;
         }

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <set>
 #include <vector>
 
 namespace chart {
@@ -18,6 +19,7 @@ struct TextLook {
     int size = 0; ///< hundredths of a point
     int bold = -1, italic = -1;
     int rotation = 0; ///< sixtieth thousandths of a degree
+    bool isTurned = false; ///< somebody chose the rotation, be it none
     QByteArray fill, latin; ///< elements
 
     TextLook over(const TextLook &outer) const;
@@ -130,6 +132,11 @@ struct Group {
     bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
     bool deep = false; ///< with sides
     bool oneBehindOther = false; ///< the first series stands in front, unless they are piled up
+    char second = 0; ///< of a pie with a second plot for small slices: 'p' a pie, 'b' a bar
+    QByteArray split = "auto"; ///< what lies in it: "pos", "val", "percent", "cust"
+    double splitAt = Missing;
+    std::vector<int> splitPoints;
+    int secondSize = 75;
     int gap = 150, overlap = 0, hole = 0, firstAngle = 0, bubbleScale = 100;
     bool sizeIsWidth = false;
     ExtraLines dropLines, highLowLines, seriesLines, upBars, downBars;
@@ -138,6 +145,9 @@ struct Group {
     std::vector<int64_t> axes;
     int number = 0; ///< among all groups of the file, with empty ones
 };
+
+/// The points in the second plot of a pie that has one.
+std::set<int> secondPoints(const Group &group);
 
 struct Title {
     bool present = false, overlay = false;
@@ -174,7 +184,8 @@ struct Legend {
     char side = 'r';
     TextLook text;
     Look look;
-    std::vector<int> hidden;
+    std::vector<int> hidden; ///< entries, counted as they stand
+    std::map<int, TextLook> texts; ///< of single entries
     double x = Missing, y = Missing; ///< shares of the chart
 };
 

@@ -40,7 +40,7 @@ QSizeF KCTChartLayer::shownSize() const
     return frame() ? frame()->extents() / EmuPerTwip : QSizeF(8000, 5000);
 }
 
-const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
+SceneItem KCTChartLayer::lookOf(const PartRef &element) const
 {
     const PartRef wanted = element.part == Part::None ? PartRef { Part::ChartArea } : element;
     const auto shown = scene(shownSize());
@@ -48,21 +48,26 @@ const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
         if (item.of.part == wanted.part && (wanted.series < 0 || item.of.series == wanted.series)
             && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis)
             && (wanted.group < 0 || item.of.group == wanted.group))
-            return &item;
+            return item;
     }
-    return nullptr;
+    const Node *node = elementOf(this->shown(), wanted), *look = node ? node->find("c:spPr") : nullptr;
+    QByteArray markup;
+    if (look) {
+        for (const auto &part : look->children())
+            markup += part->toFragment();
+    }
+    return markup.isEmpty() ? SceneItem() : readLook(markup, pictures().source);
 }
 
 Fill KCTChartLayer::fillOf(const PartRef &element) const
 {
-    const SceneItem *item = itemOf(element);
-    return item && !item->fill.isNull() ? item->fill : Fill(Fill::No);
+    const Fill fill = lookOf(element).fill;
+    return fill.isNull() ? Fill(Fill::No) : fill;
 }
 
 Outline KCTChartLayer::lineOf(const PartRef &element) const
 {
-    const SceneItem *item = itemOf(element);
-    Outline line = item ? item->line : Outline();
+    Outline line = lookOf(element).line;
     if (line.fill().isNull())
         line.setFill(Fill::No);
     return line;
@@ -70,8 +75,7 @@ Outline KCTChartLayer::lineOf(const PartRef &element) const
 
 EffectList KCTChartLayer::effectsOf(const PartRef &element) const
 {
-    const SceneItem *item = itemOf(element);
-    return item ? item->effects : EffectList();
+    return lookOf(element).effects;
 }
 
 QString KCTChartLayer::relate(const IKBlipAtom *picture)
@@ -114,7 +118,8 @@ template <class Write> static QByteArray markupOf(Write &&write)
 /// Entries of the legend look like what they stand for.
 static Node *lookedAt(const Node &root, const PartRef &element)
 {
-    return elementOf(root, element.part == Part::LegendEntry ? PartRef { Part::Series, element.series, element.point } : element, true);
+    const PartRef named = element.group >= 0 ? PartRef { Part::Trendline, element.series, element.group } : PartRef { Part::Series, element.series, element.point };
+    return elementOf(root, element.part == Part::LegendEntry ? named : element, true);
 }
 
 void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
@@ -223,14 +228,13 @@ static PartRef ownerOf(const PartRef &of)
 
 std::vector<const SceneText *> KCTChartLayer::wordsOf(const PartRef &element) const
 {
-    const PartRef wanted = element.part == Part::LegendEntry ? PartRef { Part::Legend } : element;
-    const bool all = wanted.part == Part::None || wanted.part == Part::ChartArea;
+    const bool all = element.part == Part::None || element.part == Part::ChartArea;
     std::vector<const SceneText *> words;
     for (const SceneText &text : scene(shownSize())->texts) {
         const PartRef owner = ownerOf(text.of);
         // Equations of trend lines and words that somebody drew over the chart have formats of their own.
         const bool isFormatted = owner.part != Part::None && owner.part != Part::Trendline && !text.runs.empty();
-        if (isFormatted && (all || owner == wanted || text.of == wanted))
+        if (isFormatted && (all || owner == element || text.of == element))
             words.push_back(&text);
     }
     return words;

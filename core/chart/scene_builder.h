@@ -62,11 +62,13 @@ private:
     void lines(const Group &group);
     void areas(const Group &group);
     void pie(const Group &group);
+    void splitPie(const Group &group);
     void ribbons(const std::vector<std::pair<const Series *, std::vector<QPolygonF>>> &lines);
     void scatter(const Group &group);
     void radar(const Group &group);
     void stock(const Group &group);
     void betweenLines(const Group &group, const GroupSpace &space);
+    QByteArray trendlineLook(const Series &series, const Trendline &line) const;
     void trendlines(const Series &series, const GroupSpace &space, bool hasOwnX);
     void errorBars(const Series &series, const GroupSpace &space, const std::vector<QPointF> &values, bool hasOwnX);
 
@@ -94,6 +96,8 @@ private:
 };
 
 // Parts of looks that several elements share. A line of the chart's own is completed with what it leaves open.
+/// For labels that are placed by their form, whose own words for places mean something else.
+Series withoutPlaces(Series series);
 extern const QByteArray kNoLine, kNoFill, kGrey;
 QByteArray solid(const QByteArray &color);
 QByteArray completeLine(QByteArray line, const QByteArray &color, int width);

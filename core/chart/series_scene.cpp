@@ -126,8 +126,7 @@ QPainterPath lineThrough(const QPolygonF &points, bool smooth)
     return path;
 }
 
-/// For labels that are placed by their form, whose own words for places mean something else.
-static Series withoutPlaces(Series series)
+Series withoutPlaces(Series series)
 {
     series.labels.position.clear();
     for (auto &each : series.pointLabels)
@@ -362,6 +361,8 @@ void SceneBuilder::areas(const Group &group)
 
 void SceneBuilder::pie(const Group &group)
 {
+    if (group.second && !group.series.empty())
+        return splitPie(group);
     const QRectF plot = m_layout.plot();
     const int rings = group.hole ? int(group.series.size()) : 1;
     double most = 0;

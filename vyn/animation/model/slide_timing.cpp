@@ -588,8 +588,13 @@ MarkupElement &SlideTiming::ensureBuild(AnimationEffect &effect)
             [](const MarkupElement &part) { return part.name == "p:extLst"; });
         list = &*m_rest.children.insert(place, MarkupElement { "p:bldLst" });
     }
-    MarkupElement &made = list->add({ "p:bldP" });
+    const bool isGraphic = !std::as_const(effect).target().graphic.name.isEmpty();
+    MarkupElement &made = list->add({ isGraphic ? "p:bldGraphic" : "p:bldP" });
     made.set("spid", effect.target().shape).set("grpId", effect.group());
+    if (isGraphic) {
+        const bool isDiagram = !std::as_const(effect).target().point().isNull();
+        made.add({ "p:bldSub" }).add({ isDiagram ? "a:bldDgm" : "a:bldChart" }).set("bld", isDiagram ? "one" : "series");
+    }
     return made;
 }
 

@@ -219,7 +219,7 @@ void StepPlayer::apply(const Node &node, double progress, ObjectLook &look, cons
     case Node::Color: {
         const bool isAll = node.property == Node::AllColors;
         const ObjectLook::Shade shade { node.shade.hue * progress, node.shade.saturation * progress, node.shade.lightness * progress };
-        const ObjectLook::Tint tint { node.color, node.isStepwise ? 1 : progress };
+        const ObjectLook::Tint tint { node.color, node.isStepwise ? 1 : progress, node.colorTurn };
         if (isAll || node.property == Node::BodyColor)
             node.color.isValid() ? void(look.body = tint) : void(look.bodyShade = shade);
         if (isAll || node.property == Node::TextColor)

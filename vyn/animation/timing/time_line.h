@@ -61,6 +61,7 @@ struct ObjectLook {
     struct Tint {
         QColor color {};
         double strength = 0;
+        int turn = 0; ///< 1: through the hues clockwise, -1: the other way round, 0: straight
     };
     bool isVisible = true;
     /// How much hue, saturation and lightness of its own colours change. Parts of the whole.

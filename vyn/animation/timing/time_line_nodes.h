@@ -42,6 +42,7 @@ struct SlideTimeLine::Node {
     ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
     QPainterPath path;
     QColor color;
+    int colorTurn = 0; ///< as ObjectLook::Tint has it
     ObjectLook::Shade shade;
     QPointF from, to;
     bool isFromPresent = false; ///< from how large it is by now

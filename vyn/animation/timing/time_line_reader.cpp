@@ -225,6 +225,8 @@ private:
     {
         const bool isSet = element.name == "p:set";
         node->isStepwise = element.is("calcmode", "discrete");
+        if (element.is("clrSpc", "hsl"))
+            node->colorTurn = element.is("dir", "ccw") ? -1 : 1;
         if (element.has("from") && kind == Node::Value)
             node->keys.push_back({ 0, valueOf(element.value("from")), {} });
         if (element.has("to") && kind == Node::Value)

@@ -61,7 +61,8 @@ QRectF placeOfPart(const KCTChartLayer *chart, const PartRef &part)
 HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part, const QRectF &wanted)
 {
     const QSizeF all = placeOfPart(chart, {}).size();
-    const bool hasPlace = element.is("c:title") || element.is("c:legend") || element.is("c:plotArea") || element.is("c:dLbl");
+    const bool isShifted = element.is("c:dLbl") || element.is("c:trendlineLbl");
+    const bool hasPlace = isShifted || element.is("c:title") || element.is("c:legend") || element.is("c:plotArea") || element.is("c:dispUnitsLbl");
     if (!hasPlace || all.isEmpty())
         return E_ACCESSDENIED;
     // It stays within the chart: what is moved keeps its size, what is resized keeps its place.
@@ -74,7 +75,7 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
         place.setWidth(std::max(0.0, std::min(wanted.width(), all.width() - wanted.left())));
         place.setHeight(std::max(0.0, std::min(wanted.height(), all.height() - wanted.top())));
     }
-    if (element.is("c:dLbl")) {
+    if (isShifted) {
         // Labels keep how far they were moved from the place that they choose themselves.
         const QPointF by = place.topLeft() - before.topLeft();
         const double x = element.number("c:layout/c:manualLayout/c:x"), y = element.number("c:layout/c:manualLayout/c:y");
@@ -91,11 +92,67 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
     layout->set("c:yMode", "edge");
     layout->set("c:x", place.left() / all.width());
     layout->set("c:y", place.top() / all.height());
-    if (!element.is("c:title")) {
+    if (element.is("c:legend") || element.is("c:plotArea")) {
         layout->set("c:w", place.width() / all.width());
         layout->set("c:h", place.height() / all.height());
     }
     return S_OK;
+}
+
+HRESULT placePart(Node &element, const KCTChartLayer *chart, const PartRef &part, int placing)
+{
+    if (placing == PlacedByHand)
+        return movePart(element, chart, part, placeOfPart(chart, part));
+    element.remove("c:layout");
+    return placing == PlacedByItself ? S_OK : E_FAIL;
+}
+
+static constexpr struct {
+    const char *way;
+    ChartTurn turn;
+} kTurns[] = { { "vert270", TurnUpwards }, { "vert", TurnDownwards }, { "wordArtVert", TurnStacked }, { "eaVert", TurnDownwards }, { "mongolianVert", TurnStacked } };
+constexpr int kUnitsPerDegree = 60000;
+
+int turnOf(const Node &element)
+{
+    const Node *body = element.find("c:tx/c:rich/a:bodyPr");
+    body = body ? body : element.find("c:txPr/a:bodyPr");
+    for (const auto &each : kTurns) {
+        if (body && body->attribute("vert") == QLatin1String(each.way))
+            return each.turn;
+    }
+    const int degrees = body ? -body->attribute("rot").toInt() / kUnitsPerDegree : 0;
+    return degrees && std::abs(degrees) <= 90 ? degrees : int(TurnLevel);
+}
+
+bool turnWords(Node &element, int turn)
+{
+    const char *way = "horz";
+    for (const auto &each : kTurns)
+        way = each.turn == turn && strcmp(way, "horz") == 0 ? each.way : way;
+    const bool isWay = strcmp(way, "horz") != 0 || turn == TurnLevel;
+    if (!isWay && std::abs(turn) > 90)
+        return false;
+    runFormats(element);
+    Node *rich = element.find("c:tx/c:rich"), *body = (rich ? rich : element.make("c:txPr"))->make("a:bodyPr");
+    body->setAttribute("vert", way);
+    body->setAttribute("rot", QString::number(isWay ? 0 : -turn * kUnitsPerDegree));
+    return true;
+}
+
+QString shownWords(const KCTChartLayer *chart, const PartRef &part)
+{
+    QByteArray markup;
+    const Node *element = elementOf(chart->shown(), part), *rich = element ? element->find("c:tx/c:rich") : nullptr;
+    for (const Node *paragraph : rich && !rich->toFragment().contains("<a:fld") ? rich->all("a:p") : std::vector<Node *>())
+        markup += paragraph->toFragment();
+    QString text = plainText(markup);
+    constexpr QSizeF Roomy(12000, 8000);
+    for (const SceneText &shown : markup.isEmpty() ? chart->scene(Roomy)->texts : std::vector<SceneText>()) {
+        for (const SceneText::Run &run : shown.of == part ? shown.runs : std::vector<SceneText::Run>())
+            text += run.text;
+    }
+    return text;
 }
 
 HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)
@@ -406,26 +463,34 @@ class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartChar
     {
         return change("Text", [&](Node &, Node &root) {
             const QString changed = text().left(m_start) + bstrToQString(value) + (m_length < 0 ? QString() : text().mid(m_start + m_length));
-            Node *owner = part().part == Part::AxisTitle ? findAxis(root, part().axis) : root.make("c:chart");
-            setTitle(*owner, changed.isNull() ? QString(QLatin1String("")) : changed);
-            return S_OK;
+            return changeWords(root, part(), changed);
         });
     }
     HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(text().mid(m_start, m_length).size()); }); }
     HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
 
 private:
-    QString text() const
-    {
-        QByteArray markup;
-        const Node *rich = element()->find("c:tx/c:rich");
-        for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
-            markup += paragraph->toFragment();
-        return plainText(markup);
-    }
+    QString text() const { return shownWords(chart(), part()); }
     int m_start = 0, m_length = -1;
 };
 
+}
+
+HRESULT changeWords(Node &root, const PartRef &part, const QString &text)
+{
+    Node *element = elementOf(root, part, true);
+    const Range cell = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
+    if (!element)
+        return E_ACCESSDENIED;
+    if (text.isEmpty())
+        element->remove("c:tx");
+    else if (cell.isEmpty())
+        setWords(*element, text);
+    else
+        setTexts(*element->make("c:tx"), {}, cell.toFormula());
+    if (part.part == Part::Title)
+        root.set("c:chart/c:autoTitleDeleted", false);
+    return S_OK;
 }
 
 HRESULT createChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)

@@ -159,6 +159,25 @@ void KxVynCustomAnimationTp::build()
         buddy.first->setBuddy(buddy.second);
     column->addLayout(form);
 
+    m_inheritedBox = new QWidget(this);
+    m_inherited = new QLabel(m_inheritedBox);
+    m_inherited->setTextFormat(Qt::PlainText);
+    m_inherited->setEnabled(false);
+    m_inherited->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    auto *copy = new KLiteButton(tr("Copy &Effects to Slide"), m_inheritedBox);
+    connect(copy, &KLiteButton::clicked, this, [this] {
+        animations::copyInherited();
+        refresh();
+    });
+    auto *above = new QVBoxLayout(m_inheritedBox);
+    above->setContentsMargins(0, 0, 0, 0);
+    above->setSpacing(px(4));
+    above->addWidget(label(tr("From layout and master:")));
+    above->addWidget(m_inherited);
+    above->addWidget(copy, 0, Qt::AlignLeft);
+    m_inheritedBox->hide();
+    column->addWidget(m_inheritedBox);
+
     m_list = new KxVynAnimationList(this);
     column->addWidget(m_list, 1);
 
@@ -394,6 +413,14 @@ void KxVynCustomAnimationTp::refresh()
         m_names = names;
         m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
         marks.repaint();
+    }
+    QString key = names;
+    for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
+        key += QString::number(quintptr(timingMarkup(page).get()));
+    if (std::exchange(m_inheritedKey, key) != key) {
+        const QString inherited = slide ? inheritedEffects(slide.get()) : QString();
+        m_inherited->setText(inherited);
+        m_inheritedBox->setVisible(!inherited.isEmpty());
     }
     if (std::exchange(marks.areShown, isVisible()) != marks.areShown)
         marks.repaint();

@@ -1,6 +1,7 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -106,4 +107,18 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
         groups.push_back(std::move(group));
     }
     return groups;
+}
+
+QString inheritedEffects(ISlideBase *slide)
+{
+    const auto all = withInheritedEffects(slide);
+    const auto own = timingOf(slide);
+    QStringList lines;
+    for (const AnimationEffect &effect : all ? all->sequences.front().effects : std::vector<AnimationEffect>()) {
+        if (own->find(effect.id()))
+            continue;
+        const QString line = nameOfEffect(presetOf(effect)) + QStringLiteral(": ") + nameOfTarget(shapeOf(slide, effect), effect.target());
+        lines.append(line);
+    }
+    return lines.isEmpty() ? QString() : lines.join(QLatin1Char('\n'));
 }
