@@ -12,7 +12,6 @@
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -37,16 +36,6 @@ static QString saveFilter(const std::vector<const FileType *> &types)
     for (const FileType *type : types)
         entries << text(type->description) << QLatin1Char('*') + QLatin1String(type->extension);
     return entries.join(QLatin1Char('|'));
-}
-
-static std::vector<const FileType *> savedTypes()
-{
-    std::vector<const FileType *> types;
-    for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterSave)
-            types.push_back(&type);
-    }
-    return types;
 }
 
 QString fileNameFromTitle(QString title)
@@ -85,6 +74,13 @@ static const NamedText MacrosGetLost { "vyn_vyncore",
     "macro-free presentation, click Yes.\n",
     "VY_SAVEMACROWARNING_JSDISABLED" };
 
+static const NamedText OnlyTextStays { "vyn_vynuil",
+    "When saved as a text file, only the text content in the slide will be retained, and other content will be lost.\n"
+    "Are you sure you want to save it in this format ?",
+    "" };
+static const NamedText EachSlideIsAFile { "vyn_vynuil",
+    "Each slide in your presentation has been saved as a separate file in the folder\n%s .", "VySAVEIMAGEHINT" };
+
 /// The user may still choose a kind of file that keeps them.
 static bool mayLoseMacros(KVPresentation *presentation, int format)
 {
@@ -110,22 +106,39 @@ static bool mayLosePassword(KVPresentation *presentation)
 }
 
 /// Every slide as a picture of its own, or the one that is shown. False when the user changed his mind.
-static bool askForSlides(KVPresentation *presentation, int *onlySlide)
+static bool askForSlides(KVPresentation *presentation, IKShellService *shell, int *onlySlide)
 {
     const int current = printJobOfWindow(presentation).choice.current;
     int count = 0;
     presentation->coreDocument()->slides()->getCount(&count);
-    if (current < 0 || count < 2)
+    tv_stdptr<IShellDialog> question;
+    if (current < 0 || count < 2
+        || FAILED(shell->NewDialog(WhichSlidesDialog, nullptr, nullptr, nullptr, nullptr, question.put())))
         return true;
-    const int answer = presentation->application()->showMessage(
-        QCoreApplication::translate("vyn_vyncore",
-            "Do you want to export every slide in the presentation or only the current slide?\n"
-            "Choose Yes for every slide, No for the current slide only."),
-        BoxYesNoCancel | BoxQuestion);
-    if (answer == AnswerNo)
-        *onlySlide = current;
-    return answer == AnswerYes || answer == AnswerNo;
+    const int answer = question->ShowModal();
+    *onlySlide = answer == OnlyCurrentSlide ? current : -1;
+    return answer == OnlyCurrentSlide || answer == EverySlide;
 }
+
+/// Where new presentations go: beside the one saved before, unless another usual folder was chosen since.
+class SaveFolder {
+public:
+    static QString of(KVPresentation *presentation)
+    {
+        if (presentation->hasFile())
+            return QFileInfo(presentation->fullPath()).path();
+        const QString usual = presentation->application()->settings()->text(Setting::DefaultFileLocation);
+        if (usual != s_usual)
+            s_last.clear();
+        s_usual = usual;
+        return s_last.isEmpty() ? usual : s_last;
+    }
+    static void remember(const QString &path) { s_last = QFileInfo(path).path(); }
+
+private:
+    static QString s_usual, s_last;
+};
+QString SaveFolder::s_usual, SaveFolder::s_last;
 
 namespace {
 struct Target {
@@ -137,20 +150,22 @@ struct Target {
 static Target askForTarget(KVPresentation *presentation, IKShellService *shell)
 {
     std::vector<const FileType *> types = savedTypes();
-    const auto current = std::find_if(
-        types.begin(), types.end(), [=](const FileType *type) { return type->format == presentation->format(); });
+    const int usual = presentation->hasFile()
+        ? presentation->format()
+        : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
+    const auto current
+        = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("Title"), text("Save As"));
-    parameters.addString(QStringLiteral("InitialDir"),
-        presentation->hasFile() ? QFileInfo(presentation->fullPath()).path()
-                                : presentation->application()->settings()->text(Setting::DefaultFileLocation));
+    parameters.addString(QStringLiteral("InitialDir"), SaveFolder::of(presentation));
     parameters.addString(QStringLiteral("DefaultFileName"), proposedName(presentation));
     parameters.addString(QStringLiteral("Filter"), saveFilter(types));
     parameters.addString(QStringLiteral("FilterIndex"), QString::number(index + 1));
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
+    SaveFolder::remember(mapValue(answer.get(), u"FileNames"));
     const size_t chosen = size_t(mapValue(answer.get(), u"FilterIndex").toInt() - 1);
     return { mapValue(answer.get(), u"FileNames"),
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
@@ -160,6 +175,60 @@ static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay
 {
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
+}
+
+/// The document itself isn't saved by that.
+static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell, KSaveRequest &request)
+{
+    KVApplication *const application = presentation->application();
+    const FileType *type = fileType(request.format);
+    switch (type->way) {
+    case FileWay::Pages: {
+        if (!mayFixPages(presentation))
+            return S_FALSE;
+        PdfRequest pages;
+        pages.path = request.path;
+        pages.asSlides = true;
+        tv_stdptr<IShellDialog> progress;
+        if (SUCCEEDED(shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr,
+                &pages, progress.put()))) {
+            progress->ShowModal(); // tells what goes wrong
+            return S_FALSE;
+        }
+        break;
+    }
+    case FileWay::Pictures:
+        if (!askForSlides(presentation, shell, &request.onlySlide))
+            return S_FALSE;
+        break;
+    case FileWay::Module:
+        if (!mayLosePassword(presentation))
+            return S_FALSE;
+        break;
+    case FileWay::Text:
+        if (application->showMessage(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
+            return S_FALSE;
+        break;
+    case FileWay::Film: {
+        tv_stdptr<IShellDialog> video;
+        if (FAILED(shell->NewDialog(ExportVideoDialog, nullptr, nullptr, nullptr, &request.path, video.put())))
+            break;
+        video->ShowModal();
+        return S_FALSE;
+    }
+    }
+    const HRESULT hr = presentation->save(request);
+    if (FAILED(hr)) {
+        application->showMessage(exportFailureText(request.path, hr), BoxWarning);
+        return hr;
+    }
+    if (type->way == FileWay::Pictures && request.onlySlide < 0) {
+        const QFileInfo file(request.path);
+        application->showMessage(
+            EachSlideIsAFile.text().replace(QLatin1String("%s"), file.path() + QLatin1Char('/') + file.completeBaseName()),
+            BoxInformation);
+    }
+    return S_FALSE;
 }
 
 HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
@@ -173,38 +242,11 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
         if (target.path.isEmpty())
             return S_FALSE;
     } while (!mayLoseMacros(presentation, target.format));
-    if (target.format == FormatPdf) {
-        if (!mayFixPages(presentation))
-            return S_FALSE;
-        PdfRequest request;
-        request.path = target.path;
-        request.asSlides = true;
-        tv_stdptr<IShellDialog> progress;
-        HRESULT hr = shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr,
-            nullptr, &request, progress.put());
-        if (SUCCEEDED(hr))
-            progress->ShowModal();
-        else if (FAILED(hr = exportPdf(presentation, request)))
-            presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
-        // The presentation itself is not saved by that.
-        return FAILED(hr) ? hr : S_FALSE;
-    }
-    if (isExportFormat(target.format)) {
-        int onlySlide = -1;
-        if (fileType(target.format)->way == FileWay::Pictures && !askForSlides(presentation, &onlySlide))
-            return S_FALSE;
-        if (fileType(target.format)->way == FileWay::Module && !mayLosePassword(presentation))
-            return S_FALSE;
-        const HRESULT hr = exportAs(presentation, target.path, target.format, onlySlide);
-        if (FAILED(hr))
-            presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
-        return FAILED(hr) ? hr : S_FALSE;
-    }
     KSaveRequest request;
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    return save(presentation, request, way);
+    return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
 }
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)

@@ -124,6 +124,8 @@ public:
     HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
+    /// As scripts ask for it: `type` is their number for a kind of file.
+    HRESULT saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts);
     /// Gives the document's file another name or folder. Never replaces another file.
     HRESULT moveFile(const QString &path);
     void addToRecentFiles();

@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "vyn/io/export/picture_file.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -25,12 +26,24 @@ const std::vector<FileType> &fileTypes()
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "XML Presentation") },
         { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
-        { FormatPpt, ".ppt", 0xFFF00011, "pptreader", FilterOpen, 1,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
-        { FormatPot, ".pot", 0xFFF00012, "pptreader", FilterOpen, 5,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template") },
-        { FormatPps, ".pps", 0xFFF00013, "pptreader", FilterOpen, 7,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
+        { FormatPpt, ".ppt", 0x20200001, "pptreader", Both, 1, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatPot, ".pot", 0x20200002, "pptreader", Both, 5, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatPps, ".pps", 0x20200005, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Presentation"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Template"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatUof, ".uof", 0x2020000E, "uofswr", Both, 42, QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document"),
+            FileWay::Module, nullptr, "uofsww" },
+        { FormatUop, ".uop", 0x2020000F, "uofswr2", Both, 43,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document 2.0"), FileWay::Module, nullptr, "uofsww2" },
+        { FormatUop3, ".uop3", 0xFFF00011, "vynuofrw", Both, 44,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document 3.0") },
+        { FormatUopt3, ".uopt3", 0xFFF00012, "vynuofrw", Both, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Template 3.0") },
         { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
         { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
@@ -46,6 +59,10 @@ const std::vector<FileType> &fileTypes()
         { FormatTif, ".tif", 0, "", FilterSave, 21, QT_TRANSLATE_NOOP("vyn_vyncore", "TIFF Pictures"), FileWay::Pictures,
             ".tiff" },
         { FormatBmp, ".bmp", 0, "", FilterSave, 19, QT_TRANSLATE_NOOP("vyn_vyncore", "BMP Pictures"), FileWay::Pictures },
+        { FormatEmf, ".emf", 0, "", FilterSave, 23, QT_TRANSLATE_NOOP("vyn_vyncore", "Enhanced Metafiles"),
+            FileWay::Pictures },
+        { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafiles"),
+            FileWay::Pictures },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
     return types;
@@ -81,10 +98,25 @@ PresentationFormat formatOfPath(const QString &path)
     return type ? type->format : FormatUnknown;
 }
 
-PresentationFormat formatOfScriptNumber(int number)
+PresentationFormat formatOfScriptNumber(int number, const QString &path)
 {
+    const PresentationFormat byName = formatOfPath(path);
+    if (number == ScriptTypeByName)
+        return byName;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
-    return type ? type->format : FormatPptx;
+    const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
+    return !type || (needsEnding && byName != type->format) ? FormatPptx : type->format;
+}
+
+PresentationFormat formatOfSetting(int number)
+{
+    constexpr std::pair<int, PresentationFormat> formats[]
+        = { { 1, FormatVyd }, { 3, FormatPpt }, { 44, FormatUop3 }, { 45, FormatUopt3 } };
+    for (const auto &[known, format] : formats) {
+        if (known == number && canSaveFormat(format))
+            return format;
+    }
+    return FormatPptx;
 }
 
 QStringList openPatterns()
@@ -110,7 +142,23 @@ QStringList presentationsIn(const QMimeData *data)
 bool canSaveFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && type->directions & FilterSave;
+    if (!type || !(type->directions & FilterSave))
+        return false;
+    switch (type->way) {
+    case FileWay::Module: return zbase::moduleExists(QLatin1String(type->writingModule()));
+    case FileWay::Pictures: return canWritePicture(QLatin1String(type->extension + 1));
+    default: return true;
+    }
+}
+
+std::vector<const FileType *> savedTypes()
+{
+    std::vector<const FileType *> types;
+    for (const FileType &type : fileTypes()) {
+        if (canSaveFormat(type.format))
+            types.push_back(&type);
+    }
+    return types;
 }
 
 bool isExportFormat(int format)
@@ -121,5 +169,5 @@ bool isExportFormat(int format)
 
 bool isXmlPackage(int format)
 {
-    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml || format == FormatThmx;
+    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
 }

@@ -24,6 +24,13 @@ constexpr int ExportPdfDialog = 0x8021;
 /// Exports at once and shows how far it is. User data: a PdfRequest.
 constexpr int PdfProgressDialog = 0x8042;
 
+/// Asks which slides become pictures, and answers with one of these or a cancel.
+constexpr int WhichSlidesDialog = 32807;
+enum WhichSlides : int { OnlyCurrentSlide = 1, EverySlide = 3 };
+
+/// Makes a video of the active presentation. User data: null, or the QString of its path.
+constexpr int ExportVideoDialog = 20641;
+
 struct PictureRequest {
     QString folder, format; ///< "png"
     int width = 0, height = 0; ///< pixels; 0 follows the other or the size of the slides

@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/io/filters/file_types.h"
@@ -153,9 +154,6 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
             return *answer;
     }
     KPresentation *const document = p->coreDocument();
-
-    if (!request.format)
-        request.format = (request.saveAs || request.copy) && formatOfPath(path) ? int(formatOfPath(path)) : p->format();
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
@@ -189,8 +187,24 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     return S_OK;
 }
 
+/// True when that was all: what can't be opened again leaves the document as it is.
+bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
+{
+    const QString path = stdPath(request.path);
+    if (!request.format)
+        request.format = (request.saveAs || request.copy) && formatOfPath(path) ? int(formatOfPath(path)) : m_presentation->format();
+    if (!isExportFormat(request.format))
+        return false;
+    KTransPreview::endCurrent();
+    const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
+    *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    return true;
+}
+
 HRESULT KPresentationSaving::save(KSaveRequest &request)
 {
+    if (HRESULT exported = S_OK; exports(request, &exported))
+        return exported;
     const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
     settle();
     HRESULT hr = begin(request);
@@ -205,6 +219,8 @@ HRESULT KPresentationSaving::save(KSaveRequest &request)
 
 HRESULT KPresentationSaving::start(KSaveRequest &request)
 {
+    if (HRESULT exported = S_OK; exports(request, &exported))
+        return exported;
     if (m_work.isRunning()) {
         m_next = request;
         return S_OK;

@@ -30,6 +30,7 @@ public:
 private:
     struct Job;
     std::optional<HRESULT> tellBefore(KSaveRequest &request, const QString &path);
+    bool exports(KSaveRequest &request, HRESULT *result);
     HRESULT begin(KSaveRequest &request);
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
