@@ -177,18 +177,6 @@ bool KxVynSubWindow::showsPage(int viewType) const
     return m_pages->currentViewType() == viewType;
 }
 
-void KxVynSubWindow::gotoNextSlide()
-{
-    if (KxVynViewPage *page = currentPage())
-        page->goNextSlide();
-}
-
-void KxVynSubWindow::gotoPreviousSlide()
-{
-    if (KxVynViewPage *page = currentPage())
-        page->goPreviousSlide();
-}
-
 void KxVynSubWindow::refreshCurrentPage()
 {
     if (KxVynViewPage *page = currentPage())

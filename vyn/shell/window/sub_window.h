@@ -24,8 +24,6 @@ public:
     KxVynViewPage *currentPage() const;
     KxView *currentPageView() const;
     bool showsPage(int viewType) const;
-    void gotoNextSlide();
-    void gotoPreviousSlide();
 
     QSize sizeHint() const override { return { 600, 300 }; }
     int lastViewType() const override { return m_lastViewType; }
