@@ -3,6 +3,7 @@
 
 Run it after a change of the tables in this file; the results are kept under version control.
 """
+import math
 import pathlib
 import zipfile
 
@@ -35,6 +36,42 @@ TITLE = (838200, 365125, 10515600, 1325563)
 BODY = (838200, 1825625, 10515600, 4351338)
 LEFT, RIGHT = (838200, 1825625, 5181600, 4351338), (6172200, 1825625, 5181600, 4351338)
 TOP, BOTTOM = (838200, 1825625, 10515600, 2098675), (838200, 4078288, 10515600, 2098675)
+
+
+# The designs to choose from: colours in the order of the theme, fonts for headings and texts, what the background is
+# (bg1 or dk1, then texts are light), and shapes behind everything: form, rectangle in thousandths of the slide, colour,
+# opacity in per cent. Shapes leave the places of the placeholders alone.
+DESIGNS = {
+    "Plain": ("000000 FFFFFF 44546A E7E6E6 4472C4 ED7D31 A5A5A5 FFC000 5B9BD5 70AD47 0563C1 954F72",
+              "Calibri Light", "Calibri", False, []),
+    "Harbour": ("12263A FFFFFF 1B4965 E8F1F5 1B6CA8 3AAFA9 F2A65A 7D98A1 C8553D 5E548E 1B6CA8 5E548E",
+                "Trebuchet MS", "Trebuchet MS", False,
+                [("rect", 0, 0, 34, 1000, "accent1", 100), ("rect", 34, 0, 8, 1000, "accent2", 100)]),
+    "Meadow": ("1F2A1F FFFFFF 2F4B2F EFF4E8 4F8A3D A3B18A E9B44C 6B8F71 9B5D3F 3D6B6B 2E7D32 6D4C41",
+               "Georgia", "Calibri", False,
+               [("ellipse", -250, 915, 900, 500, "accent2", 45), ("ellipse", 350, 930, 1000, 500, "accent1", 45)]),
+    "Brick": ("2B2220 FFFFFF 5A2E26 F6EEE9 B5452F E08E45 8D6A5B D9B08C 556B7A 7A8450 B5452F 7A5C61",
+              "Cambria", "Calibri", False,
+              [("rect", 0, 0, 500, 35, "accent1", 100), ("rect", 500, 0, 300, 35, "accent2", 100),
+               ("rect", 800, 0, 200, 35, "accent4", 100)]),
+    "Orchid": ("241B2F FFFFFF 4A3267 F3EFF8 7B4FA6 C65D9E 5C7AEA F0A868 4FB3BF 9A8C98 5C4AA8 8E5C8E",
+               "Century Gothic", "Century Gothic", False,
+               [("ellipse", 850, -220, 260, 462, "accent2", 25), ("ellipse", 920, -60, 160, 284, "accent1", 35)]),
+    "Sand": ("3B3428 FFFDF8 6B5B3E F5EEDC B08D57 7C9A92 C97B5A D8B365 8C8474 5F7470 8A6D3B 7C6A6A",
+             "Garamond", "Garamond", False,
+             [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 22, 40, 956, 920, "bg1", 100)]),
+    "Graphite": ("23272E FFFFFF 343A43 D9DEE5 4FA3E0 F2B544 63C29B E36E5D A58BD9 8FA3B8 7FC4F5 C7B2EC",
+                 "Arial", "Arial", True, [("rect", 0, 90, 20, 120, "accent1", 100), ("rect", 0, 985, 1000, 15, "accent1", 60)]),
+    "Midnight": ("0B1B3A FFFFFF 142C5C D6E2F5 2FA8D8 F7B32B 6DD3A0 F26A6A A78BFA 8CB4E0 7FD0F0 C9B8FF",
+                 "Verdana", "Verdana", True,
+                 [("ellipse", 780, -350, 500, 889, "bg2", 70), ("ellipse", 960, 60, 16, 28, "accent2", 100)]),
+    "Pine": ("10302A FFFFFF 1C4A40 DDEBE4 5CB88F E8C15A 8ED1C4 E28B5E B6C96B 7FA99B 9BE0C4 D7CFA1",
+             "Georgia", "Verdana", True,
+             [("triangle", 820, 780, 140, 220, "bg2", 100), ("triangle", 890, 840, 110, 160, "accent1", 45)]),
+    "Paper": ("222222 FFFFFF 555555 F2F2F2 333333 7F7F7F C0392B A6A6A6 595959 BFBFBF 1F4E79 7F7F7F",
+              "Times New Roman", "Arial", False,
+              [("rect", 69, 247, 862, 2, "accent1", 100), ("rect", 69, 252, 862, 1, "accent1", 100)]),
+}
 
 
 def corner(column, row):
@@ -375,6 +412,74 @@ def blank_document():
     return {"[Content_Types].xml": types, **parts}
 
 
+def clipped(points, inside, crossing):
+    """The part of a polygon on one side of a line."""
+    result = []
+    for n, point in enumerate(points):
+        last = points[n - 1]
+        if inside(point) != inside(last):
+            result.append(crossing(last, point))
+        if inside(point):
+            result.append(point)
+    return result
+
+
+def ellipse(x, y, width, height):
+    """What the slide shows of an ellipse, as a path: whatever lies beside the slide would be seen while editing."""
+    points = [(x + width / 2 * (1 + math.cos(step * math.pi / 90)), y + height / 2 * (1 + math.sin(step * math.pi / 90)))
+              for step in range(180)]
+    for axis in (0, 1):
+        for border, side in ((0, 1), (SLIDE[axis], -1)):
+            def crossing(a, b):
+                part = (border - a[axis]) / (b[axis] - a[axis])
+                return tuple(border if n == axis else a[n] + part * (b[n] - a[n]) for n in (0, 1))
+            points = clipped(points, lambda point: (point[axis] - border) * side >= 0, crossing)
+    left, top = (min(point[axis] for point in points) for axis in (0, 1))
+    size = [round(max(point[axis] for point in points) - start) for axis, start in ((0, left), (1, top))]
+    steps = [f'<a:pt x="{round(px - left)}" y="{round(py - top)}"/>' for px, py in points]
+    path = f'<a:moveTo>{steps[0]}</a:moveTo>' + "".join(f"<a:lnTo>{step}</a:lnTo>" for step in steps[1:])
+    return (round(left), round(top), *size), (
+        '<a:custGeom><a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/><a:pathLst>'
+        f'<a:path w="{size[0]}" h="{size[1]}">{path}<a:close/></a:path></a:pathLst></a:custGeom>')
+
+
+def behind(number, form, x, y, width, height, color, opacity):
+    """A shape of a design, from thousandths of the slide."""
+    place = [round(part * SLIDE[n % 2] / 1000) for n, part in enumerate((x, y, width, height))]
+    geometry = f'<a:prstGeom prst="{form}"><a:avLst/></a:prstGeom>'
+    if form == "ellipse":
+        place, geometry = ellipse(*place)
+    return (f'<p:sp><p:nvSpPr><p:cNvPr id="{number}" name="Design {number - 100}"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>'
+            f'<a:xfrm><a:off x="{place[0]}" y="{place[1]}"/><a:ext cx="{place[2]}" cy="{place[3]}"/></a:xfrm>{geometry}'
+            f'<a:solidFill><a:schemeClr val="{color}"><a:alpha val="{opacity * 1000}"/></a:schemeClr></a:solidFill>'
+            '<a:ln><a:noFill/></a:ln></p:spPr></p:sp>')
+
+
+def design(name, colors, heading, body, is_dark, shapes):
+    """The blank document in other clothes."""
+    parts = blank_document()
+    look = parts["ppt/theme/theme1.xml"].replace('name="Vyn"', f'name="{name}"')
+    for (role, usual), color in zip(COLORS, colors.split()):
+        look = look.replace(f'<a:{role}><a:srgbClr val="{usual}"/>', f'<a:{role}><a:srgbClr val="{color}"/>')
+    for font in (heading, body):
+        look = look.replace(FONT, f'<a:latin typeface="{font}"/>', 1)
+    parts["ppt/theme/theme1.xml"] = look
+    master = parts["ppt/slideMasters/slideMaster1.xml"].replace(
+        "</p:grpSpPr>", "</p:grpSpPr>" + "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes)), 1)
+    if is_dark:
+        master = master.replace('bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2"', 'bg1="dk1" tx1="lt1" bg2="dk2" tx2="lt2"')
+    parts["ppt/slideMasters/slideMaster1.xml"] = master
+    parts["[Content_Types].xml"] = parts["[Content_Types].xml"].replace("presentation.main", "template.main")
+    return parts
+
+
+def write_package(path, parts):
+    with zipfile.ZipFile(path, "w", zipfile.ZIP_DEFLATED) as package:
+        for name, content_ in parts.items():
+            # A constant time, so that an unchanged document stays an unchanged file.
+            package.writestr(zipfile.ZipInfo(name, (1980, 1, 1, 0, 0, 0)), content_, zipfile.ZIP_DEFLATED)
+
+
 def main():
     (OBJECTS / "Slide Layout").mkdir(parents=True, exist_ok=True)
     objects = {"theme.xml": theme(), "slideMaster.xml": slide_master(),
@@ -383,10 +488,10 @@ def main():
         objects[f"Slide Layout/{file}.xml"] = layout(kind, name, parts)
     for name, content_ in objects.items():
         (OBJECTS / name).write_text(content_, encoding="utf-8")
-    with zipfile.ZipFile(TEMPLATES / "newfile.pptx", "w", zipfile.ZIP_DEFLATED) as package:
-        for name, content_ in blank_document().items():
-            # A constant time, so that an unchanged document stays an unchanged file.
-            package.writestr(zipfile.ZipInfo(name, (1980, 1, 1, 0, 0, 0)), content_, zipfile.ZIP_DEFLATED)
+    write_package(TEMPLATES / "newfile.pptx", blank_document())
+    (TEMPLATES / "vyn" / "Designs").mkdir(parents=True, exist_ok=True)
+    for name, look in DESIGNS.items():
+        write_package(TEMPLATES / "vyn" / "Designs" / f"{name}.potx", design(name, *look))
 
 
 if __name__ == "__main__":

@@ -18,7 +18,8 @@ namespace chart {
 
 enum class Part : char {
     None, ChartArea, PlotArea, Title, Legend, LegendEntry, Axis, AxisTitle, Gridlines, MinorGridlines, Series, Labels,
-    Trendline, ErrorBars, DropLines, HighLowLines, SeriesLines, UpBars, DownBars, DataTable,
+    Trendline, ErrorBars, DropLines, HighLowLines, SeriesLines, UpBars, DownBars, DataTable, Marker, DisplayUnitLabel,
+    TrendlineLabel, LeaderLines,
 };
 
 /// Names an element of a chart.
@@ -60,7 +61,7 @@ struct SceneText {
     bool wraps = false;
     std::vector<Run> runs;
     PartRef of;
-    QByteArray look; ///< of a title: the run properties that count where its words say nothing
+    QByteArray look; ///< of words that can be typed: the run properties that count where its words say nothing
 };
 
 struct Scene {
@@ -80,7 +81,6 @@ struct PictureSource {
     IKDrawingDataMgr *pictures = nullptr;
 };
 
-/// userShapes: markup of what somebody drew over the chart.
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {}, const QByteArray &userShapes = {});
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
 
 }

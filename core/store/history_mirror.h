@@ -1,8 +1,17 @@
 #pragma once
 // For tests: what an undo history must bring back, kept as plain copies of a reference document.
+#include "core/store/trans_command.h"
 #include "core/store/transaction.h"
 
 #include <vector>
+
+/// Makes every level count as a change, as the mirror has a step for each.
+struct InertCommand final : zbase::KNonAddRefReleaseUnknown<IKTransCommand> {
+    HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+    HRESULT Redo() override { return S_OK; }
+    HRESULT Undo() override { return S_OK; }
+    HRESULT GetType(int *out) override { return *out = 0, S_OK; }
+};
 
 template <class Document>
 struct HistoryMirror {
@@ -40,12 +49,14 @@ struct HistoryMirror {
     template <class Random>
     void drive(Random &&random, IKTransactionTool *tool)
     {
+        static InertCommand inert; // the history may outlive this mirror
         switch (random(8)) {
         case 0:
         case 1:
         case 2:
             if (depth() < 4) {
                 tool->StartTrans(1);
+                tool->appendCommand(&inert, 0);
                 start();
             }
             break;

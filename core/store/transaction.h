@@ -10,10 +10,11 @@ enum ZavCommitTransMode : int32_t {
     CommitStep = 0, ///< a new undo step; the redo list is cleared
     CommitReset = 1, ///< the change stays, undo and redo lists become empty
     CommitMerge = 2, ///< joins the step before, whose name stays; without one it is a new step
+    CommitNothing = 3, ///< only told: nothing had changed, so there is no step and the redo list stays
 };
 
 /// The undo history of a document. Transactions nest: an inner one can be rolled back alone, and goes with the outer one
-/// when that is rolled back. Each outermost commit makes one undo step, also when nothing changed.
+/// when that is rolled back. Each outermost commit that changed something makes one undo step.
 struct IKTransactionTool : IUnknown {
     /// flag: 1, a pending run of small edits is closed first.
     virtual HRESULT StartTrans(int flag) = 0;
@@ -70,6 +71,7 @@ enum ZavTransactionType : int32_t {
     TransactionRedoing = 4,
     TransactionCommitted = 5,
     TransactionReplayed = 6, ///< data and commands of a replay are done
+    TransactionUnchanged = 7, ///< instead of committed: nothing had changed
 };
 
 /// Given to the tool when it is made; not counted by it.

@@ -232,8 +232,10 @@ TEST(Transactions, nameStepsAndHonourTheModes)
 {
     Store store;
     IKTransactionTool *tool = store.tool.get();
+    int value = 0;
     const auto step = [&](const WCHAR *name, ZavCommitTransMode mode) {
         tool->StartTrans(1);
+        tool->appendCommand(adoptPtr(KComObject<SetCommand>::create(&value, value + 1)).get(), 0);
         return tool->CommitTrans(name, mode, 0);
     };
     step(u"first", CommitMerge);
@@ -250,6 +252,9 @@ TEST(Transactions, nameStepsAndHonourTheModes)
     EXPECT_EQ(E_UNEXPECTED, tool->Undo(0, 1));
     EXPECT_EQ(E_UNEXPECTED, tool->CommitTrans(u"odd", static_cast<ZavCommitTransMode>(3), 0));
     tool->Rollback();
+    tool->StartTrans(1);
+    EXPECT_EQ(S_OK, tool->CommitTrans(u"nothing", CommitStep, 0));
+    EXPECT_EQ(1, tool->GetUndoCount());
     EXPECT_EQ(2, tool->GetRedoCount());
     EXPECT_EQ(E_UNEXPECTED, tool->Rollback());
 

@@ -57,6 +57,18 @@ void KChangeSet::join(KChangeSet &&later)
     later.commands.clear();
 }
 
+static bool isLayerTransaction(const tv_stdptr<IKTransCommand> &command)
+{
+    int kind = 0;
+    command->GetType(&kind);
+    return kind == LayerTransactionCommand;
+}
+
+bool KChangeSet::isEmpty() const
+{
+    return atoms.empty() && records.empty() && std::all_of(commands.begin(), commands.end(), isLayerTransaction);
+}
+
 static QString typeName(const std::type_info &type)
 {
     int status = 0;
@@ -189,11 +201,17 @@ HRESULT KTransactionTool::CommitTrans(const WCHAR *name, ZavCommitTransMode mode
     Step step { QString::fromUtf16(name), std::move(m_levels.back()) };
     m_levels.pop_back();
     updateLayer();
+    if (mode != CommitReset && step.changes.isEmpty()) {
+        notifyDepth();
+        notify(TransactionUnchanged);
+        return S_OK;
+    }
     mergeCommands(step.changes);
     ClearRedo();
-    if (mode == CommitReset)
+    if (mode == CommitReset) {
         ResetUndo();
-    else if (mode == CommitMerge && !m_undo.empty())
+        m_forgotten = step.changes.serial;
+    } else if (mode == CommitMerge && !m_undo.empty())
         m_undo.back().changes.join(std::move(step.changes));
     else
         m_undo.push_back(std::move(step));
@@ -208,11 +226,6 @@ void KTransactionTool::mergeCommands(KChangeSet &changes)
 {
     if (!m_merge || changes.commands.size() < 2)
         return;
-    const auto isLayerTransaction = [](const tv_stdptr<IKTransCommand> &command) {
-        int kind = 0;
-        command->GetType(&kind);
-        return kind == LayerTransactionCommand;
-    };
     std::vector<tv_stdptr<IKTransCommand>> all = std::move(changes.commands);
     for (const auto &command : all) {
         if (!isLayerTransaction(command))
@@ -238,6 +251,7 @@ HRESULT KTransactionTool::ResetUndo()
 {
     // The steps are out of reach before they go: releasing them may run the program's code.
     Steps undo, redo;
+    m_forgotten = newestSerial();
     std::swap(undo, m_undo);
     std::swap(redo, m_redo);
     while (!redo.empty())
@@ -326,6 +340,7 @@ void KTransactionTool::trim()
 {
     while (GetUndoCount() > m_limit) {
         const Step oldest = std::move(m_undo.front());
+        m_forgotten = oldest.changes.serial;
         m_undo.pop_front();
     }
 }

@@ -40,6 +40,9 @@ public:
     /// Appends what the later set holds, without images of atoms and models that this one has older images of.
     void join(KChangeSet &&later);
 
+    /// What layers note about themselves is no change.
+    bool isEmpty() const;
+
     uint32_t serial = 0;
     struct AtomRecord {
         zbase::tv_stdptr<IUnknown> holder; ///< keeps the atom alive
@@ -70,6 +73,9 @@ public:
     uint32_t level() const { return m_levels.empty() ? 0 : m_levels.back().serial; }
     uint32_t outermostLevel() const { return m_levels.empty() ? 0 : m_levels.front().serial; }
     uint32_t lastSerial() const { return m_lastSerial; }
+    /// Of the newest step that can be undone; without any that of the last one forgotten, 0 at first. Equal numbers mean
+    /// an equal document, unless a later change was merged into that step.
+    uint32_t newestSerial() const { return m_undo.empty() ? m_forgotten : m_undo.back().changes.serial; }
 
     /// With VYN_CHECK_UNDO=1 in the environment, kinds of objects that are changed outside of any step while there are
     /// steps to undo are told, once each: undo may overwrite such a change later.
@@ -125,6 +131,7 @@ private:
     std::vector<KChangeSet> m_levels;
     Steps m_undo, m_redo;
     uint32_t m_lastSerial = 0;
+    uint32_t m_forgotten = 0; ///< serial of the newest step that nobody can undo any more
     int m_limit = 30;
     int m_locks = 0;
     int m_ignoredLevels = 0; ///< opened by listeners during a replay

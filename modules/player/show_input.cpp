@@ -76,8 +76,41 @@ void KShowView::follow(const SlideAction &action)
     SoundPlayer::play(action.sound);
 }
 
+void KShowView::showMediaBar(const QPoint &point)
+{
+    const QRect slide = slideRect();
+    QRectF place;
+    const bool isFree = m_scene && !m_transition && !m_cover.isValid() && m_show->GetShowType() != IKPlayerCtrlPara::AtKiosk;
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
+    if (medium == m_controlled)
+        return;
+    hideMediaBar();
+    drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
+    const auto window = shape && shape->media() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    if (!window)
+        return;
+    const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
+    zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
+    place.translate(slide.topLeft());
+    bar.rect = QRectF(place.topLeft() * m_ratio, place.size() * m_ratio);
+    bar.control = m_media->graphOf(m_order->slide(), shape, m_scene->timeLine().mediaUse(medium), folder);
+    m_controlled = medium;
+    window->FireCoreNotify(&bar);
+}
+
+void KShowView::hideMediaBar()
+{
+    const auto window = std::exchange(m_controlled, 0) ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    if (!window)
+        return;
+    zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst + 1, window.get());
+    bar.hideNow = true;
+    window->FireCoreNotify(&bar);
+}
+
 void KShowView::hover(const QPoint &point)
 {
+    showMediaBar(point);
     const SlideAction *click = actionAt(point, SlideAction::OnClick);
     const SlideAction *over = actionAt(point, SlideAction::OnHover);
     const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;

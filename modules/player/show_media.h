@@ -1,20 +1,19 @@
 #pragma once
 #include "core/base/ptr.h"
 #include "vyn/animation/timing/time_line.h"
+#include "vyn/api/interfaces/media.h"
 #include "vyn/model/slides/slide.h"
-
-#include <QRect>
+#include "vyn/show/player/slide_scene.h"
 
 #include <functional>
 #include <memory>
 #include <vector>
 
-class QPainter;
 namespace drawing {
 class AbstractShape;
 }
 
-/// Videos and sounds that lie on slides. They run by their own time and are painted over their shapes.
+/// Videos and sounds that lie on slides. They run by their own time and show where their shapes lie.
 class ShowMedia {
 public:
     /// changed: a video has a new picture.
@@ -23,12 +22,15 @@ public:
 
     /// "playFrom(0.0)", "togglePause", "stop" and such. folder: from which linked files count.
     void run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder);
+    /// To play and seek it by hand; it belongs to the show.
+    IKMediaGraph *graphOf(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some.
     void leaveSlide();
-    void paint(QPainter *painter, ISlide *slide, const QRect &place) const;
+    MediumLook lookOf(ISlide *slide, unsigned shape) const;
 
 private:
     class Player;
+    Player *find(ISlide *slide, unsigned shape) const;
     std::function<void()> m_changed;
     std::vector<std::unique_ptr<Player>> m_players;
 };

@@ -51,7 +51,8 @@ void KShowView::showSlide(Entrance entrance)
         && !m_show->ShowsWithoutAnimation();
 
     ISlide *const former = m_scene ? m_scene->slide() : nullptr;
-    const QImage before = isMoved && m_scene ? m_scene->picture(m_played) : QImage();
+    const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
+    hideMediaBar();
     if (m_scene)
         m_media->leaveSlide();
     m_scene = m_scenes->scene(m_order->slide());

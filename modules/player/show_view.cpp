@@ -196,10 +196,14 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place)
 {
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - place)
         painter->fillRect(bar, Qt::black);
-    m_scene->paint(painter, place.topLeft(), m_played);
-    m_media->paint(painter, m_order->slide(), place);
+    m_scene->paint(painter, place.topLeft(), m_played, mediumLooks());
     if (m_showsInk)
         m_ink.paint(painter, m_order->slide(), place);
+}
+
+MediumLooks KShowView::mediumLooks() const
+{
+    return [this](unsigned shape) { return m_media->lookOf(m_scene->slide(), shape); };
 }
 
 void KShowView::paintFrame(QPainter *painter)

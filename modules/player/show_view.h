@@ -161,6 +161,9 @@ private:
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
     void hover(const QPoint &point);
+    /// For the video or sound under the pointer.
+    void showMediaBar(const QPoint &point);
+    void hideMediaBar();
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
     void runMedia(unsigned shape, const QString &command);
@@ -170,6 +173,7 @@ private:
 
     // ---- Painting ----
     void resize(double ratio);
+    MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place);
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
@@ -207,6 +211,7 @@ private:
 
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it
+    unsigned m_controlled = 0; ///< the medium that has a bar
     QPointF m_hovered { -1, -1 }; ///< middle of the action that the mouse has just reached
     int m_typed = 0; ///< number of a slide
     ShowInk m_ink;

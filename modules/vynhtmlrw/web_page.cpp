@@ -3,9 +3,9 @@
 #include "core/drawing/shape.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/svg_device.h"
 #include "core/text/text_stream.h"
 #include "modules/vynhtmlrw/page_texts.h"
-#include "modules/vynhtmlrw/svg_device.h"
 #include "vyn/commands/slides/notes_text.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -79,7 +79,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
     const QSizeF page = getSlideSizeF(presentation);
     const QSize pixels(Width, std::max(1, qRound(Width * page.height() / page.width())));
     const double scale = Width / page.width();
-    Definitions definitions;
+    zpt::Definitions definitions;
     definitions.store = store;
     SlideImgGenerator generator(presentation->documentLayer());
 
@@ -102,7 +102,7 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
         ISlide *slide = presentation->slides()->item(i);
         if (slide->isHidden())
             continue;
-        SvgDevice picture(pixels, &definitions);
+        zpt::SvgDevice picture(pixels, &definitions);
         QByteArray texts, links;
         generator.withVisual(slide, { QPointF(), page }, [&](AbstractVisual *visual) {
             {

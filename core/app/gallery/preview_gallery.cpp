@@ -44,7 +44,7 @@ void KPreviewGalleryCommand::hover(int index)
 void KPreviewGalleryCommand::show()
 {
     m_preview->endPreview(false);
-    if (m_hovered < 0 || !canPreview(m_hovered))
+    if (m_hovered < 0 || !prepare(m_hovered))
         return;
     m_shown = m_hovered;
     m_preview->beginPreviewEx(step(), { m_hovered });
@@ -56,5 +56,6 @@ void KPreviewGalleryCommand::onIndexClicked(int index)
     if (m_preview->isInPreview() && m_shown == index)
         return m_preview->endPreview(true);
     m_preview->endPreview(false);
-    changeInStep(KxApplication::coreApplication(), step(), [&] { apply(index); });
+    if (prepare(index))
+        changeInStep(KxApplication::coreApplication(), step(), [&] { apply(index); });
 }

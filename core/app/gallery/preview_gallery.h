@@ -19,7 +19,8 @@ protected:
     virtual QString step() const = 0;
     /// For click and preview alike, inside an open step. By default the core command with the entry's number.
     virtual void apply(int item);
-    virtual bool canPreview(int item) const { return true; }
+    /// Before the step: reads what the entry needs. False: it can't be had.
+    virtual bool prepare(int item) { return true; }
 
     bool isInPreview() const;
     void onIndexClicked(int index) override;

@@ -304,9 +304,99 @@ SlideTiming::SlideTiming(ISlideBase *slide, Read)
             }
         }
     }
+    numberNodes();
 }
 
 SlideTiming::~SlideTiming() = default;
+
+void SlideTiming::numberNodes()
+{
+    const auto lacksId = [](const MarkupElement &element) {
+        bool isAny = false;
+        element.visit([&](const MarkupElement &inner) { isAny |= inner.name == "p:cTn" && !inner.has("id"); });
+        return isAny;
+    };
+    int next = 0;
+    const auto number = [&](MarkupElement &element) {
+        next = next ? next : freeId(); // which looks at the whole page
+        element.visit([&](MarkupElement &inner) {
+            if (inner.name == "p:cTn" && !inner.has("id"))
+                inner.set("id", next++);
+        });
+    };
+    if (lacksId(m_rest))
+        number(m_rest);
+    for (EffectSequence &sequence : sequences) {
+        if (lacksId(sequence.markup))
+            number(sequence.markup);
+        for (AnimationEffect &effect : sequence.effects) {
+            if (lacksId(std::as_const(effect).markup()))
+                number(effect.markup());
+        }
+    }
+}
+
+static int idOf(const MarkupElement &element)
+{
+    const MarkupElement *time = timeOfBehaviour(const_cast<MarkupElement &>(element));
+    return time ? int(time->number("id")) : 0;
+}
+
+/// The effect itself, what it does, or what follows it.
+static const MarkupElement *nodeIn(const MarkupElement &effect, int id)
+{
+    if (idOf(effect) == id)
+        return &effect;
+    const MarkupElement *time = effect.child("p:cTn");
+    for (const char *name : { "p:childTnLst", "p:subTnLst" }) {
+        const MarkupElement *list = time ? time->child(name) : nullptr;
+        if (!list)
+            continue;
+        for (const MarkupElement &behaviour : list->children) {
+            if (idOf(behaviour) == id)
+                return &behaviour;
+        }
+    }
+    return nullptr;
+}
+
+const MarkupElement *SlideTiming::findNode(int id) const
+{
+    for (const EffectSequence &sequence : sequences) {
+        if (idOf(sequence.markup) == id)
+            return &sequence.markup;
+        for (const AnimationEffect &effect : sequence.effects) {
+            if (const MarkupElement *found = nodeIn(effect.markup(), id))
+                return found;
+        }
+    }
+    for (const MarkupElement &element : rootList(const_cast<MarkupElement &>(m_rest))->children) {
+        if (idOf(element) == id)
+            return &element;
+    }
+    return nullptr;
+}
+
+MarkupElement *SlideTiming::findNode(int id)
+{
+    for (EffectSequence &sequence : sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            if (nodeIn(std::as_const(effect).markup(), id))
+                return const_cast<MarkupElement *>(nodeIn(effect.markup(), id)); // no longer shared with copies
+        }
+    }
+    return const_cast<MarkupElement *>(std::as_const(*this).findNode(id));
+}
+
+std::vector<int> SlideTiming::media() const
+{
+    std::vector<int> ids;
+    for (const MarkupElement &element : rootList(const_cast<MarkupElement &>(m_rest))->children) {
+        if (element.name == "p:video" || element.name == "p:audio")
+            ids.push_back(idOf(element));
+    }
+    return ids;
+}
 
 void SlideTiming::readSequence(MarkupElement element)
 {
@@ -673,6 +763,7 @@ HRESULT SlideTiming::store()
     if (!record)
         return E_FAIL;
     const auto former = timingOf(m_slide);
+    numberNodes();
     if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts && !countsCharacters(m_slide))
         return S_OK;
     auto timing = std::make_shared<const MarkupElement>(markup());

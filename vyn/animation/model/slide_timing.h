@@ -37,6 +37,11 @@ public:
     /// Null when the effect is gone.
     const AnimationEffect *find(int id) const;
     AnimationEffect *find(int id) { return const_cast<AnimationEffect *>(std::as_const(*this).find(id)); }
+    /// Of an effect, a behaviour, a sequence or a medium, by the id of its time node. Null when it is gone.
+    const MarkupElement *findNode(int id) const;
+    MarkupElement *findNode(int id);
+    /// Ids of the videos and sounds that lie on the slide.
+    std::vector<int> media() const;
     /// Where it stands; -1 and -1 when it is gone.
     struct Place {
         int sequence = -1, index = -1;
@@ -88,6 +93,8 @@ private:
     void readSequence(MarkupElement element);
     void addEffects(MarkupElement element, std::vector<AnimationEffect> &effects);
     std::set<int> ids() const;
+    /// So that all can be found again.
+    void numberNodes();
     int freeId() const;
 
     ISlideBase *m_slide;

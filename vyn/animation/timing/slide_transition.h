@@ -1,6 +1,8 @@
 #pragma once
 #include "vyn/animation/timing/sounds.h"
 
+#include <functional>
+
 struct ISlideBase;
 
 /// How a slide comes into view in the show, and when the next one follows. A slide keeps this as it stands in its file,
@@ -15,13 +17,24 @@ struct SlideTransition {
     bool advanceOnClick = true;
     int advanceTime = -1; ///< milliseconds; -1: the slide stays until somebody goes on
     SlideSound sound {};
+    int restingTime = 0; ///< milliseconds: the advance time that comes back when the slide follows by itself again
 
+    /// Milliseconds, also while it doesn't count.
+    int timeToAdvance() const { return advanceTime >= 0 ? advanceTime : restingTime; }
+    void setTimeToAdvance(int time) { (advanceTime >= 0 ? advanceTime : restingTime) = time; }
+    void setAdvancesByItself(bool on)
+    {
+        const int time = timeToAdvance();
+        advanceTime = on ? time : -1;
+        restingTime = on ? 0 : time;
+    }
     /// Milliseconds.
     int length() const { return duration >= 0 ? duration : speed == Slow ? 1000 : speed == Medium ? 750 : 500; }
     friend bool operator==(const SlideTransition &a, const SlideTransition &b)
     {
         return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration
-            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.sound == b.sound;
+            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.restingTime == b.restingTime
+            && a.sound == b.sound;
     }
 };
 
@@ -45,6 +58,8 @@ bool isAnimated(ISlideBase *slide);
 bool hasEffects(ISlideBase *slide);
 /// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
+/// The same change for all that follow a master or layout. Within the caller's step.
+HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change);
 
 namespace xml {
 class Reader;

@@ -94,6 +94,8 @@ struct MediaUse {
     int slides = 1; ///< how many it goes on for
     bool loops = false;
     double volume = 0.8;
+    bool isHidden = false; ///< while it doesn't play
+    bool isMuted = false, rewinds = false;
 };
 
 /// One step that was begun, and how many milliseconds ago.

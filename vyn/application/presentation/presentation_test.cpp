@@ -1,4 +1,5 @@
 #include "core/app/dialog/message_box.h"
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
@@ -251,10 +252,17 @@ TEST(Presentations, FilesOfOthersOpenForReading)
 }
 
 static HRESULT s_written = S_OK;
-static HRESULT writeHalf(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *)
+class HalfSnapshot : public zbase::KUnknown<IKSnapshot> {
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *) override
+    {
+        ::write(bstrToQString(medium->name), "half a");
+        return s_written;
+    }
+};
+static HRESULT takeHalf(uint32_t, IKFilterEventNotify *, IUnknown *, IKSnapshot **out)
 {
-    write(bstrToQString(medium->name), "half a");
-    return s_written;
+    *out = new HalfSnapshot;
+    return S_OK;
 }
 
 TEST(Presentations, FailedSavesLeaveTheOldFile)
@@ -267,9 +275,9 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     const QByteArray content = read(path);
     const QStringList files = QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
     zbase::registerBuiltinModule(QStringLiteral("pptxrw"),
-        { zbase::moduleEntry("filterpluginBuiltinExport", writeHalf),
-            zbase::moduleEntry(
-                "filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
+        { zbase::moduleEntry("filterpluginExportSnapshot", takeHalf),
+            zbase::moduleEntry("filterpluginImportPrepare",
+                +[](uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *, IKPrepared **) { return HRESULT(NotHandled); }) });
     for (const HRESULT written : { HRESULT(STG_E_MEDIUMFULL), HRESULT(S_OK) }) {
         s_written = written;
         EXPECT_LT(made->Save(), 0);
@@ -318,7 +326,7 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     KVPresentation *made = program.addPresentation();
     ASSERT_EQ(saveAs(made, path), S_OK);
     edit(made);
-    program.application->backUpPresentations(false);
+    program.application->backUpPresentations(true);
     EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 1);
     EXPECT_EQ(backup::findLost(folder), QStringList()); // it is ours
     // What the crash would leave behind.
@@ -418,6 +426,67 @@ TEST(Presentations, StepsAndWhoHearsOfThem)
     EXPECT_EQ(listener.take(), "start, commit edit, event 80");
     presentation->transactionListeners().Unadvise(&listener);
     presentation->events().Unadvise(&listener);
+}
+
+TEST(Presentations, StepsThatChangeNothingLeaveNoTrace)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    KPresentationUndo &undo = presentation->undo();
+    edit(presentation);
+    edit(presentation);
+    undo.Undo(0, 1);
+    ASSERT_EQ(saveAs(presentation, program.file("a.pptx")), S_OK);
+    undo.StartTrans(1);
+    undo.CommitTrans(u"nothing", CommitStep, 0);
+    EXPECT_TRUE(presentation->isSaved());
+    EXPECT_EQ(undo.GetUndoCount(), 1);
+    EXPECT_EQ(undo.GetRedoCount(), 1);
+
+    // Undoing and redoing lead back to what was saved; what is merged after a save is a step of its own.
+    undo.Undo(0, 1);
+    EXPECT_FALSE(presentation->isSaved());
+    undo.Redo(0, 1);
+    EXPECT_TRUE(presentation->isSaved());
+    undo.StartTrans(1);
+    presentation->coreDocument()->pageSetup()->setSlideWidth(9999);
+    undo.CommitTrans(u"typing", CommitMerge, 0);
+    EXPECT_EQ(undo.GetUndoCount(), 2);
+    EXPECT_FALSE(presentation->isSaved());
+    undo.Undo(0, 1);
+    EXPECT_TRUE(presentation->isSaved());
+    presentation->documentEdited(false);
+    undo.Redo(0, 1);
+    undo.Undo(0, 1);
+    EXPECT_FALSE(presentation->isSaved());
+}
+
+TEST(Presentations, ListenersMayEditAfterARollback)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    struct Editor : zbase::KFakeUnknown<ITransactionEvent> {
+        HRESULT OnStartTransEvent(ITransactionEventHost *) override { return S_OK; }
+        HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *, ZavCommitTransMode) override { return S_OK; }
+        HRESULT OnUndoRedoEvent(ITransactionEventHost *, int) override { return S_OK; }
+        HRESULT OnTransactionIdle() override { return S_OK; }
+        HRESULT OnRollbackEvent(ITransactionEventHost *) override
+        {
+            edit(presentation);
+            return S_OK;
+        }
+        KVPresentation *presentation;
+    } editor;
+    editor.presentation = presentation;
+    presentation->transactionListeners().Advise(&editor, 0);
+    const int number = firstNumber(presentation);
+    presentation->undo().StartTrans(1);
+    edit(presentation);
+    presentation->undo().Rollback();
+    presentation->transactionListeners().Unadvise(&editor);
+    EXPECT_EQ(firstNumber(presentation), number + 1);
+    EXPECT_EQ(presentation->undo().Undo(0, 1), S_OK);
+    EXPECT_EQ(firstNumber(presentation), number);
 }
 
 TEST(Presentations, CallsOfScriptsAreOneStepEach)

@@ -1,9 +1,13 @@
 #include "vyn/automation/animation/behaviors.h"
 
 #include "core/base/variant.h"
+#include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
+#include "core/drawing/theme_agent.h"
+#include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/presets/preset_steps.h"
 #include "vyn/automation/shapes/formats/color_format.h"
+#include "vyn/model/animation/timing_root.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,59 +16,7 @@ using oldapi::ZavTriState;
 
 namespace {
 
-/// What a behaviour changes, as scripts count it and as files name it.
-constexpr std::pair<int, const char *> kProperties[] = { { 1, "ppt_x" }, { 2, "ppt_y" }, { 3, "ppt_w" }, { 4, "ppt_h" }, { 5, "style.opacity" },
-    { 1017, "style.rotation" }, { 6, "r" }, { 7, "ppt_c" }, { 8, "style.visibility" }, { 9, "xshear" }, { 100, "style.fontWeight" },
-    { 101, "style.color" }, { 103, "style.fontStyle" }, { 104, "style.fontFamily" }, { 106, "style.fontSize" },
-    { 109, "style.textDecorationUnderline" }, { 1004, "fill.on" }, { 1005, "fillcolor" }, { 1006, "fill.opacity" }, { 1007, "fill.color" },
-    { 1008, "stroke.on" }, { 1009, "stroke.color" }, { 1016, "fill.type" } };
-
-struct Filter {
-    int type, subtype;
-    const char *text;
-};
-constexpr Filter kFilters[] = { { 1, 1, "barn(inVertical)" }, { 1, 2, "barn(outVertical)" }, { 1, 3, "barn(inHorizontal)" },
-    { 1, 4, "barn(outHorizontal)" }, { 2, 5, "blinds(horizontal)" }, { 2, 6, "blinds(vertical)" }, { 3, 7, "box(in)" }, { 3, 8, "box(out)" },
-    { 4, 9, "checkerboard(across)" }, { 4, 25, "checkerboard(down)" }, { 5, 7, "circle(in)" }, { 5, 8, "circle(out)" }, { 6, 7, "diamond(in)" },
-    { 6, 8, "diamond(out)" }, { 7, 0, "dissolve" }, { 8, 0, "fade" }, { 9, 0, "image" }, { 10, 0, "pixelate" }, { 11, 7, "plus(in)" },
-    { 11, 8, "plus(out)" }, { 12, 5, "randombar(horizontal)" }, { 12, 6, "randombar(vertical)" }, { 13, 13, "slide(fromBottom)" },
-    { 13, 10, "slide(fromLeft)" }, { 13, 11, "slide(fromRight)" }, { 13, 12, "slide(fromTop)" }, { 14, 9, "stretch(across)" },
-    { 15, 14, "strips(downLeft)" }, { 15, 15, "strips(upLeft)" }, { 15, 16, "strips(downRight)" }, { 15, 17, "strips(upRight)" }, { 16, 0, "wedge" },
-    { 17, 18, "wheel(1)" }, { 17, 19, "wheel(2)" }, { 17, 20, "wheel(3)" }, { 17, 21, "wheel(4)" }, { 17, 22, "wheel(8)" }, { 18, 26, "wipe(up)" },
-    { 18, 23, "wipe(left)" }, { 18, 24, "wipe(right)" }, { 18, 25, "wipe(down)" } };
-
 constexpr const char *kTypes[] = { "p:animMotion", "p:animClr", "p:animScale", "p:animRot", "p:anim", "p:cmd", "p:animEffect", "p:set" };
-
-int propertyOf(const MarkupElement &behaviour)
-{
-    const MarkupElement *name = behaviour.find("p:attrName");
-    for (const auto &property : kProperties) {
-        if (name && name->text == QLatin1String(property.second))
-            return property.first;
-    }
-    return 0;
-}
-
-void setProperty(MarkupElement &behaviour, int number)
-{
-    MarkupElement *common = behaviour.child("p:cBhvr");
-    for (const auto &property : kProperties) {
-        if (property.first != number || !common)
-            continue;
-        common->removeChildren("p:attrNameLst");
-        common->add({ "p:attrNameLst" }).add({ "p:attrName" }).text = QLatin1String(property.second);
-    }
-}
-
-const Filter *filterOf(const MarkupElement &behaviour)
-{
-    const QString text = behaviour.value("filter");
-    for (const Filter &filter : kFilters) {
-        if (text == QLatin1String(filter.text))
-            return &filter;
-    }
-    return nullptr;
-}
 
 HRESULT giveText(VARIANT *result, const QString &text)
 {
@@ -87,22 +39,29 @@ QString textOf(const VARIANT &value)
     return bstrToQString(VariantArg(value).toBstr());
 }
 
-/// Switches have words of their own in files; scripts may say 1 and 0, or true and false.
-QString valueFor(const MarkupElement &behaviour, const QString &text)
+/// As scripts count the colours of a scheme.
+constexpr const char *kSchemeColors[] = { "bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink" };
+
+/// Scripts give colours as numbers; of texts also as one of the scheme, marked in the highest byte.
+QString colorText(int attribute, const QString &value)
 {
-    static constexpr struct {
-        int property;
-        const char *on, *off;
-    } switches[] = { { 8, "visible", "hidden" }, { 100, "bold", "normal" }, { 103, "italic", "normal" }, { 109, "true", "false" },
-        { 1004, "true", "false" }, { 1008, "true", "false" }, { 1016, "true", "false" } };
-    const int property = propertyOf(behaviour);
-    for (const auto &own : switches) {
-        const bool isOn = text == QLatin1String("1") || text == QLatin1String("-1") || !text.compare(QLatin1String("true"), Qt::CaseInsensitive);
-        const bool isOff = text == QLatin1String("0") || !text.compare(QLatin1String("false"), Qt::CaseInsensitive);
-        if (own.property == property && (isOn || isOff))
-            return QLatin1String(isOn ? own.on : own.off);
-    }
-    return text.isNull() ? QStringLiteral("") : text;
+    constexpr int TextColor = 101;
+    bool isNumber = false;
+    const unsigned number = unsigned(value.toLongLong(&isNumber));
+    if (!isNumber)
+        return value;
+    const unsigned index = number & 0xFFFFFF;
+    if (attribute == TextColor && number >> 24)
+        return QLatin1String(kSchemeColors[qBound(1u, index, unsigned(std::size(kSchemeColors))) - 1]);
+    return drawing::Color::fromCOLORREF(index).toRgb().name();
+}
+
+/// "#aabbcc [2]" for a colour of the scheme.
+QString withSchemeColor(const EffectRef &effect, const QString &value)
+{
+    const auto known = std::find(std::begin(kSchemeColors), std::end(kSchemeColors), value);
+    const drawing::AbstractShape *shape = known == std::end(kSchemeColors) ? nullptr : effect.shape();
+    return shape ? QStringLiteral("%1 [%2]").arg(schemeColor(*known).toRgb(shape->colorScheme()).name()).arg(known - std::begin(kSchemeColors)) : value;
 }
 
 /// A new behaviour that does nothing yet.
@@ -120,23 +79,23 @@ MarkupElement emptyBehaviour(int type, unsigned shape)
         break;
     case 2:
         behaviour.set("clrSpc", "rgb");
-        setProperty(behaviour, 1005);
+        setNodeProperty(&behaviour, propAnimAttributeName, 1005);
         behaviour.add({ "p:to" }).add({ "a:schemeClr" }).set("val", "accent2");
         break;
     case 3: behaviour.add({ "p:by" }).set("x", 100000).set("y", 100000); break;
     case 4:
         behaviour.set("by", 0);
-        setProperty(behaviour, 6);
+        setNodeProperty(&behaviour, propAnimAttributeName, 6);
         break;
     case 5:
         behaviour.set("calcmode", "lin").set("valueType", "num");
-        setProperty(behaviour, 1);
+        setNodeProperty(&behaviour, propAnimAttributeName, 1);
         behaviour.add({ "p:tavLst" });
         break;
     case 6: behaviour.set("type", "call").set("cmd", "playFrom(0.0)"); break;
     case 7: behaviour.set("transition", "in").set("filter", "fade"); break;
     default:
-        setProperty(behaviour, 8);
+        setNodeProperty(&behaviour, propAnimAttributeName, 8);
         behaviour.add({ "p:to" }).add({ "p:strVal" }).set("val", "visible");
         break;
     }
@@ -168,22 +127,31 @@ HRESULT KVAnimationBehaviors::get_Count(int32_t *result)
     return m_effect.read(result, [](const SlideTiming &, const AnimationEffect &effect) { return effect.behaviours().size(); });
 }
 
-template <class Object, class Interface> static HRESULT makeBehavior(IKCoreObject *parent, const EffectRef &effect, int index, Interface **out)
+template <class Object, class Interface> static HRESULT makeBehavior(IKCoreObject *parent, const EffectRef &effect, int id, Interface **out)
 {
     if (!out)
         return E_INVALIDARG;
     auto *object = zbase::KComObject<Object>::create();
     object->init(parent, effect);
-    object->setIndex(index);
+    object->setBehaviour(id);
     *out = object;
     return S_OK;
 }
 
+static int idOf(const MarkupElement &behaviour)
+{
+    const MarkupElement *time = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
+    return time ? int(time->number("id")) : 0;
+}
+
 HRESULT KVAnimationBehaviors::Item(int32_t index, vynoldapi::AnimationBehavior **result)
 {
-    int32_t count = 0;
-    const HRESULT hr = get_Count(&count);
-    return FAILED(hr) ? hr : index < 1 || index > count ? E_INVALIDARG : makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, index - 1, result);
+    int32_t id = 0;
+    const HRESULT hr = m_effect.read(&id, [index](const SlideTiming &, const AnimationEffect &effect) {
+        const auto &all = effect.behaviours();
+        return index < 1 || index > int(all.size()) ? 0 : idOf(all[size_t(index) - 1]);
+    });
+    return FAILED(hr) ? hr : id ? makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, id, result) : E_INVALIDARG;
 }
 
 HRESULT KVAnimationBehaviors::makeItem(int index, IKCoreObject **out)
@@ -196,14 +164,15 @@ HRESULT KVAnimationBehaviors::makeItem(int index, IKCoreObject **out)
 
 HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::AnimationBehavior **result)
 {
-    if (!result || type < 1 || type > int(std::size(kTypes)))
-        return E_INVALIDARG;
-    int place = 0;
-    const HRESULT hr = m_effect.call(
+    int32_t count = 0;
+    HRESULT hr = get_Count(&count);
+    if (FAILED(hr) || !result || type < 1 || type > int(std::size(kTypes)) || index > count + 1)
+        return FAILED(hr) ? hr : E_INVALIDARG;
+    const int place = index < 1 ? count : index - 1;
+    hr = m_effect.call(
         this, "KVAnimationBehaviors", "Add",
         [&](SlideTiming &, AnimationEffect &effect) {
             auto &all = effect.behaviours();
-            place = index < 1 || index > int(all.size()) ? int(all.size()) : index - 1;
             const EffectTarget target = std::as_const(effect).target();
             all.insert(all.begin() + place, emptyBehaviour(type, target.shape));
             // It may be the first now, which tells the target of all.
@@ -215,79 +184,147 @@ HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::Animat
             return S_OK;
         },
         type, index);
-    return FAILED(hr) ? hr : makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, place, result);
+    return FAILED(hr) ? hr : Item(place + 1, result);
 }
 
-// ---- One of them: E_FAIL for a kind that it isn't ----
+// ---- One of them. It answers for every kind; what it isn't reads as nothing and can't be changed. ----
 
-#define GETTER(Name, type)                                                                                             \
+#define GETTER(Name)                                                                                                   \
     HRESULT KVAnimationBehavior::get_##Name(vynoldapi::Name **result)                                                  \
     {                                                                                                                  \
-        bool isOne = false;                                                                                            \
-        const HRESULT hr = getOf(&isOne, [](const MarkupElement &own) { return own.name == kTypes[type - 1]; });       \
-        return FAILED(hr) ? hr : isOne ? makeBehavior<KV##Name>(this, m_effect, m_index, result) : E_FAIL;             \
+        return makeBehavior<KV##Name>(this, m_effect, m_behaviour, result);                                            \
     }
-GETTER(MotionEffect, 1)
-GETTER(ColorEffect, 2)
-GETTER(ScaleEffect, 3)
-GETTER(RotationEffect, 4)
-GETTER(PropertyEffect, 5)
-GETTER(FilterEffect, 7)
-GETTER(SetEffect, 8)
+GETTER(MotionEffect)
+GETTER(ColorEffect)
+GETTER(ScaleEffect)
+GETTER(RotationEffect)
+GETTER(PropertyEffect)
+GETTER(FilterEffect)
+GETTER(SetEffect)
 #undef GETTER
 
-/// A number that stands in an attribute of the behaviour, or of an element in it.
-#define NUMBER(Class, Name, element, attribute, unit, missing)                                                         \
+static int typeOf(const MarkupElement &behaviour)
+{
+    const auto type = std::find(std::begin(kTypes), std::end(kTypes), behaviour.name);
+    return type == std::end(kTypes) ? 0 : int(type - std::begin(kTypes)) + 1;
+}
+
+HRESULT KVAnimationBehavior::get_Type(int32_t *result)
+{
+    return getOf(result, typeOf);
+}
+
+HRESULT KVAnimationBehavior::put_Type(int32_t value)
+{
+    return value < 1 || value > int(std::size(kTypes)) ? E_INVALIDARG : setOf("put_Type", value, [value](MarkupElement &own) {
+        if (typeOf(own) == value)
+            return;
+        // Times and target stay.
+        MarkupElement other = emptyBehaviour(value, 0);
+        MarkupElement &common = *other.child("p:cBhvr");
+        for (const char *part : { "p:cTn", "p:tgtEl" }) {
+            if (const MarkupElement *kept = own.find(part))
+                *common.child(part) = *kept;
+        }
+        own = std::move(other);
+    });
+}
+
+HRESULT KVAnimationBehavior::get_Additive(int32_t *result)
+{
+    return getOf(result, [](const MarkupElement &own) {
+        const QVariant how = nodeProperty(own, propAnimAdditive);
+        return how.isValid() ? how.toInt() + 1 : 0;
+    });
+}
+
+HRESULT KVAnimationBehavior::put_Additive(int32_t value)
+{
+    return setNode("put_Additive", propAnimAdditive, value ? QVariant(value - 1) : QVariant());
+}
+
+HRESULT KVAnimationBehavior::get_Accumulate(int32_t *result)
+{
+    return getOf(result, [](const MarkupElement &own) {
+        const MarkupElement *common = own.child("p:cBhvr");
+        return common && common->has("accumulate") ? common->is("accumulate", "always") ? 2 : 1 : 0;
+    });
+}
+
+HRESULT KVAnimationBehavior::put_Accumulate(int32_t value)
+{
+    return value < 0 || value > 2 ? E_INVALIDARG : setOf("put_Accumulate", value, [value](MarkupElement &own) {
+        if (MarkupElement *common = own.child("p:cBhvr"))
+            common->set("accumulate", value == 0 ? QString() : QLatin1String(value == 1 ? "none" : "always"));
+    });
+}
+
+HRESULT KVAnimationBehavior::get_Timing(vynoldapi::Timing **result)
+{
+    EffectRef own = m_effect;
+    own.behaviour = m_behaviour;
+    return createTiming(this, own, result);
+}
+
+HRESULT KVAnimationBehavior::Delete()
+{
+    return m_effect.call(this, "KVAnimationBehaviors", "DeleteItem", [this](SlideTiming &, AnimationEffect &effect) {
+        const MarkupElement *own = effect.findBehaviour(m_behaviour);
+        if (!own)
+            return E_FAIL;
+        auto &all = effect.behaviours();
+        all.erase(all.begin() + (own - all.data()));
+        return S_OK;
+    });
+}
+
+/// A number of the behaviour, in the unit of scripts.
+#define NUMBER(Class, Name, unit, missing)                                                                             \
     HRESULT Class::get_##Name(float *result)                                                                           \
     {                                                                                                                  \
         return getOf(result, [](const MarkupElement &own) {                                                            \
-            const MarkupElement *place = *element ? own.child(element) : &own;                                         \
-            return place && place->has(attribute) ? place->number(attribute) / unit : missing;                         \
+            const QVariant value = nodeProperty(own, propAnim##Name);                                                  \
+            return value.isValid() ? value.toInt() / unit : missing;                                                   \
         });                                                                                                            \
     }                                                                                                                  \
     HRESULT Class::put_##Name(float value)                                                                             \
     {                                                                                                                  \
-        if (!std::isfinite(value))                                                                                     \
-            return E_INVALIDARG;                                                                                       \
-        return setOf("put_" #Name, value, [value](MarkupElement &own) { setNumber(own, element, attribute, double(value) * unit); }); \
+        constexpr double Largest = 1e9;                                                                                \
+        return !std::isfinite(value) ? E_INVALIDARG                                                                    \
+                                     : setNode("put_" #Name, propAnim##Name, qRound(qBound(-Largest, double(value) * unit, Largest))); \
     }
 
-/// A pair has both numbers, and its place among the others.
-static void setNumber(MarkupElement &behaviour, const char *element, const char *attribute, double value)
-{
-    constexpr int64_t Whole = 100000;
-    MarkupElement *place = *element ? behaviour.child(element) : &behaviour;
-    if (!place) {
-        static constexpr const char *order[] = { "p:by", "p:from", "p:to" };
-        const auto rank = [](const QByteArray &name) {
-            return std::find_if(std::begin(order), std::end(order), [&](const char *own) { return name == own; }) - std::begin(order);
-        };
-        const auto next = std::find_if(behaviour.children.begin(), behaviour.children.end(),
-            [&](const MarkupElement &other) { return other.name != "p:cBhvr" && rank(other.name) > rank(element); });
-        place = &*behaviour.children.insert(next, MarkupElement { element });
-        const bool isScale = behaviour.name == "p:animScale";
-        place->set("x", isScale ? Whole : 0).set("y", isScale ? Whole : 0);
-    }
-    place->set(attribute, int64_t(qRound64(qBound(-1e9, value, 1e9))));
-}
-
-constexpr double Part = 100000, Percent = 1000, Degree = 60000;
-NUMBER(KVMotionEffect, ByX, "p:by", "x", Part, 0)
-NUMBER(KVMotionEffect, ByY, "p:by", "y", Part, 0)
-NUMBER(KVMotionEffect, FromX, "p:from", "x", Part, 0)
-NUMBER(KVMotionEffect, FromY, "p:from", "y", Part, 0)
-NUMBER(KVMotionEffect, ToX, "p:to", "x", Part, 0)
-NUMBER(KVMotionEffect, ToY, "p:to", "y", Part, 0)
-NUMBER(KVScaleEffect, ByX, "p:by", "x", Percent, 100)
-NUMBER(KVScaleEffect, ByY, "p:by", "y", Percent, 100)
-NUMBER(KVScaleEffect, FromX, "p:from", "x", Percent, 100)
-NUMBER(KVScaleEffect, FromY, "p:from", "y", Percent, 100)
-NUMBER(KVScaleEffect, ToX, "p:to", "x", Percent, 100)
-NUMBER(KVScaleEffect, ToY, "p:to", "y", Percent, 100)
-NUMBER(KVRotationEffect, By, "", "by", Degree, 0)
-NUMBER(KVRotationEffect, From, "", "from", Degree, 0)
-NUMBER(KVRotationEffect, To, "", "to", Degree, 0)
+constexpr double Part = 100000, Percent = 1000, Degree = 1000;
+NUMBER(KVMotionEffect, ByX, Part, 0)
+NUMBER(KVMotionEffect, ByY, Part, 0)
+NUMBER(KVMotionEffect, FromX, Part, 0)
+NUMBER(KVMotionEffect, FromY, Part, 0)
+NUMBER(KVMotionEffect, ToX, Part, 0)
+NUMBER(KVMotionEffect, ToY, Part, 0)
+NUMBER(KVScaleEffect, ByX, Percent, 100)
+NUMBER(KVScaleEffect, ByY, Percent, 100)
+NUMBER(KVScaleEffect, FromX, Percent, 100)
+NUMBER(KVScaleEffect, FromY, Percent, 100)
+NUMBER(KVScaleEffect, ToX, Percent, 100)
+NUMBER(KVScaleEffect, ToY, Percent, 100)
 #undef NUMBER
+
+/// A turn has one number of each.
+#define ANGLE(Name)                                                                                                    \
+    HRESULT KVRotationEffect::get_##Name(float *result)                                                                \
+    {                                                                                                                  \
+        return getOf(result, [](const MarkupElement &own) { return nodeProperty(own, propAnim##Name##X).toInt() / Degree; }); \
+    }                                                                                                                  \
+    HRESULT KVRotationEffect::put_##Name(float value)                                                                  \
+    {                                                                                                                  \
+        constexpr double Largest = 1e7;                                                                                \
+        return !std::isfinite(value) ? E_INVALIDARG                                                                    \
+                                     : setNode("put_" #Name, propAnim##Name##X, qRound(qBound(-Largest, double(value) * Degree, Largest))); \
+    }
+ANGLE(By)
+ANGLE(From)
+ANGLE(To)
+#undef ANGLE
 
 HRESULT KVMotionEffect::get_Path(BSTR *result)
 {
@@ -305,14 +342,14 @@ HRESULT KVMotionEffect::put_Path(BSTR value)
 /// One of the colours that a behaviour goes through.
 class BehaviorColor final : public FormatTarget, private FormatItem {
 public:
-    BehaviorColor(const EffectRef &effect, int behavior, const char *end)
+    BehaviorColor(const EffectRef &effect, int behaviour, const char *end)
         : m_effect(effect)
-        , m_behavior(size_t(behavior))
+        , m_behaviour(behaviour)
         , m_end(end)
     {
     }
     HRESULT read(FormatReach, const Visit &visit) override { return m_effect.page.get() ? visit(*this) : E_FAIL; }
-    IKDocument *document() override { return m_effect.page.document(); }
+    AbstractModel *owner() override { return m_effect.page.model(); }
 
 private:
     drawing::Fill fill() override
@@ -320,8 +357,7 @@ private:
         drawing::Color color;
         bool isThere = false;
         m_effect.read(&isThere, [&](const SlideTiming &, const AnimationEffect &effect) {
-            const auto &all = effect.behaviours();
-            const MarkupElement *place = m_behavior < all.size() ? all[m_behavior].child(m_end) : nullptr;
+            const MarkupElement *behaviour = effect.findBehaviour(m_behaviour), *place = behaviour ? behaviour->child(m_end) : nullptr;
             if (place && !place->children.empty() && place->children.front().name.startsWith("a:"))
                 color = colorOf(place->children.front());
             return place != nullptr;
@@ -331,10 +367,10 @@ private:
     HRESULT setFill(const drawing::Fill &fill) override
     {
         return m_effect.change([&](SlideTiming &, AnimationEffect &effect) {
-            auto &all = effect.behaviours();
-            if (m_behavior >= all.size())
+            MarkupElement *behaviour = effect.findBehaviour(m_behaviour);
+            if (!behaviour || behaviour->name != "p:animClr")
                 return E_FAIL;
-            MarkupElement &own = all[m_behavior];
+            MarkupElement &own = *behaviour;
             own.removeChildren(m_end);
             // Files want them in this order, behind what all behaviours have.
             static constexpr const char *order[] = { "p:cBhvr", "p:by", "p:from", "p:to" };
@@ -352,14 +388,14 @@ private:
     drawing::AbstractShape *host() override { return m_effect.shape(); }
 
     const EffectRef m_effect;
-    const size_t m_behavior;
+    const int m_behaviour;
     const char *const m_end;
 };
 
 HRESULT KVColorEffect::colorAt(const char *end, vynoldapi::ColorFormat **result)
 {
     return !result ? E_INVALIDARG
-                   : createColorFormat(this, std::make_shared<BehaviorColor>(m_effect, m_index, end), drawing::ColorOfFill, nullptr, result);
+                   : createColorFormat(this, std::make_shared<BehaviorColor>(m_effect, m_behaviour, end), drawing::ColorOfFill, nullptr, result);
 }
 
 /// A change of colour is no colour: it tells how much hue, saturation and lightness go up.
@@ -378,127 +414,76 @@ HRESULT KVColorEffect::get_To(vynoldapi::ColorFormat **result)
     return colorAt("p:to", result);
 }
 
-HRESULT KVFilterEffect::get_Type(int32_t *result)
-{
-    return getOf(result, [](const MarkupElement &own) { return filterOf(own) ? filterOf(own)->type : 0; });
-}
+/// A number as files of an older kind have it, too.
+#define NODE(Class, Name, id)                                                                                          \
+    HRESULT Class::get_##Name(int32_t *result)                                                                         \
+    {                                                                                                                  \
+        return getOf(result, [](const MarkupElement &own) { return nodeProperty(own, id).toInt(); });                  \
+    }                                                                                                                  \
+    HRESULT Class::put_##Name(int32_t value)                                                                           \
+    {                                                                                                                  \
+        return setNode("put_" #Name, id, value);                                                                       \
+    }
+NODE(KVFilterEffect, Type, propAnimFilterEffectType)
+NODE(KVFilterEffect, Subtype, propAnimFilterEffectSubType)
+NODE(KVSetEffect, Property, propAnimAttributeName)
+NODE(KVPropertyEffect, Property, propAnimAttributeName)
+#undef NODE
 
-HRESULT KVFilterEffect::put_Type(int32_t value)
-{
-    const auto first = std::find_if(std::begin(kFilters), std::end(kFilters), [value](const Filter &filter) { return filter.type == value; });
-    return first == std::end(kFilters) ? E_INVALIDARG
-                                       : setOf("put_Type", value, [first](MarkupElement &own) { own.set("filter", first->text); });
-}
-
-HRESULT KVFilterEffect::get_Subtype(int32_t *result)
-{
-    return getOf(result, [](const MarkupElement &own) { return filterOf(own) ? filterOf(own)->subtype : 0; });
-}
-
-HRESULT KVFilterEffect::put_Subtype(int32_t value)
-{
-    int32_t type = 0;
-    const HRESULT hr = get_Type(&type);
-    const auto wanted = std::find_if(
-        std::begin(kFilters), std::end(kFilters), [=](const Filter &filter) { return filter.type == type && filter.subtype == value; });
-    if (FAILED(hr) || wanted == std::end(kFilters))
-        return FAILED(hr) ? hr : E_INVALIDARG;
-    return setOf("put_Subtype", value, [wanted](MarkupElement &own) { own.set("filter", wanted->text); });
-}
-
-HRESULT KVSetEffect::get_Property(int32_t *result)
-{
-    return getOf(result, propertyOf);
-}
-
-HRESULT KVSetEffect::put_Property(int32_t value)
-{
-    return setOf("put_Property", value, [value](MarkupElement &own) { setProperty(own, value); });
-}
-
-HRESULT KVSetEffect::get_To(VARIANT *result)
-{
-    QString text;
-    const HRESULT hr = getOf(&text, [](const MarkupElement &own) {
-        const MarkupElement *value = own.find("p:strVal");
-        return value ? value->value("val") : QString();
-    });
-    return FAILED(hr) ? hr : giveText(result, text);
-}
-
-HRESULT KVSetEffect::put_To(VARIANT value)
-{
-    const QString text = textOf(value);
-    return setOf("put_To", text, [&](MarkupElement &own) {
-        own.removeChildren("p:to");
-        own.add({ "p:to" }).add({ "p:strVal" }).set("val", valueFor(own, text));
-    });
-}
+#define END(Class, Name, id)                                                                                            \
+    HRESULT Class::get_##Name(VARIANT *result)                                                                         \
+    {                                                                                                                  \
+        QString text;                                                                                                  \
+        const HRESULT hr = getOf(&text, [](const MarkupElement &own) { return nodeProperty(own, id).toString(); });    \
+        return FAILED(hr) ? hr : giveText(result, text);                                                               \
+    }                                                                                                                  \
+    HRESULT Class::put_##Name(VARIANT value)                                                                           \
+    {                                                                                                                  \
+        return setNode("put_" #Name, id, textOf(value));                                                               \
+    }
+END(KVSetEffect, To, propAnimTo)
+END(KVPropertyEffect, From, propAnimFrom)
+END(KVPropertyEffect, To, propAnimTo)
+#undef END
 
 // ---- Properties and their points ----
-
-HRESULT KVPropertyEffect::get_Property(int32_t *result)
-{
-    return getOf(result, propertyOf);
-}
-
-HRESULT KVPropertyEffect::put_Property(int32_t value)
-{
-    return setOf("put_Property", value, [value](MarkupElement &own) { setProperty(own, value); });
-}
 
 HRESULT KVPropertyEffect::get_Points(vynoldapi::AnimationPoints **result)
 {
     if (!result)
         return E_INVALIDARG;
     auto *points = zbase::KComObject<KVAnimationPoints>::create();
-    points->init(this, m_effect, m_index);
+    points->init(this, m_effect, m_behaviour);
     *result = points;
     return S_OK;
 }
 
-#define END(Name, attribute)                                                                                           \
-    HRESULT KVPropertyEffect::get_##Name(VARIANT *result)                                                              \
-    {                                                                                                                  \
-        QString text;                                                                                                  \
-        const HRESULT hr = getOf(&text, [](const MarkupElement &own) { return own.value(attribute); });                \
-        return FAILED(hr) ? hr : giveText(result, text);                                                               \
-    }                                                                                                                  \
-    HRESULT KVPropertyEffect::put_##Name(VARIANT value)                                                                \
-    {                                                                                                                  \
-        const QString text = textOf(value);                                                                            \
-        return setOf("put_" #Name, text, [&](MarkupElement &own) { own.set(attribute, text.isEmpty() ? QString() : valueFor(own, text)); });                       \
-    }
-END(From, "from")
-END(To, "to")
-#undef END
-
-void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int behavior)
+void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int behaviour)
 {
     m_effect = effect;
-    m_behavior = behavior;
+    m_behaviour = behaviour;
     _Create(parent->GetApplication(), parent);
 }
 
-static const MarkupElement *pointsOf(const AnimationEffect &effect, int behavior)
+static const MarkupElement *pointsOf(const AnimationEffect &effect, int behaviour)
 {
-    const auto &all = effect.behaviours();
-    return size_t(behavior) < all.size() ? all[size_t(behavior)].child("p:tavLst") : nullptr;
+    const MarkupElement *own = effect.findBehaviour(behaviour);
+    return own ? own->child("p:tavLst") : nullptr;
 }
 
 HRESULT KVAnimationPoints::get_Count(int32_t *result)
 {
     return m_effect.read(result, [this](const SlideTiming &, const AnimationEffect &effect) {
-        const MarkupElement *points = pointsOf(effect, m_behavior);
+        const MarkupElement *points = pointsOf(effect, m_behaviour);
         return points ? points->children.size() : 0;
     });
 }
 
-static HRESULT makePoint(IKCoreObject *parent, const EffectRef &effect, int behavior, int index, vynoldapi::AnimationPoint **out)
+static HRESULT makePoint(IKCoreObject *parent, const EffectRef &effect, int behaviour, int index, vynoldapi::AnimationPoint **out)
 {
     auto *point = zbase::KComObject<KVAnimationPoint>::create();
     point->init(parent, effect);
-    point->setIndex(behavior);
+    point->setBehaviour(behaviour);
     point->setPoint(index);
     *out = point;
     return S_OK;
@@ -508,7 +493,7 @@ HRESULT KVAnimationPoints::Item(int32_t index, vynoldapi::AnimationPoint **resul
 {
     int32_t count = 0;
     const HRESULT hr = get_Count(&count);
-    return FAILED(hr) ? hr : !result || index < 1 || index > count ? E_INVALIDARG : makePoint(GetParent(), m_effect, m_behavior, index - 1, result);
+    return FAILED(hr) ? hr : !result || index < 1 || index > count ? E_INVALIDARG : makePoint(GetParent(), m_effect, m_behaviour, index - 1, result);
 }
 
 HRESULT KVAnimationPoints::makeItem(int index, IKCoreObject **out)
@@ -527,22 +512,24 @@ HRESULT KVAnimationPoints::Add(int32_t index, vynoldapi::AnimationPoint **result
     const HRESULT hr = m_effect.call(
         this, "KVAnimationPoints", "Add",
         [&](SlideTiming &, AnimationEffect &effect) {
-            auto &all = effect.behaviours();
-            if (size_t(m_behavior) >= all.size())
+            MarkupElement *own = effect.findBehaviour(m_behaviour);
+            if (!own || own->name != "p:anim")
                 return E_FAIL;
-            MarkupElement &own = all[size_t(m_behavior)];
-            MarkupElement *points = own.child("p:tavLst");
+            MarkupElement *points = own->child("p:tavLst");
             if (!points)
-                points = &own.add({ "p:tavLst" });
+                points = &own->add({ "p:tavLst" });
+            // The points count now, not the ends.
+            own->unset("from");
+            own->unset("to");
             const int count = int(points->children.size());
-            place = index < 1 || index > count ? count : index - 1;
+            place = index < 0 || index > count ? count : index; // unlike in Item
             MarkupElement point { "p:tav" };
             point.set("tm", 0).add({ "p:val" }).add({ "p:strVal" }).set("val", "");
             points->children.insert(points->children.begin() + place, std::move(point));
             return S_OK;
         },
         index);
-    return FAILED(hr) ? hr : makePoint(GetParent(), m_effect, m_behavior, place, result);
+    return FAILED(hr) ? hr : makePoint(GetParent(), m_effect, m_behaviour, place, result);
 }
 
 HRESULT KVAnimationPoints::get_Smooth(ZavTriState *)
@@ -593,10 +580,10 @@ HRESULT KVAnimationPoint::get_Value(VARIANT *result)
 {
     QString text;
     const HRESULT hr = getPoint(&text, [](const MarkupElement &point) {
-        const MarkupElement *value = point.find("p:strVal");
-        return value ? value->value("val") : QString();
+        const MarkupElement *value = point.child("p:val");
+        return value ? heldValue(*value) : QString();
     });
-    return FAILED(hr) ? hr : giveText(result, text);
+    return FAILED(hr) ? hr : giveText(result, withSchemeColor(m_effect, text));
 }
 
 HRESULT KVAnimationPoint::put_Value(VARIANT value)
@@ -608,7 +595,8 @@ HRESULT KVAnimationPoint::put_Value(VARIANT value)
             return;
         MarkupElement &point = points->children[size_t(m_point)];
         point.removeChildren("p:val");
-        point.add({ "p:val" }).add({ "p:strVal" }).set("val", valueFor(own, text));
+        const int attribute = attributeOf(own);
+        holdValue(&point.add({ "p:val" }), attribute, isColorAttribute(attribute) ? colorText(attribute, text) : text);
     });
 }
 

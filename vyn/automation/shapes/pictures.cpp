@@ -6,6 +6,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/vector_file.h"
 #include "core/paint/variant_image.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -82,7 +83,8 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
     constexpr double TwipsPerPixel = 15, MostPixels = 16384;
     ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
     const QByteArray format = QFileInfo(path).suffix().toLower().toLatin1();
-    if (!QImageWriter::supportedImageFormats().contains(format) || !(factor > 0))
+    const bool isVector = zpt::isVectorFormat(format);
+    if (!(isVector || QImageWriter::supportedImageFormats().contains(format)) || !(factor > 0))
         return E_INVALIDARG;
     if (!drawing)
         return E_FAIL;
@@ -96,24 +98,32 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
             frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
         }
     }
-    const double scale = factor / TwipsPerPixel;
+    const double scale = factor / TwipsPerPixel * (isVector ? zpt::kVectorDotsPerInch / 96.0 : 1);
     const QSize size = (bounds.size() * scale).toSize().expandedTo({ 1, 1 });
     if (size.width() > MostPixels || size.height() > MostPixels)
         return E_INVALIDARG;
+    const auto paint = [&](QPaintDevice *device) {
+        zpt::PainterExt painter(device);
+        painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+        painter->scale(scale, scale);
+        painter->translate(-bounds.topLeft());
+        for (ShapeVisual *visual : qAsConst(visuals)) {
+            const KDrawingEnvParam environment;
+            painter->save();
+            painter->setTransform(visual->calcTransFromCurrent2Layer(), true);
+            visual->renderSelf(&painter, &environment);
+            painter->restore();
+        }
+        painter.end();
+    };
+    if (isVector) {
+        const QByteArray content = zpt::vectorFile(format, size, paint);
+        QFile file(path);
+        return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush() ? S_OK : E_FAIL;
+    }
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
-    zpt::PainterExt painter(&image);
-    painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-    painter->scale(scale, scale);
-    painter->translate(-bounds.topLeft());
-    for (ShapeVisual *visual : qAsConst(visuals)) {
-        const KDrawingEnvParam environment;
-        painter->save();
-        painter->setTransform(visual->calcTransFromCurrent2Layer(), true);
-        visual->renderSelf(&painter, &environment);
-        painter->restore();
-    }
-    painter.end();
+    paint(&image);
     const QRectF frame = QTransform::fromScale(scale, scale).mapRect(frames.translated(-bounds.topLeft()));
     image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
     // Only some formats have clear parts.

@@ -71,13 +71,19 @@ static void keepFirstFormats(const TextPiece &piece)
     stream->SetTextProp(mark, run.get(), TxReplace, 0, 0, nullptr);
 }
 
+/// The range of the piece holds what came in, so that callers can go on with it.
+static void cover(const TextPiece &piece, const TxBeanGCPRange &added)
+{
+    piece.range()->SetPos(added.start, 0);
+    piece.range()->SetPos(added.end(), 1);
+}
+
 HRESULT replaceText(const TextTarget &text, const QString &by)
 {
     return editEach(text, nullptr, [&](const TextPiece &piece, TxBeanGCPRange *added) {
         keepFirstFormats(piece);
         const HRESULT hr = put(piece, piece.visible(), by, added);
-        piece.range()->SetPos(added->start, 0);
-        piece.range()->SetPos(added->end(), 1);
+        cover(piece, *added);
         return hr;
     });
 }
@@ -129,7 +135,10 @@ static HRESULT putField(const TextPiece &piece, KPlaceholderFilter *field, TxBea
 {
     const TextPiece place = piece.part(piece.visible());
     *added = { place.start(), 1 };
-    return place.range()->InsertPlaceholder(field);
+    const HRESULT hr = place.range()->InsertPlaceholder(field);
+    if (SUCCEEDED(hr))
+        cover(piece, *added);
+    return hr;
 }
 
 HRESULT insertDateTime(const TextTarget &text, int format, bool asField, TxBeanGCPRange *where)
@@ -150,7 +159,11 @@ HRESULT insertDateTime(const TextTarget &text, int format, bool asField, TxBeanG
         field->SetChpx(font.get());
         hr = field->getText(date.put());
         field->SetChpx(nullptr);
-        return FAILED(hr) ? hr : put(piece, piece.visible(), date.toQString(), range);
+        if (SUCCEEDED(hr))
+            hr = put(piece, piece.visible(), date.toQString(), range);
+        if (SUCCEEDED(hr))
+            cover(piece, *range);
+        return hr;
     });
 }
 
@@ -206,8 +219,7 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
             const WCHAR letter = changed[i].unicode();
             hr = piece.stream()->InsertTextEx(start + i, 1, &letter, 1, format.get(), 0);
         }
-        piece.range()->SetPos(start, 0);
-        piece.range()->SetPos(start + old.size(), 1);
+        cover(piece, { start, old.size() });
         return hr;
     });
 }
@@ -217,6 +229,7 @@ template <class Edit> static HRESULT editEnds(const TextTarget &text, Edit &&edi
 {
     return editEach(text, nullptr, [&](const TextPiece &piece, TxBeanGCPRange *) {
         const QString all = piece.text();
+        const int start = piece.start(), before = piece.stream()->GetLength();
         HRESULT hr = S_OK;
         // From the last one on, so that the others stay where they are.
         for (int end = all.size(); end >= 0 && SUCCEEDED(hr);) {
@@ -228,6 +241,7 @@ template <class Edit> static HRESULT editEnds(const TextTarget &text, Edit &&edi
                 hr = edit(piece, piece.start() + last, all[last - 1]);
             end = mark;
         }
+        cover(piece, { start, all.size() + piece.stream()->GetLength() - before });
         return hr;
     });
 }

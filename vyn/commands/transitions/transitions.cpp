@@ -101,9 +101,7 @@ HRESULT transitions::change(const std::function<void(SlideTransition &)> &change
 {
     KTransToolGuard step(selection::transactionTool(), changeStep);
     for (const auto &slide : targets()) {
-        SlideTransition transition = slideTransition(slide.get());
-        change(transition);
-        const HRESULT hr = setSlideTransition(slide.get(), transition);
+        const HRESULT hr = changeTransition(slide.get(), change);
         if (FAILED(hr))
             return hr;
     }

@@ -1,16 +1,13 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 
 #include "core/base/com_object.h"
-#include "core/base/compound_file.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
-#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
-#include "vyn/io/clipboard/render_pictures.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -20,7 +17,6 @@
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
-#include <QBuffer>
 #include <QtEndian>
 
 #include <set>
@@ -31,7 +27,6 @@ using zbase::tv_stdptr;
 namespace vynMimeData {
 
 static const char SourceName[] = "Presentation";
-static const CLSID PresentationClass = guidFromText("CF4F55F4-8F87-4D47-80BB-5808164BB3F8");
 
 static QString typeOf(const char *format) { return clipboardMimeType(QLatin1String(format)); }
 
@@ -72,40 +67,10 @@ ContentKind contentKindOf(const QMimeData *data)
     return NothingKnown;
 }
 
-// ---- Slides as an object in documents of other programs
-
-static QByteArray embeddedFile(const QByteArray &package)
-{
-    StorageEntry root;
-    root.isStorage = true;
-    root.classId = PresentationClass;
-    const auto file = std::make_shared<StorageEntry>();
-    file->name = QStringLiteral("Package");
-    file->data = shareBlock(gblFromBytes(package));
-    root.insert(file);
-    return writeCompoundFile(root);
-}
-
-static QByteArray objectDescriptor()
-{
-    constexpr quint32 NameOffset = 52, Content = 1, Status = 0x20;
-    const QString name = toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
-    const auto end = NameOffset + quint32(name.size()) * 2;
-    QByteArray bytes;
-    append(bytes, end + 2);
-    bytes.append(reinterpret_cast<const char *>(&PresentationClass), sizeof PresentationClass);
-    for (const quint32 value : { Content, 0u, 0u, 0u, 0u, Status, NameOffset, end })
-        append(bytes, value);
-    for (const QChar character : name + QChar(0))
-        append(bytes, character.unicode());
-    return bytes;
-}
-
 // ---- The data
 
 VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source)
-    : m_kind(kind)
-    , m_package(package)
+    : m_copied(kind, package)
 {
     setData(typeOf(format), package);
     setData(typeOf(Descriptor), describe(kind));
@@ -115,29 +80,21 @@ VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray 
 QStringList VynMimeData::formats() const
 {
     QStringList all = QMimeData::formats();
-    if (hasPicture())
-        all << QStringLiteral("image/png") << QStringLiteral("application/x-qt-image");
-    if (m_kind == SlidesCopied)
-        all << typeOf(EmbeddedFile) << typeOf(ObjectDescriptor);
+    for (const ClipboardFormat &format : clipboardFormats()) {
+        if (format.kinds & m_copied.kind && !all.contains(mimeTypeOf(format)))
+            all.append(mimeTypeOf(format));
+    }
     return all;
 }
 
-QVariant VynMimeData::retrieveData(const QString &format, QVariant::Type type) const
+QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) const
 {
-    if (m_kind == SlidesCopied && format == typeOf(EmbeddedFile))
-        return embeddedFile(m_package);
-    if (m_kind == SlidesCopied && format == typeOf(ObjectDescriptor))
-        return objectDescriptor();
-    const bool isPng = format == QLatin1String("image/png");
-    if (!hasPicture() || !(isPng || format == QLatin1String("application/x-qt-image")))
-        return QMimeData::retrieveData(format, type);
-    if (m_picture.isNull())
-        m_picture = renderCopied(m_package, hasShapes());
-    if (!isPng)
-        return m_picture;
-    QBuffer png;
-    m_picture.save(&png, "PNG");
-    return png.data();
+    for (const ClipboardFormat &format : clipboardFormats()) {
+        if (!(format.kinds & m_copied.kind) || type != mimeTypeOf(format))
+            continue;
+        return format.make ? QVariant(format.make(m_copied)) : QVariant(m_copied.picture());
+    }
+    return QMimeData::retrieveData(type, wanted);
 }
 
 QByteArray ownData(const QMimeData *data, const char *format)

@@ -1,7 +1,7 @@
 #pragma once
+#include "vyn/io/clipboard/clipboard_formats.h"
 #include "vyn/io/filters/presentation_module.h"
 
-#include <QImage>
 #include <QMimeData>
 
 #include <memory>
@@ -22,16 +22,6 @@ constexpr char Descriptor[] = "Talvane Data Descriptor"; ///< what there is: see
 constexpr char EmbeddedFile[] = "Embed Source"; ///< slides as an object for documents of other programs
 constexpr char ObjectDescriptor[] = "Object Descriptor"; ///< what that object is called
 
-enum ContentKind : int {
-    NothingKnown = 0,
-    SlidesCopied = 2,
-    ShapesCopied = 4,
-    TextCopied = 8,
-    CellsCopied = 0x10,
-    LayoutsCopied = 0x1001,
-    MastersCopied = 0x1002
-};
-
 /// What the program puts on the clipboard: copied things as bytes, as they were then. Pictures and objects for other
 /// programs are made when one asks.
 class VynMimeData : public QMimeData {
@@ -39,7 +29,7 @@ public:
     /// format: of our own, for the package. source: tells the presentation that it came from (KPresentation::identity).
     VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source = {});
 
-    ContentKind contentKind() const { return m_kind; }
+    ContentKind contentKind() const { return m_copied.kind; }
     QStringList formats() const override;
     bool hasFormat(const QString &format) const override { return formats().contains(format); }
 
@@ -47,12 +37,7 @@ protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;
 
 private:
-    bool hasShapes() const { return m_kind == ShapesCopied || m_kind == CellsCopied; }
-    bool hasPicture() const { return m_kind == SlidesCopied || hasShapes(); }
-
-    const ContentKind m_kind;
-    const QByteArray m_package;
-    mutable QImage m_picture;
+    const CopiedContent m_copied;
 };
 
 /// NothingKnown for data of other programs.

@@ -1,6 +1,7 @@
 // What goes to other programs, what comes from them, and what panes make of it.
 #include "core/base/ptr.h"
 #include "core/layer/input.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/drawing/theme.h"
@@ -171,6 +172,49 @@ TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
     EXPECT_TRUE(data->html().contains("bold"));
     EXPECT_EQ(PasteFormat::Shapes, choosePasteFormat(data.get(), SlideView).format);
     EXPECT_FALSE(hasCells(data.get(), PasteMode::Usual));
+}
+
+TEST_F(ClipboardTest, picturesOfACopyAreMadeInEachFormat)
+{
+    const auto drawn = box();
+    insertPlainText(textOf(drawn.get()), 0, "words");
+    const auto shapes = vynMimeData::copyOfShapes({ shapeBehind(drawn.get()) }), page = vynMimeData::copyOfPages({ slide() });
+    for (const QMimeData *data : { shapes.get(), page.get() }) {
+        for (const char *type : { "image/png", "image/jpeg", "image/svg+xml", "image/x-emf", "image/x-wmf" }) {
+            ASSERT_TRUE(data->hasFormat(type)) << type;
+            const zpt::VariantImage picture = zpt::VariantImage::fromRawData(data->data(type));
+            EXPECT_EQ(zpt::VariantImage::State::Good, picture.state()) << type;
+            EXPECT_GT(picture.toImage().width(), 10) << type;
+        }
+    }
+}
+
+TEST(PasteFormats, pagesOfTheSuiteKeepTheirFormats)
+{
+    const auto packed = [](const QString &text) {
+        QByteArray bytes;
+        const auto size = quint32(text.size());
+        bytes.append(reinterpret_cast<const char *>(&size), 4).append(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+        return bytes.append((4 - bytes.size() % 4) % 4, 0);
+    };
+    const QByteArray head("\0\0\0\0\1\0\0\0", 8);
+    const struct {
+        QByteArray custom;
+        PasteFormat expected;
+    } cases[] = {
+        { head + packed("text/tvdocclipboardinfo") + packed("{}"), PasteFormat::Html },
+        { head + packed("text/other") + packed("{}"), PasteFormat::Text },
+        { head + packed("text/tvdocclipboardinfo") + packed(""), PasteFormat::Text },
+        { head, PasteFormat::Text },
+        { "x", PasteFormat::Text },
+    };
+    for (const auto &c : cases) {
+        QMimeData data;
+        data.setText("a");
+        data.setHtml("<b>a</b>");
+        data.setData("chromium/x-web-custom-data", c.custom);
+        EXPECT_EQ(c.expected, choosePasteFormat(&data, SlideView).format) << c.custom.toHex().constData();
+    }
 }
 
 TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)

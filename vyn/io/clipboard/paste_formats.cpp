@@ -1,6 +1,7 @@
 #include "vyn/io/clipboard/paste_formats.h"
 
 #include "core/layer/input.h"
+#include "vyn/io/clipboard/browser_data.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/import_html.h"
@@ -14,25 +15,6 @@ using namespace vynMimeData;
 namespace {
 
 constexpr int Best = 100, FilePriority = 98;
-
-const struct {
-    const char *mimeType;
-    PasteFormat format;
-    int priority;
-} kForeignFormats[] = {
-    { "text/html", PasteFormat::Html, 96 },
-    { "text/plain", PasteFormat::Text, 95 },
-    { "image/x-emf", PasteFormat::Metafile, 91 },
-    { "image/emf", PasteFormat::Metafile, 91 },
-    { "image/x-wmf", PasteFormat::WindowsMetafile, 90 },
-    { "image/wmf", PasteFormat::WindowsMetafile, 90 },
-    { "image/svg+xml", PasteFormat::Svg, 89 },
-    { "image/png", PasteFormat::Png, 88 },
-    { "image/bmp", PasteFormat::Bitmap, 85 },
-    { "image/jpeg", PasteFormat::Jpeg, 80 },
-    { "image/gif", PasteFormat::Gif, 70 },
-    { "application/x-qt-image", PasteFormat::Image, 60 },
-};
 
 constexpr uint32_t bit(PasteFormat format) { return 1u << int(format); }
 template <class... Formats> constexpr uint32_t bits(Formats... formats) { return (bit(formats) | ...); }
@@ -113,13 +95,19 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     if (!filesIn(data).isEmpty())
         all.push_back({ FilePriority, { F::Files, QStringLiteral("text/uri-list") } });
     const QStringList types = data->formats();
-    for (const auto &known : kForeignFormats) {
-        const bool isThere = std::any_of(types.begin(), types.end(), [&](const QString &type) {
+    for (const ClipboardFormat &known : clipboardFormats()) {
+        const bool isThere = known.format != F::None
+            && std::any_of(types.begin(), types.end(), [&](const QString &type) {
             return type.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(known.mimeType), Qt::CaseInsensitive) == 0;
         });
         if (isThere)
             all.push_back({ known.priority, { known.format, QLatin1String(known.mimeType) } });
     }
+    // Messengers put a text of their own beside a picture or file, which nobody means.
+    const bool isFromMessenger = std::any_of(types.begin(), types.end(), [](const QString &type) { return type.contains(QLatin1String("_RichEdit_Format")); });
+    const auto isBetter = [](const auto &item) { return item.second.format == F::Files || isPicture(item.second.format); };
+    if (isFromMessenger && std::any_of(all.begin(), all.end(), isBetter))
+        all.erase(std::remove_if(all.begin(), all.end(), [](const auto &item) { return item.second.format == F::Text; }), all.end());
     std::stable_sort(all.begin(), all.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
     std::vector<OfferedFormat> offered;
     for (const auto &[priority, format] : all)
@@ -164,7 +152,8 @@ OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
             // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
             // stay tables.
             if (onlyPicture
-                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data) && !holdsMore(htmlIn(data))))
+                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data)
+                    && !hasDocClipboardInfo(data) && !holdsMore(htmlIn(data))))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

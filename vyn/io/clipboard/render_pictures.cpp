@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape_visual.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/vector_file.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -18,23 +19,32 @@ double scaleFor(const QSizeF &twips)
     return std::min(1 / TwipsPerPixel, MostPixels / std::max({ twips.width(), twips.height(), 1.0 }));
 }
 
-QImage renderSlide(KPresentation *presentation, ISlide *slide)
+/// How large it is in twips, and who paints it.
+struct Picture {
+    QSizeF size;
+    std::function<void(zpt::PainterExt *)> paint;
+
+    QSize pixels() const { return (size * scaleFor(size)).toSize().expandedTo({ 1, 1 }); }
+    void paintOn(QPaintDevice *device) const
+    {
+        zpt::PainterExt painter(device);
+        painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+        painter->scale(scaleFor(size), scaleFor(size));
+        paint(&painter);
+        painter.end();
+    }
+};
+
+Picture pictureOfSlide(KPresentation *presentation, ISlide *slide)
 {
     float width = 0, height = 0;
     presentation->pageSetup()->getSlideWidth(&width);
     presentation->pageSetup()->getSlideHeight(&height);
     const QSizeF page(std::max(width, 1.f), std::max(height, 1.f));
-    const double scale = scaleFor(page);
-    QImage image((page * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::white);
-    zpt::PainterExt painter(&image);
-    painter->scale(scale, scale);
-    SlideImgGenerator(presentation).paint(&painter, slide, { {}, page });
-    painter.end();
-    return image;
+    return { page, [=](zpt::PainterExt *painter) { SlideImgGenerator(presentation).paint(painter, slide, { {}, page }); } };
 }
 
-QImage renderShapes(KPresentation *presentation, ISlide *slide)
+Picture pictureOfShapes(KPresentation *presentation, ISlide *slide)
 {
     AbstractContext *context = presentation->createImgGenDocEnv();
     VynShapeTree *tree = slide->getShapeTree();
@@ -46,22 +56,21 @@ QImage renderShapes(KPresentation *presentation, ISlide *slide)
             bounds |= visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf());
         }
     }
-    const double scale = scaleFor(bounds.size());
-    QImage image((bounds.size() * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-    image.fill(Qt::transparent);
-    zpt::PainterExt painter(&image);
-    painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-    painter->scale(scale, scale);
-    painter->translate(-bounds.topLeft());
-    for (AbstractVisual *visual : visuals) {
-        const KDrawingEnvParam environment;
-        painter->save();
-        painter->setTransform(visual->calcTransFromCurrent2Layer(), true);
-        visual->renderSelf(&painter, &environment);
-        painter->restore();
-    }
-    painter.end();
-    return image;
+    return { bounds.size(), [=](zpt::PainterExt *painter) {
+                (*painter)->translate(-bounds.topLeft());
+                for (AbstractVisual *visual : visuals) {
+                    const KDrawingEnvParam environment;
+                    (*painter)->save();
+                    (*painter)->setTransform(visual->calcTransFromCurrent2Layer(), true);
+                    visual->renderSelf(painter, &environment);
+                    (*painter)->restore();
+                }
+            } };
+}
+
+Picture pictureOf(const UnpackedCopy &copied, bool onlyShapes)
+{
+    return onlyShapes ? pictureOfShapes(copied.get(), copied.slide()) : pictureOfSlide(copied.get(), copied.slide());
 }
 
 }
@@ -69,6 +78,20 @@ QImage renderShapes(KPresentation *presentation, ISlide *slide)
 QImage renderCopied(const QByteArray &package, bool onlyShapes)
 {
     const UnpackedCopy copied(package);
-    ISlide *slide = copied.slide();
-    return !slide ? QImage() : onlyShapes ? renderShapes(copied.get(), slide) : renderSlide(copied.get(), slide);
+    if (!copied.slide())
+        return {};
+    const Picture picture = pictureOf(copied, onlyShapes);
+    QImage image(picture.pixels(), QImage::Format_ARGB32_Premultiplied);
+    image.fill(onlyShapes ? Qt::transparent : Qt::white);
+    picture.paintOn(&image);
+    return image;
+}
+
+QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format)
+{
+    const UnpackedCopy copied(package);
+    if (!copied.slide())
+        return {};
+    const Picture picture = pictureOf(copied, onlyShapes);
+    return zpt::vectorFile(format, picture.pixels(), [&](QPaintDevice *device) { picture.paintOn(device); });
 }

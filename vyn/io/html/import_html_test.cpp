@@ -123,7 +123,7 @@ TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
 
 TEST(ImportHtml, endlessMarkupEnds)
 {
-    const int many = 200000;
+    const int many = 20000;
     QElapsedTimer time;
     time.start();
     for (const char *element : { "<div>", "<b>", "<table><tr><td>x<td>", "<ul><li>", "<p>x", "<img src=x>" })

@@ -15,6 +15,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -258,7 +259,8 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
     if (!out)
         return E_FAIL;
     if (VynIndividualShape *shape = find(type)) {
-        *out = bstrFrom(shapeText(shape));
+        AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
+        *out = bstrFrom(text ? shownText(text, { 0, text->GetLength() - 1 }) : QString());
         return S_OK;
     }
     const auto next = followed();

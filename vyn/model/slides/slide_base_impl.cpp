@@ -452,7 +452,10 @@ HRESULT KSlideBaseImpl<I>::queryColorSchemeData(IColorSchemeData **out)
 template <class I>
 HRESULT KSlideBaseImpl<I>::getTimingRoot(ITimingRoot **out)
 {
-    return handOut(m_data->objectProperty<IUnknown>(DKSlideDataBase::TimingRoot), reinterpret_cast<IUnknown **>(out));
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    return kindOf<I>.hasTiming && s_timingRootMaker ? s_timingRootMaker(static_cast<I *>(this), out) : E_FAIL;
 }
 
 template <class I>
@@ -504,7 +507,7 @@ IKTextStyles *KSlideBaseImpl<I>::getMasterDataLink()
 // --- A new slide
 
 template <class I>
-HRESULT KSlideBaseImpl<I>::initContent(bool withTiming)
+HRESULT KSlideBaseImpl<I>::initContent()
 {
     tv_stdptr<IKDrawingDataMgr> drawings;
     if (FAILED(m_presentation->getDrawingDataManager(drawings.put())))
@@ -512,13 +515,6 @@ HRESULT KSlideBaseImpl<I>::initContent(bool withTiming)
     VynShapeTree *tree = createShapeTree();
     tree->init(drawings.get(), this);
     tree->SetParent(static_cast<I *>(this));
-    if (withTiming && s_timingRootMaker) {
-        ITimingRoot *root = nullptr;
-        if (SUCCEEDED(s_timingRootMaker(static_cast<I *>(this), &root))) {
-            const auto held = adoptPtr(reinterpret_cast<IUnknown *>(root));
-            m_data->setObjectProperty(DKSlideDataBase::TimingRoot, held.get());
-        }
-    }
     return S_OK;
 }
 
@@ -526,7 +522,7 @@ template <class I>
 HRESULT KSlideBaseImpl<I>::init(int category, int index)
 {
     const DocumentStateScope quiet(m_presentation);
-    const HRESULT hr = initContent(kindOf<I>.hasTiming);
+    const HRESULT hr = initContent();
     if (FAILED(hr))
         return hr;
     setSlideId(static_cast<int>(m_presentation->slideIdManager()->allocateId(category)));

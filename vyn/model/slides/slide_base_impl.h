@@ -81,7 +81,7 @@ public:
 
     // SlideLayer
     int getLayerType() const override;
-    HRESULT initContent(bool withTiming) override;
+    HRESULT initContent() override;
     int getSlideId() override { return m_data->intProperty(DKSlideDataBase::SlideId); }
     HRESULT setSlideId(int id) override { return m_data->setIntProperty(DKSlideDataBase::SlideId, id); }
     int getLayoutType() override { return m_data->intProperty(DKSlideDataBase::LayoutType); }

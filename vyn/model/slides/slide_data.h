@@ -22,7 +22,7 @@ public:
         Unused12,
         Unused13,
         Deleted,
-        TimingRoot,
+        Unused15,
         OleEventHandlers,
         Unused17,
         Unused18,

@@ -78,7 +78,7 @@ public:
     void onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state);
 
     // The slide's data record, as the kinds of slides keep it. These do not ask whether the document may be changed.
-    virtual HRESULT initContent(bool withTiming) = 0;
+    virtual HRESULT initContent() = 0;
     virtual HRESULT queryDrawingCanvas(IKDrawingCanvas **out) = 0;
     virtual int getSlideId() = 0;
     virtual HRESULT setSlideId(int id) = 0;

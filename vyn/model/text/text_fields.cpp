@@ -140,3 +140,10 @@ HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFil
     *out = new KHeaderFooterFilter(kind, filter);
     return S_OK;
 }
+
+QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range)
+{
+    zbase::tv_bstr shown;
+    const QString stored = text->text(range.start, range.length);
+    return SUCCEEDED(text->TranslateMCText(wstr(stored), range, shown.put())) ? shown.toQString() : stored;
+}

@@ -2,6 +2,7 @@
 // Slide numbers, dates, headers and footers inside texts. What they say is found when it is shown, so they follow
 // renumbering, the time and the slide's settings without being touched.
 #include "core/text/field.h"
+#include "core/text/text_stream_face.h"
 #include "vyn/model/text/slide_text_filter.h"
 
 #include "core/base/ptr.h"
@@ -50,3 +51,6 @@ private:
 /// that is shown.
 HRESULT _TxCreateSlideNum(int slideId, IKTextFilter *filter, KPlaceholderFilter **out);
 HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFilter **out);
+
+/// The stretch of a text with the present text of its fields.
+QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range);

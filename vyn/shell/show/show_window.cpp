@@ -8,6 +8,7 @@
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
+#include "vyn/ui/media/show_media_bar.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
 
@@ -151,6 +152,18 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         break;
     case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
     case NotifyCountDownBar: showCountDown(); break;
+    case NotifyPlayerMediaBarFirst: {
+        const auto *bar = static_cast<zavPlayerMediaBarNotify *>(notify);
+        const double ratio = devicePixelRatioF();
+        if (!m_mediaBar)
+            m_mediaBar = new KxVynPlayerMediaBar(m_view);
+        m_mediaBar->showFor(static_cast<IKMediaGraph *>(bar->control), QRectF(bar->rect.topLeft() / ratio, bar->rect.size() / ratio));
+        break;
+    }
+    case NotifyPlayerMediaBarFirst + 1:
+        if (m_mediaBar)
+            m_mediaBar->leave();
+        break;
     default: break;
     }
     return true;

@@ -294,7 +294,7 @@ void KxVynSubWindow::refreshTitle()
     zbase::tv_bstr name;
     window->GetCaption(name.put());
     QString title = name.toQString();
-    if (const auto protection = document->service<IKPresDocumentProtection>(); protection && protection->IsReadOnly())
+    if (const auto protection = document->service<IKPresDocumentProtection>(); protection && (protection->IsReadOnly() || protection->IsReadOnly2()))
         title += tr(" (Read-Only)");
     if (auto *presentation = dynamic_cast<KVPresentation *>(document); presentation && presentation->autoSave().isRecovering())
         title += QStringLiteral(" [%1]").arg(tr("Backup"));

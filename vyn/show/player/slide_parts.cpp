@@ -1,8 +1,10 @@
 #include "vyn/show/player/slide_parts.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -12,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/visuals/shape_visual.h"
 
 #include <QHash>
 #include <QPainterPath>
@@ -58,6 +61,7 @@ private:
         SlidePart::Layer layer = SlidePart::Whole;
         int lineOf = -1; ///< the kind whose lines these are
         int chartOf = -1; ///< the kind whose chart this is a part of
+        AbstractShape *medium = nullptr; ///< the only one in it
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
@@ -140,15 +144,21 @@ private:
     /// The last picture, if it is of things that stay, else a new one on top of it.
     size_t stillKind()
     {
-        if (m_kinds.back().object >= 0 || m_kinds.back().textOf)
+        if (m_kinds.back().object >= 0 || m_kinds.back().textOf || m_kinds.back().medium)
             m_kinds.push_back({});
         return m_kinds.size() - 1;
     }
 
     void assign(AbstractShape *shape)
     {
+        // Only media of the slide itself play.
+        AbstractShape *const medium = shape->media() && shape->shapeTree() == m_trees.front() ? shape : nullptr;
         if (!moves(shape)) {
-            put(shape, stillKind());
+            if (medium) {
+                m_kinds.push_back({});
+                m_kinds.back().medium = medium;
+            }
+            put(shape, medium ? m_kinds.size() - 1 : stillKind());
             return;
         }
         const int object = bodyObject(shape), whole = wholeObject(shape);
@@ -175,6 +185,7 @@ private:
         if (object >= 0 || isChart) {
             const int base = int(m_kinds.size());
             m_kinds.push_back({ object, nullptr, isFrame || shape->isPicture() ? SlidePart::Unfillable : SlidePart::Whole });
+            m_kinds.back().medium = medium;
             put(shape, m_kinds.size() - 1);
             if (isRecolored)
                 m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });
@@ -275,11 +286,6 @@ private:
             if (area.isEmpty())
                 continue;
             const bool isFirst = kind == 0;
-            zpt::ImagePainter painter(area.width(), area.height(), 1,
-                isFirst ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, isFirst ? 0xFFFFFFFF : 0);
-            painter.setupPageCoordinate();
-            painter.scale(TwipsOfPixel / twipsOfPixel.width(), TwipsOfPixel / twipsOfPixel.height());
-            painter.translate(-area.x() * twipsOfPixel.width(), -area.y() * twipsOfPixel.height());
             KDrawingEnvParam environment;
             if (m_kinds.size() > 1)
                 environment.share = [this, kind](const AbstractVisual *visual) { return shareOf(visual, kind); };
@@ -291,15 +297,48 @@ private:
             const bool isTakenApart = std::any_of(m_kinds.begin(), m_kinds.end(), [base](const Kind &other) { return other.chartOf == base; });
             if (isTakenApart)
                 environment.chartShare = [this, kind, base](int series, int point) { return ownerOf(base, series, point) == int(kind); };
-            slide->paint(&painter, environment);
-            painter.end();
+            const auto paint = [&] {
+                zpt::ImagePainter painter(area.width(), area.height(), 1,
+                    isFirst ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, isFirst ? 0xFFFFFFFF : 0);
+                painter.setupPageCoordinate();
+                painter.scale(TwipsOfPixel / twipsOfPixel.width(), TwipsOfPixel / twipsOfPixel.height());
+                painter.translate(-area.x() * twipsOfPixel.width(), -area.y() * twipsOfPixel.height());
+                slide->paint(&painter, environment);
+                painter.end();
+                return painter.image();
+            };
+            const QImage image = paint();
             if (m_kinds[kind].textOf)
-                takeParagraphs(slide, m_kinds[kind].textOf, painter.image(), area.topLeft());
+                takeParagraphs(slide, m_kinds[kind].textOf, image, area.topLeft());
             else
-                addPart(painter.image(), area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+                addPart(image, area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+            if (m_kinds[kind].medium)
+                placeMedium(slide, m_kinds[kind].medium, area.topLeft(), paint, &m_parts.back());
             if (m_kinds[kind].layer == SlidePart::Text && !m_kinds[kind].textOf)
                 placeText(slide, m_objects[size_t(m_kinds[kind].object)], &m_parts.back());
         }
+    }
+
+    template <class Paint>
+    void placeMedium(AbstractVisual *slide, AbstractShape *shape, const QPoint &corner, Paint &&paint, SlidePart *part) const
+    {
+        part->medium.shape = shape->id();
+        auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
+        if (!visual)
+            return;
+        const QSizeF size = visual->getAnchorRect().size();
+        part->medium.place = QTransform::fromScale(size.width(), size.height()) * visual->calcTransFromCurrent2AncestorVisual(slide)
+            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height())
+            * QTransform::fromTranslate(-corner.x(), -corner.y());
+        if (shape->media()->mediaKind() != MediaVideo)
+            return;
+        // Its own picture may be transparent; one that isn't tells where films are seen, with round corners and all.
+        QImage plain(2, 2, QImage::Format_RGB32);
+        plain.fill(Qt::black);
+        zpt::VariantImage frame = zpt::VariantImage::fromImage(plain);
+        visual->updateVideoCurrentFrame(&frame);
+        part->medium.shell = paint();
+        visual->updateVideoCurrentFrame(nullptr);
     }
 
     QRectF onSlide(const QRectF &twips) const

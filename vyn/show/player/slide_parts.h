@@ -2,9 +2,17 @@
 #include "vyn/animation/timing/time_line.h"
 
 #include <QImage>
+#include <QTransform>
 
 class SlideImgGenerator;
 struct ISlide;
+
+/// A video or sound that lies in a part of its own, so that shapes stay above it while it plays.
+struct MediumPlace {
+    unsigned shape = 0; ///< its id; 0: the part is no medium
+    QTransform place {}; ///< from the unit square to pixels of the part
+    QImage shell {}; ///< of a video: where its pictures show; null for sounds
+};
 
 /// A picture of some of the things on a slide.
 struct SlidePart {
@@ -16,6 +24,7 @@ struct SlidePart {
     Layer layer = Whole;
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height
+    MediumPlace medium {};
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.

@@ -37,6 +37,8 @@ std::vector<PlayedStep> SlideScene::allSteps() const
 
 bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove) const
 {
+    if (!pagesAbove && m_timeLine->mediaUse(shape).isHidden)
+        return false;
     const std::vector<AnimatedObject> &objects = m_timeLine->objects();
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
     for (size_t i = 0; i < objects.size(); ++i) {
@@ -46,7 +48,34 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, 
     return true;
 }
 
-void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played) const
+unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, QRectF *place) const
+{
+    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
+        if (!part->medium.shape)
+            continue;
+        const QRectF pixels = part->medium.place.mapRect(QRectF(0, 0, 1, 1));
+        *place = QRectF(part->place + pixels.topLeft() / m_ratio, pixels.size() / m_ratio);
+        if (place->contains(point) && isShown(part->medium.shape, played))
+            return part->medium.shape;
+    }
+    return 0;
+}
+
+/// Its picture as the shape would show it.
+static QImage withPicture(const MediumPlace &medium, const QImage &picture, double ratio)
+{
+    QImage image = medium.shell;
+    QPainter painter(&image);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceAtop);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.setTransform(medium.place);
+    painter.drawImage(QRectF(0, 0, 1, 1), picture);
+    painter.end();
+    image.setDevicePixelRatio(ratio);
+    return image;
+}
+
+void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media) const
 {
     if (m_isStill && m_parts.size() == 1) {
         painter->drawImage(corner, m_parts.front().image);
@@ -58,19 +87,28 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
     painter->translate(corner);
     for (const SlidePart &part : m_parts) {
         const bool moves = part.object >= 0;
-        paintAnimatedPart(painter, part, moves ? looks[size_t(part.object)] : ObjectLook(),
+        const MediumLook medium = part.medium.shape && media ? media(part.medium.shape) : MediumLook();
+        if (part.medium.shape && !medium.isPlaying && m_timeLine->mediaUse(part.medium.shape).isHidden)
+            continue;
+        SlidePart film;
+        const bool showsFilm = !medium.picture.isNull() && !part.medium.shell.isNull();
+        if (showsFilm) {
+            film = part;
+            film.image = withPicture(part.medium, medium.picture, m_ratio);
+        }
+        paintAnimatedPart(painter, showsFilm ? film : part, moves ? looks[size_t(part.object)] : ObjectLook(),
             moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), QSizeF(m_pixels) / m_ratio, m_ratio);
     }
     painter->restore();
 }
 
-QImage SlideScene::picture(const std::vector<PlayedStep> &played) const
+QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLooks &media) const
 {
     if (m_isStill && m_parts.size() == 1)
         return m_parts.front().image;
     QImage image(m_pixels, QImage::Format_RGB32);
     image.setDevicePixelRatio(m_ratio);
     QPainter painter(&image);
-    paint(&painter, {}, played);
+    paint(&painter, {}, played, media);
     return image;
 }

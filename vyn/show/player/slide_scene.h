@@ -5,7 +5,16 @@
 
 #include <memory>
 
+#include <functional>
+
 class QPainter;
+
+/// How a video or sound of the slide looks now.
+struct MediumLook {
+    QImage picture {}; ///< null: the one that lies on the slide
+    bool isPlaying = false;
+};
+using MediumLooks = std::function<MediumLook(unsigned shape)>;
 
 /// A slide as its show needs it: what moves lies in pictures of its own, what stays between them is one picture each.
 class SlideScene {
@@ -25,9 +34,12 @@ public:
     /// False while an animation keeps the shape away. pagesAbove: where it lies, as AnimatedObject has it.
     bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0) const;
 
+    /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
+    unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, QRectF *place) const;
+
     /// After those steps, with its corner at the point.
-    void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played) const;
-    QImage picture(const std::vector<PlayedStep> &played) const;
+    void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
+    QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
 
 private:
     zbase::tv_stdptr<ISlide> m_slide;

@@ -63,12 +63,15 @@ QString RandomEdits::run(int count)
     // Some edits find nothing to work on.
     for (int done = 0, tries = 0; done < count && tries < count * 20; ++tries) {
         const Edit &edit = kEdits[number(int(std::size(kEdits)))];
+        const int before = m_tool->GetUndoCount();
         {
             KTransToolGuard step(m_tool, u"edit");
             step.done = (this->*edit.run)();
             if (!step.done)
                 continue;
         }
+        if (m_tool->GetUndoCount() == before) // it set what was there already
+            continue;
         m_last = edit.name;
         ++done;
         ++m_steps;

@@ -110,6 +110,14 @@ same(whole.Characters(13, 5).Font.Italic, -1, "format of changed letters");
 box.TextFrame.TextRange.AddPeriods();
 same(box.TextFrame.TextRange.Text, "zero one two three.", "text with a period");
 box.TextFrame.TextRange.RemovePeriods();
+// A range holds what was put into it, so that the next call changes that
+const kept = box.TextFrame.TextRange;
+kept.AddPeriods();
+kept.RemovePeriods();
+same(kept.Text, "zero one two three", "text without its period");
+kept.InsertDateTime(1, 0);
+kept.Text = "zero one two three";
+same(box.TextFrame.TextRange.Text, "zero one two three", "text in place of a date");
 box.TextFrame.TextRange.InsertAfter(" #").Characters(2).InsertSlideNumber();
 same([box.TextFrame.TextRange.Text, box.TextFrame.TextRange.Length], "zero one two three 1,20", "text with a field");
 box.TextFrame.TextRange.Characters(1, 5).Delete();

@@ -1,15 +1,21 @@
 #include "vyn/view/printing/outline_text.h"
 
+#include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/maths/math_tree.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_format.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 
 constexpr double TwipsPerPoint = 20;
 
@@ -36,30 +42,69 @@ void PlainLines::draw(zpt::PainterExt *painter, const QRectF &place) const
     TxBlock({ m_run }, place.width()).draw(painter->painter());
 }
 
-OutlineText::OutlineText(ISlideBase *slide, int number)
+// ---- The outline
+
+constexpr double TitlePoints = 14, TextPoints = 12, LevelIndent = 360, DigitWidth = 165;
+constexpr double SignWidth = 240, SignHeight = 170, SignRoom = 420;
+
+static int firstNumberOf(ISlideBase *slide)
 {
-    constexpr double TitlePoints = 14, TextPoints = 12, LevelIndent = 360;
-    const QString title = slideTitleText(slide);
-    m_parts.push_back({ PlainLines(slide, QStringLiteral("%1   %2").arg(number).arg(title), TitlePoints, true), 0 });
+    int first = 1;
+    slide->getPresentation()->pageSetup()->getFirstSlideNumber(&first);
+    return first;
+}
+
+static QString numberText(ISlideBase *slide)
+{
+    int index = 0;
+    slide->getIndex(&index);
+    return QString::number(firstNumberOf(slide) + index);
+}
+
+static double numberWidth(ISlideBase *slide)
+{
+    int count = 0;
+    slide->getPresentation()->slides()->getCount(&count);
+    return DigitWidth * QString::number(firstNumberOf(slide) + count - 1).size();
+}
+
+void OutlineText::add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet)
+{
+    // An empty line takes the room of a letter.
+    const PlainLines lines(slide, text.isEmpty() ? QStringLiteral(" ") : text, isTitle ? TitlePoints : TextPoints, isTitle);
+    m_parts.push_back({ lines, m_numberWidth + SignRoom + level * LevelIndent, hasBullet && !text.isEmpty(), text.isEmpty() });
+}
+
+OutlineText::OutlineText(ISlideBase *slide)
+    : m_number(slide, numberText(slide), TitlePoints)
+    , m_bullet(slide, QStringLiteral("\u00B7"), TextPoints, true)
+    , m_numberWidth(numberWidth(slide))
+{
+    const auto streamOf = [](VynIndividualShape *shape) -> AbstractTextStream * {
+        const drawing::AbstractTextFrame *frame = shape->textFrame();
+        return frame && frame->hasText() ? frame->textstream() : nullptr;
+    };
+    QString title;
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
-        if (type != PlaceholderBody && type != PlaceholderSubtitle && type != PlaceholderObject)
-            continue;
-        const drawing::AbstractTextFrame *frame = shape->textFrame();
-        AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
-        int start = 0;
-        for (int para = 0; stream && start < stream->GetLength(); ++para) {
-            zav::KPropertyBag *bag = nullptr;
+        AbstractTextStream *stream = type == PlaceholderTitle || type == PlaceholderCenterTitle ? streamOf(shape) : nullptr;
+        if (stream && title.isEmpty())
+            title = omath::withoutMarks(shownText(stream, { 0, stream->GetLength() - 1 }));
+    }
+    add(slide, title, true, 0, false);
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const PlaceholderType type = shape->placeholderType();
+        const bool isBody = type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
+        AbstractTextStream *stream = isBody ? streamOf(shape) : nullptr;
+        for (int para = 0; stream && para < stream->GetParaCount(); ++para) {
+            zbase::tv_stdptr<KTextParaBase> format;
             TxBeanGCPRange range;
-            if (FAILED(stream->GetCurPapx(para, &bag, &range, 0)) || range.length <= 0)
+            if (FAILED(stream->GetCurTextPara(para, format.put(), &range)) || !format)
                 break;
-            const int level = bag ? int(getPropBagValue(bag, Pap::Level)) : 0;
-            if (bag)
-                bag->Release();
-            const QString text = omath::withoutMarks(stream->text(range.start, range.length - 1));
-            if (!text.isEmpty())
-                m_parts.push_back({ PlainLines(slide, text, TextPoints), (level + 1) * LevelIndent });
-            start = range.start + range.length;
+            int level = 0, list = TxNoList;
+            format->GetOutline(&level);
+            format->GetListType(&list, nullptr);
+            add(slide, omath::withoutMarks(shownText(stream, { range.start, range.length - 1 })), false, level + 1, list != TxNoList);
         }
     }
 }
@@ -74,10 +119,23 @@ double OutlineText::height(double width) const
 
 void OutlineText::draw(zpt::PainterExt *painter, const QRectF &place) const
 {
+    m_number.draw(painter, QRectF(place.topLeft(), QSizeF(m_numberWidth, place.height())));
+    {
+        const zpt::GraphicsStorer state(painter->painter());
+        painter->painter()->setPen(QPen(Qt::black, 10));
+        painter->painter()->setBrush(Qt::NoBrush);
+        painter->painter()->drawRect(QRectF(place.left() + m_numberWidth + 60, place.top() + 70, SignWidth, SignHeight));
+    }
     double top = place.top();
     for (const Part &part : m_parts) {
         const QRectF own(place.left() + part.indent, top, place.width() - part.indent, place.height());
-        part.lines.draw(painter, own);
-        top += part.lines.height(own.width());
+        const double height = part.lines.height(own.width());
+        if (top + height > place.bottom() + 1)
+            break;
+        if (!part.isEmpty)
+            part.lines.draw(painter, own);
+        if (part.hasBullet)
+            m_bullet.draw(painter, QRectF(own.left() - 180, top, 180, height));
+        top += height;
     }
 }

@@ -22,17 +22,23 @@ private:
     TxBlock::Run m_run;
 };
 
-/// A slide as one entry of the outline: its number, its title, and the text of its contents by level.
+/// A slide as one entry of the outline: its number and a sign, its title, and the text of its contents by level.
 class OutlineText {
 public:
-    OutlineText(ISlideBase *slide, int number);
+    explicit OutlineText(ISlideBase *slide);
     double height(double width) const;
+    /// Paragraphs that would leave the place are left out.
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
 
 private:
     struct Part {
         PlainLines lines;
         double indent;
+        bool hasBullet, isEmpty;
     };
+    void add(ISlideBase *slide, const QString &text, bool isTitle, int level, bool hasBullet);
+
+    PlainLines m_number, m_bullet;
+    double m_numberWidth; ///< the same for all slides of a presentation
     std::vector<Part> m_parts;
 };

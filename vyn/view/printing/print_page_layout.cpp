@@ -209,7 +209,7 @@ void KPrintPageLayout::paginateOutline()
     double top = Gap;
     int page = 0;
     for (int i = 0; i < itemCount(); ++i) {
-        const double height = OutlineText(m_items[size_t(i)].get(), i + 1).height(m_outlineArea.width());
+        const double height = OutlineText(m_items[size_t(i)].get()).height(m_outlineArea.width());
         const double overflow = top + height - m_outlineArea.height();
         const bool first = top <= Gap;
         // An entry moves to the next page when it fits there, or when hardly any of it would stand here.

@@ -5,6 +5,7 @@
 #include "core/base/strings.h"
 #include "core/layer/layer.h"
 #include "core/runtime/log.h"
+#include "core/store/transaction_tool.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/undo/command_merge.h"
 #include "vyn/model/document/presentation.h"
@@ -34,7 +35,7 @@ void KPresentationUndo::close()
 void KPresentationUndo::reset()
 {
     while (m_tool && m_tool->GetTransDepth())
-        m_tool->Rollback();
+        rollBack();
     m_runOpen = m_inRun = false;
     if (m_tool)
         m_tool->ResetUndo();
@@ -48,7 +49,7 @@ HRESULT KPresentationUndo::Notify::OnTransaction(IKTransactionTool *tool, int ki
     undo->m_deriving = kind == TransactionCommitting;
     if (layer && (kind == TransactionRollingBack || kind == TransactionReplayed))
         layer->setRollBackState(kind == TransactionRollingBack);
-    passTransaction(layer, tool, kind);
+    passTransaction(layer, tool, kind == TransactionUnchanged ? TransactionCommitted : kind);
     undo->m_deriving = false;
     undo->onTransaction(kind);
     return S_OK;
@@ -75,6 +76,10 @@ void KPresentationUndo::onTransaction(int kind)
         onCommitted();
         m_presentation->events().EndEventBatch(0, 0);
         break;
+    case TransactionUnchanged:
+        listeners.tell([&](ITransactionEvent *sink) { sink->OnCommitTransEvent(&listeners, u"", CommitNothing); });
+        m_presentation->events().EndEventBatch(0, 0);
+        break;
     case TransactionRollingBack:
         m_replay = GetTransDepth() == 1 ? WholeRollback : InnerRollback;
         break;
@@ -83,13 +88,22 @@ void KPresentationUndo::onTransaction(int kind)
         m_replay = UndoOrRedo;
         break;
     case TransactionReplayed:
-        if (std::exchange(m_replay, NoReplay) == WholeRollback) {
-            KxLogger::writeOperation(m_presentation, QStringLiteral("Rollback"));
-            listeners.tell([&](ITransactionEvent *sink) { sink->OnRollbackEvent(&listeners); });
-            m_presentation->events().EndEventBatch(PresentationEvent::Everything, 0);
-        }
+        m_isRolledBack = std::exchange(m_replay, NoReplay) == WholeRollback;
         break;
     }
+}
+
+HRESULT KPresentationUndo::rollBack()
+{
+    const HRESULT hr = m_tool->Rollback();
+    // Only now can listeners make steps of their own.
+    if (!std::exchange(m_isRolledBack, false))
+        return hr;
+    KxLogger::writeOperation(m_presentation, QStringLiteral("Rollback"));
+    KTransactionListeners &listeners = m_presentation->transactionListeners();
+    listeners.tell([&](ITransactionEvent *sink) { sink->OnRollbackEvent(&listeners); });
+    m_presentation->events().EndEventBatch(PresentationEvent::Everything, 0);
+    return hr;
 }
 
 void KPresentationUndo::onCommitted()
@@ -97,9 +111,17 @@ void KPresentationUndo::onCommitted()
     const QString name = toQString(std::exchange(m_name, nullptr));
     const ZavCommitTransMode mode = std::exchange(m_mode, CommitStep);
     KxLogger::writeOperation(m_presentation, name);
-    m_presentation->documentEdited(mode == CommitReset);
+    if (mode == CommitReset)
+        m_presentation->documentEdited(true);
+    else
+        m_presentation->historyMoved(false);
     KTransactionListeners &listeners = m_presentation->transactionListeners();
     listeners.tell([&](ITransactionEvent *sink) { sink->OnCommitTransEvent(&listeners, wstr(name), mode); });
+}
+
+uint32_t KPresentationUndo::newestSerial() const
+{
+    return m_tool ? static_cast<KTransactionTool *>(m_tool.get())->newestSerial() : 0;
 }
 
 // ---- Steps ----
@@ -130,6 +152,9 @@ HRESULT KPresentationUndo::CommitTrans(const WCHAR *name, ZavCommitTransMode mod
     const bool forbidden = mode != CommitReset && document && !document->canEdit();
     if (m_abort || forbidden)
         return Rollback();
+    // What is typed after a save must be a step of its own, or undoing couldn't lead back to what was saved.
+    if (mode == CommitMerge && isAtSavedMark())
+        mode = CommitStep;
     m_name = name;
     m_mode = mode;
     const HRESULT hr = m_tool->CommitTrans(name, mode, abort);
@@ -152,7 +177,7 @@ HRESULT KPresentationUndo::Rollback()
         m_inRun = false;
         return finishRun(false);
     }
-    return m_tool->Rollback();
+    return rollBack();
 }
 
 /// Negative counts redo.
@@ -164,6 +189,8 @@ HRESULT KPresentationUndo::replay(int count)
     finishRun(true);
     if (GetTransDepth())
         return E_UNEXPECTED;
+    if (!m_presentation->coreDocument()->canEdit())
+        return E_ACCESSDENIED;
     const int available = count < 0 ? m_tool->GetRedoCount() : m_tool->GetUndoCount();
     const int steps = qMin(qAbs(count), available);
     if (steps < 1)
@@ -173,7 +200,7 @@ HRESULT KPresentationUndo::replay(int count)
         return hr;
     KxLogger::writeOperation(
         m_presentation, (count < 0 ? QStringLiteral("Redo %1 times") : QStringLiteral("Undo %1 times")).arg(steps));
-    m_presentation->documentEdited(false);
+    m_presentation->historyMoved(isAtSavedMark());
     KTransactionListeners &listeners = m_presentation->transactionListeners();
     const int told = count < 0 ? -steps : steps;
     listeners.tell([&](ITransactionEvent *sink) { sink->OnUndoRedoEvent(&listeners, told); });
@@ -272,7 +299,7 @@ HRESULT KPresentationUndo::finishRun(bool commit)
         return S_OK;
     ITransCacheObject *object = std::exchange(m_runObject, nullptr);
     if (!commit)
-        return m_tool->Rollback();
+        return rollBack();
     if (object)
         object->OnCacheCommit();
     return CommitTrans(wstr(std::exchange(m_runName, QString())), CommitStep, 0);

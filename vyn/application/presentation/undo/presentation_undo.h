@@ -25,6 +25,15 @@ public:
     /// Derived changes are being made at the end of a transaction.
     bool isDeriving() const { return m_deriving; }
 
+    /// Tells states of the document apart: that of the newest step to undo.
+    uint32_t newestSerial() const;
+    /// The state that was saved last. A change outside of the history removes the mark.
+    void setSavedMark(uint32_t serial) { m_savedMark = serial; }
+    void removeSavedMark() { m_savedMark = NoMark; }
+    bool hasSavedMark() const { return m_savedMark != NoMark; }
+    uint32_t savedMark() const { return m_savedMark; }
+    bool isAtSavedMark() const { return m_savedMark != NoMark && m_savedMark == newestSerial(); }
+
     HRESULT StartTrans(int flag) override;
     HRESULT appendCommand(IKTransCommand *command, ZVALUE reserved) override;
     HRESULT CommitTrans(const WCHAR *name, ZavCommitTransMode mode, int abort) override;
@@ -62,6 +71,7 @@ private:
     HRESULT replay(int count);
     bool hasPendingRun() const { return m_runOpen; }
     HRESULT finishRun(bool commit);
+    HRESULT rollBack();
 
     KVPresentation *const m_presentation;
     zbase::tv_stdptr<IKTransCommandMerge> m_merge;
@@ -70,10 +80,13 @@ private:
     Notify m_notify { this };
 
     Replay m_replay = NoReplay;
+    bool m_isRolledBack = false; ///< as a whole, and nobody knows yet
     bool m_deriving = false;
     bool m_abort = false; ///< an inner level failed, so the whole step goes back
     const WCHAR *m_name = nullptr; ///< of the step that is being committed
     ZavCommitTransMode m_mode = CommitStep;
+    static constexpr uint32_t NoMark = ~0u;
+    uint32_t m_savedMark = 0;
 
     // A run of small edits: a transaction that stays open between them.
     bool m_inRun = false; ///< an edit of the run is being made

@@ -5,6 +5,7 @@
 #include "core/layer/command.h"
 #include "vyn/api/interfaces/options.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/main_window.h"
@@ -54,11 +55,12 @@ int pageOfPane(int kind)
 
 }
 
+KVDocumentWindow::KVDocumentWindow() = default;
 KVDocumentWindow::~KVDocumentWindow() = default;
 
 HRESULT KVDocumentWindow::create(IKPresentation *presentation, KVDocumentWindow **out)
 {
-    const auto window = zbase::adoptPtr(zbase::KComObject<KVDocumentWindow>::create());
+    const auto window = zbase::adoptPtr(scriptObjects().documentWindow());
     const HRESULT result = window->init(presentation);
     if (FAILED(result)) {
         window->Destroy();
@@ -79,7 +81,7 @@ HRESULT KVDocumentWindow::init(IKPresentation *presentation)
     if (const auto sections = sectionList(); sections && sections->getCount() > 0)
         m_activeSection = 1;
 
-    m_selection.attach(zbase::KComObject<KVSelection>::create());
+    m_selection.attach(scriptObjects().selection());
     m_selection->init(this);
     m_view.attach(zbase::KComObject<KVView>::create());
     m_view->init(this);

@@ -68,6 +68,11 @@ HRESULT ZOzStateHistory::OnCommitTransEvent(ITransactionEventHost *, const WCHAR
         m_position = 0;
         return S_OK;
     }
+    if (mode == CommitNothing) {
+        if (m_position && m_position <= m_entries.size())
+            m_entries.erase(m_entries.begin() + --m_position);
+        return S_OK;
+    }
     // A step that joins the one before leaves that one's beginning as it was.
     if (mode == CommitMerge && m_position > 1)
         m_entries.erase(m_entries.begin() + --m_position);

@@ -2,11 +2,13 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
-#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
+#include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
@@ -14,9 +16,8 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
-#include "vyn/ui/galleries/design/background_styles.h"
-#include "vyn/ui/galleries/design/designs.h"
 
 #include <QPainter>
 
@@ -58,56 +59,46 @@ public:
     IMaster *const master;
 };
 
-class OfferedDesignItem : public DesignItem {
+/// The template's own first layout; a plain page until it was read.
+class TemplateItem : public DesignItem {
 public:
-    OfferedDesignItem(KGalleryAbstractModel *model, const KOfferedDesign &design)
-        : DesignItem(model, KxVynDesignCommand::tr(design.name))
-        , design(design)
+    TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source)
+        : DesignItem(model, source->name())
+        , source(source)
     {
+    }
+    bool isPainted() const { return pictures().contains(source->path()); }
+    void paintPicture()
+    {
+        IMaster *design = source->design();
+        ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
+        const double ratio = qApp->devicePixelRatio();
+        const QSize size = KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48)));
+        pictures().insert(source->path(), shown ? KSlidePictures::paint(shown, size * ratio) : QPixmap());
+        source->release();
+        statusChanged();
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        enum { Dark1, Light1, Dark2, Accent1 = 4 };
-        const QRect page = rect.adjusted(px(4), px(4), -px(4), -px(4));
-        painter->save();
-        painter->fillRect(page, design.color(design.dark ? Dark1 : Light1));
-        QFont font(QString::fromLatin1(design.headings));
-        font.setPixelSize(px(19));
-        painter->setFont(font);
-        painter->setPen(design.color(design.dark ? Light1 : Dark2));
-        painter->drawText(page.adjusted(px(7), px(1), 0, -px(12)), Qt::AlignLeft | Qt::AlignVCenter, QStringLiteral("Aa"));
-        const int width = (page.width() - px(14)) / 6;
-        for (int i = 0; i < 6; ++i)
-            painter->fillRect(page.left() + px(7) + i * width, page.bottom() - px(10), width, px(5), design.color(Accent1 + i));
-        painter->restore();
-        KDrawHelper::drawBorder(painter, page, KAppSkin::instance()->colors().line);
+        QRect place(QPoint(), KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48))));
+        place.moveCenter(rect.center());
+        const QPixmap picture = pictures().value(source->path());
+        if (picture.isNull())
+            painter->fillRect(place, Qt::white);
+        else
+            painter->drawPixmap(place, picture);
+        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
     }
-    const KOfferedDesign &design;
+    KVDesignTemplate *const source;
+
+private:
+    /// For all windows: the files hardly ever change.
+    static QHash<QString, QPixmap> &pictures()
+    {
+        static QHash<QString, QPixmap> all;
+        return all;
+    }
 };
-
-/// A plain click means what people see: a single slide stands for all of its design, several for themselves.
-void useMaster(IMaster *master)
-{
-    const std::vector<ISlide *> slides = selection::slides();
-    auto *presentation = dynamic_cast<KPresentation *>(master->getPresentation());
-    const bool hasOne = KxVynDesignModel::masters().size() == 1;
-    applyDesign(presentation, master,
-        slides.empty() || (slides.size() == 1 && hasOne) ? kDesignForAll : slides.size() == 1 ? kDesignForMasters : kDesignForSelection,
-        { slides.begin(), slides.end() });
-}
-
-void useDesign(const KOfferedDesign &design)
-{
-    for (ISlideBase *target : selectedMasters()) {
-        auto *master = dynamic_cast<IMasterBase *>(target);
-        tv_stdptr<ITheme> now, changed;
-        if (!master || FAILED(master->getTheme(now.put())) || !now || FAILED(now->Clone(changed.put())))
-            continue;
-        design.applyTo(changed.get());
-        master->setTheme(changed.get());
-        KxVynBackGroundStylesGalleryCommand::setMode(target, design.dark ? 2 : 0);
-    }
-}
 
 }
 
@@ -115,6 +106,19 @@ KxVynDesignModel::KxVynDesignModel(QObject *parent)
     : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
 {
     setColumns(5);
+    m_painting.setSingleShot(true);
+    connect(&m_painting, &QTimer::timeout, this, &KxVynDesignModel::paintNext);
+}
+
+void KxVynDesignModel::paintNext()
+{
+    for (int i = 0; i < count(); ++i) {
+        auto *item = dynamic_cast<TemplateItem *>(element(i));
+        if (item && !item->isPainted()) {
+            item->paintPicture();
+            return m_painting.start(0);
+        }
+    }
 }
 
 QVector<IMaster *> KxVynDesignModel::masters()
@@ -141,9 +145,16 @@ bool KxVynDesignModel::prepareItems()
         const WCHAR *name = nullptr;
         addElement(new UsedDesignItem(this, master, SUCCEEDED(master->getName(&name)) && name ? QString::fromUtf16(name) : KxVynDesignCommand::tr("Design")));
     }
-    addHeader(KxVynDesignCommand::tr("Designs"));
-    for (const KOfferedDesign &design : KOfferedDesign::all())
-        addElement(new OfferedDesignItem(this, design));
+    KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
+    const auto add = [this](const QString &title, const std::vector<KVDesignTemplate *> &templates) {
+        if (!templates.empty())
+            addHeader(title);
+        for (KVDesignTemplate *source : templates)
+            addElement(new TemplateItem(this, source));
+    };
+    add(KxVynDesignCommand::tr("Recently Used"), pool.recent());
+    add(KxVynDesignCommand::tr("Designs"), pool.available());
+    m_painting.start(0);
     return true;
 }
 
@@ -176,11 +187,31 @@ void KxVynDesignCommand::update()
     dataSource()->setCurrentIndex(marked);
 }
 
+bool KxVynDesignCommand::prepare(int index)
+{
+    const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));
+    return !offered || offered->source->design();
+}
+
 void KxVynDesignCommand::apply(int index)
 {
     KGalleryModelAbstractItem *item = dataSource()->element(index);
     if (const auto *used = dynamic_cast<UsedDesignItem *>(item))
-        useMaster(used->master);
-    else if (const auto *offered = dynamic_cast<OfferedDesignItem *>(item))
-        useDesign(offered->design);
+        chooseDesign(used->master);
+    else if (const auto *offered = dynamic_cast<TemplateItem *>(item))
+        chooseDesign(offered->source->design());
+    // Texts hear of other colours at the end of the step, but a preview shows them before.
+    if (const auto shown = selection::slide(); shown && KTransPreview::isApplying())
+        shown->getSlideLayer()->onThemeChanged();
+}
+
+void KxVynDesignCommand::onIndexClicked(int index)
+{
+    const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));
+    KVDesignTemplate *source = offered ? offered->source : nullptr; // the items may be made anew meanwhile
+    KPreviewGalleryCommand::onIndexClicked(index);
+    if (source) {
+        KVDesignTemplatePool::instance().AddRecent(source);
+        source->release();
+    }
 }

@@ -1,7 +1,9 @@
 #pragma once
-// Designs to choose from: those that the presentation has, then those that come with the program.
+// Designs to choose from: those that the presentation has, the last used, then all of the program and the user.
 #include "core/app/gallery/preview_gallery.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
+
+#include <QTimer>
 
 struct IMaster;
 
@@ -14,10 +16,14 @@ public:
     static QVector<IMaster *> masters();
 
 private:
+    /// One template for each turn of the event loop.
+    void paintNext();
+
     KSlidePictures m_pictures;
+    QTimer m_painting;
 };
 
-/// Gives the selected slides another of the presentation's designs, or their masters other colours and fonts.
+/// Gives the selected slides another design (chooseDesign).
 class KxVynDesignCommand : public KPreviewGalleryCommand {
     Q_OBJECT
 public:
@@ -26,7 +32,9 @@ public:
 
 protected:
     QString step() const override { return tr("Design"); }
+    bool prepare(int index) override;
     void apply(int index) override;
+    void onIndexClicked(int index) override;
 
 private:
     QVector<IMaster *> m_masters; ///< compared, never used

@@ -1,12 +1,19 @@
 #include "core/app/gallery/preview.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call_record.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
+#include "vyn/commands/design/design_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <gtest/gtest.h>
+
+#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
@@ -45,4 +52,33 @@ TEST_F(PreviewTest, workOfOthersDuringAPreviewStays)
     preview.beginPreviewEx("Try", {});
     second->undo().Undo(0, 1);
     EXPECT_EQ(before, count()) << "undo takes the last real step back";
+}
+
+TEST_F(PreviewTest, designsComeFromFilesInOneStep)
+{
+    const auto designs = KVDesignTemplatePool::instance().available();
+    ASSERT_LE(10u, designs.size());
+    KPresentation *document = second->coreDocument();
+    const auto countMasters = [=] {
+        int masters = 0;
+        document->designs()->getCount(&masters);
+        return masters;
+    };
+    const int masters = countMasters();
+    for (size_t i = 0; i < 10; ++i) {
+        ASSERT_TRUE(designs[i]->design()) << designs[i]->path().toStdString();
+        const int steps = second->undo().GetUndoCount();
+        {
+            KTransToolGuard step(&second->undo(), u"design");
+            EXPECT_EQ(S_OK, chooseDesign(designAt(document, int(i) << 16 | KVDesignTemplatePool::Available)));
+            step.done = 1;
+        }
+        const QString name = QFileInfo(designs[i]->path()).completeBaseName();
+        EXPECT_EQ(name, designName(masterOf(document->slides()->item(0))));
+        designs[i]->release();
+        EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
+        second->undo().Undo(0, 1);
+        EXPECT_EQ(masters, countMasters());
+    }
+    EXPECT_FALSE(designAt(document, 9999 << 16 | KVDesignTemplatePool::Available));
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The designs that come with the program: colours and fonts.
+// Sets of colours and fonts that come with the program.
 #include "core/base/types.h"
 
 #include <QColor>
@@ -13,15 +13,14 @@ struct ITheme;
 
 struct KOfferedDesign {
     const char *name;
-    bool dark; ///< light text on a dark background
     QRgb colors[12]; ///< dark and light 1, dark and light 2, six accents, links and visited links
     const char *headings, *body;
 
     static const QVector<KOfferedDesign> &all();
     QColor color(int index) const { return QColor(colors[index]); }
-    enum Parts { Colors = 1, Fonts = 2, Whole = 3 };
+    enum Parts { Colors = 1, Fonts = 2 };
     /// The theme with these colours and fonts, and with its own effects.
-    HRESULT applyTo(ITheme *theme, int parts = Whole) const;
+    HRESULT applyTo(ITheme *theme, int parts) const;
     /// Colors or Fonts: the theme has them.
     bool isIn(ITheme *theme, int part) const;
 };

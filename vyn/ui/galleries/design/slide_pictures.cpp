@@ -23,6 +23,24 @@ QSize KSlidePictures::sizeFor(int width)
     return { width, qMax(1, qRound(width * page.height() / qMax(1.0, page.width()))) };
 }
 
+static QPixmap painted(SlideImgGenerator &generator, ISlideBase *slide, const QSize &size)
+{
+    const QSizeF page = getSlideSizeF(slide->getPresentation());
+    zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
+    painter.setupPageCoordinate();
+    const double zoom = size.width() * 15.0 / page.width();
+    painter.scale(zoom, zoom);
+    generator.paint(&painter, slide, { QPointF(), page });
+    painter.end();
+    return QPixmap::fromImage(painter.image());
+}
+
+QPixmap KSlidePictures::paint(ISlideBase *slide, const QSize &size)
+{
+    SlideImgGenerator generator(slide->getPresentation()->documentLayer(), ImageView);
+    return painted(generator, slide, size);
+}
+
 QPixmap KSlidePictures::picture(ISlideBase *slide, const QSize &size)
 {
     VynDocumentLayer *document = selection::document();
@@ -35,13 +53,6 @@ QPixmap KSlidePictures::picture(ISlideBase *slide, const QSize &size)
     QPixmap &picture = m_pictures[slide];
     if (!picture.isNull() && picture.size() == size)
         return picture;
-    const QSizeF page = getSlideSizeF(slide->getPresentation());
-    zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
-    painter.setupPageCoordinate();
-    const double zoom = size.width() * 15.0 / page.width();
-    painter.scale(zoom, zoom);
-    m_painter->paint(&painter, slide, { QPointF(), page });
-    painter.end();
-    picture = QPixmap::fromImage(painter.image());
+    picture = painted(*m_painter, slide, size);
     return picture;
 }

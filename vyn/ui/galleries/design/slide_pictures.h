@@ -14,6 +14,8 @@ public:
     KSlidePictures();
     ~KSlidePictures();
 
+    /// Of a slide in any presentation, made at once and not kept.
+    static QPixmap paint(ISlideBase *slide, const QSize &size);
     /// In pixels of the screen. The slide belongs to the active presentation.
     QPixmap picture(ISlideBase *slide, const QSize &size);
     /// Also forgets the presentation.

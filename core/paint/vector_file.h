@@ -1,0 +1,19 @@
+#pragma once
+// Pictures that are written as drawing commands and stay sharp at any size.
+#include <QByteArray>
+#include <QSize>
+
+#include <functional>
+
+class QPaintDevice;
+
+namespace zpt {
+
+constexpr int kVectorDotsPerInch = 192;
+
+bool isVectorFormat(const QByteArray &format);
+/// "svg", "emf" or "wmf"; empty for others. The size is in dots, and so is what `paint` draws. What a format doesn't know,
+/// such as gradients in metafiles, becomes pixels.
+QByteArray vectorFile(const QByteArray &format, const QSize &size, const std::function<void(QPaintDevice *)> &paint);
+
+}

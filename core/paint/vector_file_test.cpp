@@ -1,0 +1,75 @@
+#include "core/paint/vector_file.h"
+
+#include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
+
+#include <QPainterPath>
+
+#include <gtest/gtest.h>
+
+using namespace zpt;
+
+/// Something of everything: curves, lines, clipped, half clear and shaded shapes, a turned picture.
+static void paintSample(QPainter *p, bool clips)
+{
+    p->setRenderHint(QPainter::Antialiasing);
+    p->setPen(Qt::NoPen);
+    p->setBrush(QColor(200, 30, 30));
+    p->drawEllipse(20, 20, 120, 80);
+    QPainterPath ring;
+    ring.addRect(160, 20, 100, 100);
+    ring.addRect(190, 50, 40, 40);
+    p->fillPath(ring, QColor(0, 90, 200));
+    p->setPen(QPen(Qt::darkGreen, 12, Qt::SolidLine, Qt::RoundCap));
+    p->drawLine(30, 140, 250, 180);
+    p->setPen(Qt::NoPen);
+    QLinearGradient shade(300, 0, 400, 0);
+    shade.setColorAt(0, Qt::yellow);
+    shade.setColorAt(1, Qt::black);
+    p->fillRect(QRect(300, 20, 100, 60), shade);
+    p->setOpacity(0.5);
+    p->fillRect(QRect(280, 60, 60, 80), Qt::magenta);
+    p->setOpacity(1);
+    p->save();
+    if (clips)
+        p->setClipRect(QRect(300, 160, 50, 50));
+    p->fillRect(clips ? QRect(250, 150, 200, 200) : QRect(300, 160, 50, 50), Qt::blue);
+    p->restore();
+    QImage tile(20, 20, QImage::Format_RGB32);
+    tile.fill(Qt::cyan);
+    p->translate(80, 200);
+    p->rotate(30);
+    p->drawImage(QRect(0, 0, 60, 40), tile);
+}
+
+TEST(VectorFile, comesBackAsItWasPainted)
+{
+    const QSize size(450, 300);
+    QImage expected(size, QImage::Format_RGB32);
+    expected.fill(Qt::white);
+    QPainter painter(&expected);
+    paintSample(&painter, true);
+    painter.end();
+    for (const char *format : { "svg", "emf", "wmf" }) {
+        const bool svg = !qstrcmp(format, "svg");
+        const QByteArray file = vectorFile(format, size, [&](QPaintDevice *device) {
+            QPainter p(device);
+            paintSample(&p, !svg); // what shows SVG files here knows no clips
+        });
+        const VariantImage picture = VariantImage::fromRawData(file);
+        ASSERT_EQ(VariantImage::State::Good, picture.state()) << format;
+        EXPECT_NEAR(450 / 192.0, picture.widthIn(LengthUnit::Inch), 0.02) << format;
+        ImagePainter seen(size.width(), size.height());
+        seen->fillRect(QRect(QPoint(), size), Qt::white);
+        ASSERT_EQ(S_OK, picture.render(&seen, QRectF(QPointF(), size))) << format;
+        double difference = 0;
+        for (int y = 0; y < size.height(); ++y) {
+            for (int x = 0; x < size.width(); ++x) {
+                const QRgb a = expected.pixel(x, y), b = seen.image().pixel(x, y);
+                difference += std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b));
+            }
+        }
+        EXPECT_LT(difference / (3.0 * size.width() * size.height()), 1.5) << format;
+    }
+    EXPECT_TRUE(vectorFile("png", size, [](QPaintDevice *) { }).isEmpty());
+}

@@ -1,0 +1,86 @@
+#include "vyn/io/clipboard/browser_data.h"
+
+#include <QMimeData>
+#include <QtEndian>
+
+static constexpr char kWanted[] = "text/tvdocclipboardinfo";
+
+namespace {
+
+/// Texts one behind the other, each after its length; empty from the first one on that isn't whole.
+class Texts {
+public:
+    explicit Texts(const QByteArray &bytes, int at)
+        : m_bytes(bytes)
+        , m_at(at)
+    {
+    }
+
+    template <class T, T (*read)(const void *)> T number()
+    {
+        if (m_at + int(sizeof(T)) > m_bytes.size())
+            return m_at = m_bytes.size(), T(0);
+        const T value = read(m_bytes.constData() + m_at);
+        m_at += int(sizeof(T));
+        return value;
+    }
+    QString text(qint64 size)
+    {
+        if (size < 2 || size % 2 || size > m_bytes.size() - m_at)
+            return {};
+        QString text(int(size / 2), Qt::Uninitialized);
+        for (int i = 0; i < text.size(); ++i)
+            text[i] = QChar(qFromLittleEndian<quint16>(m_bytes.constData() + m_at + 2 * i));
+        m_at += int(size);
+        return text;
+    }
+    void alignToFour() { m_at = qMin((m_at + 3) & ~3, m_bytes.size()); }
+
+private:
+    const QByteArray &m_bytes;
+    int m_at;
+};
+
+}
+
+static bool findChromiumCustomType(const QByteArray &bytes)
+{
+    Texts texts(bytes, 4);
+    bool isFound = false;
+    for (quint32 left = texts.number<quint32, qFromLittleEndian<quint32>>(); left > 0; --left) {
+        for (const bool isType : { true, false }) {
+            const QString text = texts.text(2 * qint64(texts.number<qint32, qFromLittleEndian<qint32>>()));
+            if (text.isEmpty())
+                return false; // what is broken says nothing
+            texts.alignToFour();
+            isFound |= isType && text.contains(QLatin1String(kWanted), Qt::CaseInsensitive);
+        }
+    }
+    return isFound;
+}
+
+static bool findMozCustomType(const QByteArray &bytes)
+{
+    constexpr quint32 IsText = 1;
+    Texts texts(bytes, 0);
+    while (texts.number<quint32, qFromBigEndian<quint32>>() == IsText) {
+        const QString type = texts.text(texts.number<quint32, qFromBigEndian<quint32>>());
+        const QString content = texts.text(texts.number<quint32, qFromBigEndian<quint32>>());
+        if (type.isEmpty() || content.isEmpty())
+            return false;
+        if (!type.compare(QLatin1String(kWanted), Qt::CaseInsensitive))
+            return true;
+    }
+    return false;
+}
+
+bool hasDocClipboardInfo(const QMimeData *data)
+{
+    for (const QString &format : data ? data->formats() : QStringList()) {
+        const bool isChromium = format.contains(QLatin1String("x-web-custom-data")) || format.contains(QLatin1String("Web Custom MIME Data Format"));
+        const bool isMoz = !format.compare(QLatin1String("application/x-moz-custom-clipdata"), Qt::CaseInsensitive);
+        if ((isChromium && findChromiumCustomType(data->data(format))) || (isMoz && findMozCustomType(data->data(format))))
+            return true;
+    }
+    return false;
+}
