@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/layer/command_ids.h"
@@ -79,11 +80,13 @@ public:
         auto *column = new QVBoxLayout(buttons);
         column->setContentsMargins(0, 0, 0, 0);
         column->setSpacing(0);
+        buttons->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); // the bar has the room
         for (const Entry &entry : entries()) {
             QWidget *button = entry.command ? entry.command->requestWidget(buttons, PocketWidget) : nullptr;
             if (!button)
                 continue;
             button->setFocusPolicy(Qt::NoFocus);
+            button->setFixedHeight(px(18));
             column->addWidget(button);
         }
         return buttons;
