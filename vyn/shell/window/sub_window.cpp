@@ -177,6 +177,12 @@ bool KxVynSubWindow::showsPage(int viewType) const
     return m_pages->currentViewType() == viewType;
 }
 
+QVector<QWidget *> KxVynSubWindow::focusStops() const
+{
+    const KxVynViewPage *page = currentPage();
+    return page ? page->focusStops() : QVector<QWidget *>();
+}
+
 void KxVynSubWindow::refreshCurrentPage()
 {
     if (KxVynViewPage *page = currentPage())

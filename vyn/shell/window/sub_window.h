@@ -31,6 +31,7 @@ public:
     QIcon smallIcon() const override;
     QIcon largeIcon() const override { return smallIcon(); }
     void refreshCurrentPage() override;
+    QVector<QWidget *> focusStops() const override;
     KxPluginPane *createPluginPane(const QMetaObject &paneClass) override;
     void closeExclusivePluginPane() override;
     KxPluginPane *pluginPane() const override { return m_pluginPane; }
