@@ -93,12 +93,15 @@ public:
             node->kind = Node::Command;
             node->command = element.value("cmd");
             node->shape = findShape(element);
+            if (node->command == QLatin1String("onstopaudio"))
+                node->sound.kind = SlideSound::StopsPrevious;
+            if (const MarkupElement *common = element.child("p:cBhvr"); common && common->child("p:cTn"))
+                readTime(*common->child("p:cTn"), node);
         } else if (element.name == "p:audio") {
             node->kind = Node::Sound;
             if (const MarkupElement *time = element.find("p:cTn"))
                 readTime(*time, node);
-            if (const MarkupElement *file = element.find("p:sndTgt"))
-                node->sound = keptSound(*file, m_parts);
+            node->sound = keptSound(element, m_parts);
         } else {
             return false;
         }
