@@ -8,6 +8,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -475,7 +476,7 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
         const drawing::AbstractShape *shape = shapes->childAt(i);
         if (int(shape->id()) == now)
             index = m_trigger->count();
-        m_trigger->addItem(nameOfTarget(shape, { shape->id() }));
+        m_trigger->addItem(getEffectTargetDisplayName(shape, { shape->id() }));
         m_triggers.push_back(shape->id());
     }
     m_trigger->setCurrentIndex(index);

@@ -9,6 +9,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -406,7 +407,7 @@ void KxVynCustomAnimationTp::refresh()
     QString names;
     for (size_t s = 0; timing && s < timing->sequences.size(); ++s) {
         for (const AnimationEffect &effect : timing->sequences[s].effects)
-            names += nameOfTarget(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
+            names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
