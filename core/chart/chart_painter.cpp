@@ -44,6 +44,8 @@ public:
         return { m_scheme, m_item.line, OutlineFetcher(m_scheme.withPhColor(m_item.style.lineRefColor()), m_theme->lineAt(int(index))) };
     }
     EffectListFeather effects() const override { return { m_item.effects, m_scheme }; }
+    Scene3D scene3D() const override { return m_item.space; }
+    Shape3D shape3DProps() const override { return m_item.body; }
     SchemeColorInterpreter colorScheme() const override { return m_scheme; }
 
 private:
@@ -109,7 +111,7 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         if (!isWanted(item.of))
             continue;
         ItemModel model(item, theme);
-        if (model.effects().hasVisibleEffect()) {
+        if (model.effects().hasVisibleEffect() || !item.body.isNull()) {
             SingleVisualRenderer(&model, environment).draw(painter);
             continue;
         }

@@ -40,6 +40,10 @@ QByteArray completeLine(QByteArray line, const QByteArray &color, int width)
     return line.insert(end + 1, solid(color));
 }
 
+QByteArray frameLook(const Look &look)
+{
+    return (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects + look.body;
+}
 
 // ----------------------------------------------------------------------------------------------------- forms and words
 
@@ -60,7 +64,7 @@ SceneItem readLook(const QByteArray &look, const PictureSource &pictures)
     if (reader.readRoot()) {
         dml::ReadContext c { reader, pictures.package, pictures.part, pictures.pictures };
         const dml::ShapeLook own = dml::readShapeLook(c);
-        item.fill = own.fill, item.line = own.outline, item.effects = own.effects;
+        item.fill = own.fill, item.line = own.outline, item.effects = own.effects, item.body = own.shape3D, item.space = own.scene3D;
     }
     return item;
 }
@@ -71,7 +75,7 @@ const SceneBuilder::Form &SceneBuilder::formOf(const QByteArray &look, const QBy
     if (known != m_forms.end())
         return *known;
     const SceneItem item = readLook(look, m_pictures);
-    Form form { item.fill, item.line, item.effects, {} };
+    Form form { item.fill, item.line, item.effects, item.body, item.space, {} };
     const QByteArray styleMarkup = style.isEmpty() ? QByteArray() : wrapped("p:x", style);
     xml::Reader styles(styleMarkup);
     if (!style.isEmpty() && styles.readRoot()) {
@@ -89,7 +93,7 @@ void SceneBuilder::add(const QPainterPath &path, const QByteArray &look, const Q
         return;
     const Form &form = formOf(look, style);
     m_scene.items.push_back(
-        { QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path), form.fill, form.line, form.effects, form.style, m_now });
+        { QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path), form.fill, form.line, form.effects, form.style, m_now, form.body, form.space });
 }
 
 void SceneBuilder::add(const QRectF &box, const QByteArray &look, const QByteArray &style)
@@ -201,7 +205,7 @@ SceneBuilder::Paint SceneBuilder::fillOf(const Look &own, const Look &outer, int
     const QByteArray fill = own.fill.isEmpty() ? outer.fill : own.fill;
     const QByteArray line = own.line.isEmpty() ? outer.line : own.line;
     const QByteArray color = colorOf(index, count);
-    const QByteArray outline = line.isEmpty() ? kNoLine : completeLine(line, color, 9525);
+    const QByteArray outline = (line.isEmpty() ? kNoLine : completeLine(line, color, 9525)) + (own.body.isEmpty() ? outer.body : own.body);
     const QByteArray effects = own.effects.isEmpty() ? outer.effects : own.effects;
     if (!fill.isEmpty())
         return { fill + outline, {}, effects };
@@ -289,7 +293,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         QPainterPath frame;
         frame.addRect(box.adjusted(-2, -1, 2, 1));
         m_behindLabels.push_back({ frame,
-            (label.look.fill.isEmpty() ? kNoFill : label.look.fill) + (label.look.line.isEmpty() ? kNoLine : label.look.line) + label.look.effects, m_now });
+            frameLook(label.look), m_now });
     }
     words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, label.paragraphs);
 }
@@ -303,7 +307,7 @@ void SceneBuilder::title()
     as({ Part::Title });
     const Look &look = m_source.title.look;
     if (!look.isEmpty())
-        add(m_layout.title(), look.fill + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.title(), frameLook(look));
     words(m_layout.title(), m_layout.titleWords(), m_layout.titleText(), 'c', 'c', m_source.title.text.rotation, Wraps,
         m_source.title.paragraphs);
 }
@@ -339,7 +343,7 @@ void SceneBuilder::legend()
         all |= entry.box;
     as({ Part::Legend });
     if (!m_source.legend.look.isEmpty() && !all.isEmpty())
-        add(all.adjusted(-3, -2, 3, 2), m_source.legend.look.fill + (m_source.legend.look.line.isEmpty() ? kNoLine : m_source.legend.look.line) + m_source.legend.look.effects);
+        add(all.adjusted(-3, -2, 3, 2), frameLook(m_source.legend.look));
     for (const LegendEntry &entry : m_layout.legend()) {
         as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline });
         if (entry.trendline >= 0) {
@@ -437,7 +441,7 @@ void SceneBuilder::unitLabel(const AxisPlace &place)
     const Title &label = place.axis->unitLabel;
     as({ Part::DisplayUnitLabel, -1, -1, place.axis->id });
     if (!label.look.isEmpty())
-        add(place.unit, (label.look.fill.isEmpty() ? kNoFill : label.look.fill) + (label.look.line.isEmpty() ? kNoLine : label.look.line) + label.look.effects);
+        add(place.unit, frameLook(label.look));
     words(place.unit, Layout::unitWords(*place.axis), label.text.over(m_layout.text()), 'c', 'c', place.unitRotation, Wraps, label.paragraphs);
 }
 
@@ -446,7 +450,7 @@ void SceneBuilder::axes()
     const Look &look = m_source.plotLook;
     as({ Part::PlotArea });
     if (!look.isEmpty() && !m_layout.plot().isNull())
-        add(m_layout.plot().translated(m_layout.depth()), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.plot().translated(m_layout.depth()), frameLook(look));
     for (const AxisPlace &place : m_layout.axes())
         axis(place);
 }
@@ -502,7 +506,7 @@ Scene SceneBuilder::build()
     const Look &look = m_source.look;
     as({ Part::ChartArea });
     if (!look.isEmpty())
-        add(m_layout.chart(), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.chart(), frameLook(look));
     for (const Group &group : m_source.groups)
         m_seriesCount += int(group.series.size());
     axes();

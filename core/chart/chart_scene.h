@@ -3,6 +3,7 @@
 #include "core/chart/chart_source.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
 #include "core/drawing/theme.h"
 
 #include <QPainterPath>
@@ -45,6 +46,8 @@ struct SceneItem {
     drawing::EffectList effects;
     drawing::ShapeStyle style; ///< counts where fill and line say nothing
     PartRef of;
+    drawing::Shape3D body; ///< raised edges
+    drawing::Scene3D space;
 };
 
 struct SceneText {

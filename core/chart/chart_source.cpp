@@ -48,7 +48,11 @@ static Look readLook(xml::Reader &xml)
             look.line = xml.fragment();
         else if (xml.name() == "effectLst"_x)
             look.effects = xml.fragment();
+        else if (xml.name() == "scene3d"_x || xml.name() == "sp3d"_x)
+            look.body += xml.fragment();
     }
+    if (!look.body.contains(":bevel"))
+        look.body.clear(); // nothing of it would be seen
     return look;
 }
 

@@ -28,7 +28,8 @@ struct TextLook {
 /// Fill and line as elements, empty where nothing is said.
 struct Look {
     QByteArray fill, line, effects;
-    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty(); }
+    QByteArray body; ///< raised edges and their light
+    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty() && body.isEmpty(); }
 };
 
 /// Drop lines, high-low lines and the like.

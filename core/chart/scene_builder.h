@@ -76,6 +76,8 @@ private:
         drawing::Fill fill;
         drawing::Outline line;
         drawing::EffectList effects;
+        drawing::Shape3D body;
+        drawing::Scene3D space;
         drawing::ShapeStyle style;
     };
     const Form &formOf(const QByteArray &look, const QByteArray &style);
@@ -101,6 +103,8 @@ Series withoutPlaces(Series series);
 extern const QByteArray kNoLine, kNoFill, kGrey;
 QByteArray solid(const QByteArray &color);
 QByteArray completeLine(QByteArray line, const QByteArray &color, int width);
+/// Of boxes around words and areas, which show nothing unless they say it.
+QByteArray frameLook(const Look &look);
 QString withFormat(double value, const QString &format);
 
 }
