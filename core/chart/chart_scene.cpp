@@ -1,7 +1,9 @@
 #include "core/chart/scene_builder.h"
 
+#include "core/chart/markup_node.h"
 #include "core/drawing/outline_painter.h"
 #include "core/markup/dml.h"
+#include "core/markup/dml_names.h"
 #include "core/markup/shape_look.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
@@ -108,14 +110,39 @@ drawing::Fill SceneBuilder::fillFrom(const QByteArray &markup)
     return formOf(markup.isEmpty() ? solid("<a:schemeClr val=\"tx1\"/>") : markup, {}).fill;
 }
 
-static QString typefaceIn(const QByteArray &latin)
+static QString typefaceIn(const QByteArray &latin, const char *missing = "+mn-lt")
 {
     xml::Reader reader(latin.isEmpty() ? latin : wrapped("a:x", latin));
     if (!latin.isEmpty() && reader.readRoot()) {
         for (xml::Children child(reader); child.next();)
             return reader.string("typeface"_x);
     }
-    return QStringLiteral("+mn-lt");
+    return QString::fromLatin1(missing);
+}
+
+SceneText::Run SceneBuilder::runOf(const QString &text, const TextLook &look)
+{
+    SceneText::Run run { text, look.size, look.bold > 0, look.italic > 0, fillFrom(look.fill), typefaceIn(look.latin), nullptr };
+    const auto numberOf = [](const auto &names, const QByteArray &name) {
+        const auto found = std::find_if(std::begin(names), std::end(names), [&](const char *each) { return name == each; });
+        return found == std::end(names) ? 0 : int(found - std::begin(names));
+    };
+    TextDetails details;
+    for (const dml::CodeWord &each : dml::kUnderlines)
+        details.underline = look.underline == each.word ? each.code : details.underline;
+    details.strike = numberOf(dml::kStrikes, look.strike);
+    details.capitals = numberOf(dml::kCapitals, look.capitals);
+    details.position = std::clamp(look.baseline.toInt() / 1000, -100, 100);
+    details.spacing = std::clamp(look.spacing.toInt(), -400000, 400000) / 5.0;
+    details.asianFont = typefaceIn(look.asian, "");
+    details.line = look.line.isEmpty() ? drawing::Outline() : formOf(look.line, {}).line;
+    details.effects = look.effects.isEmpty() ? drawing::EffectList() : formOf(look.effects, {}).effects;
+    if (!look.highlight.isEmpty())
+        details.highlight = fillFrom(QByteArray(look.highlight).replace("a:highlight", "a:solidFill"));
+    if (details.underline || details.strike || details.capitals || details.position || details.spacing || !details.asianFont.isEmpty()
+        || !details.line.isNull() || !details.effects.isNull() || !details.highlight.isNull())
+        run.details = std::make_shared<const TextDetails>(details);
+    return run;
 }
 
 /// Somebody's own words, piece by piece.
@@ -130,8 +157,10 @@ void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const 
         if (!std::exchange(isFirst, false) && !text.runs.empty())
             text.runs.back().text += QLatin1Char('\n');
         TextLook own = look;
+        char align = 0;
         for (xml::Children run(reader); run.next();) {
             if (reader.name() == "pPr"_x) {
+                align = reader.has("algn"_x) ? reader.string("algn"_x).at(0).toLatin1() : 0;
                 for (xml::Children format(reader); format.next();) {
                     if (reader.name() == "defRPr"_x)
                         own = readRunLook(reader).over(look);
@@ -141,19 +170,18 @@ void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const 
             if (reader.name() == "br"_x && !text.runs.empty())
                 text.runs.back().text += QLatin1Char('\n');
             TextLook runLook = own;
-            bool underlined = false;
             QString words;
             for (xml::Children part(reader); part.next();) {
                 if (reader.name() == "rPr"_x) {
-                    underlined = reader.has("u"_x) && reader.string("u"_x) != QLatin1String("none");
                     runLook = readRunLook(reader).over(own);
                 } else if (reader.name() == "t"_x) {
                     words = reader.text();
                 }
             }
-            if (!words.isEmpty())
-                text.runs.push_back({ words, runLook.size, runLook.bold > 0, runLook.italic > 0, underlined, fillFrom(runLook.fill),
-                    typefaceIn(runLook.latin) });
+            if (!words.isEmpty()) {
+                text.runs.push_back(runOf(words, runLook));
+                text.runs.back().align = std::exchange(align, 0);
+            }
         }
     }
 }
@@ -173,7 +201,7 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
         + "\">" + look.fill + look.latin + "</a:defRPr>";
     if (paragraphs.isEmpty())
-        text.runs.push_back({ words, look.size, look.bold > 0, look.italic > 0, false, fillFrom(look.fill), typefaceIn(look.latin) });
+        text.runs.push_back(runOf(words, look));
     else
         addRuns(text, paragraphs, look);
     m_scene.texts.push_back(std::move(text));
@@ -231,6 +259,22 @@ QString withFormat(double value, const QString &format)
     return NumberFormat(pattern).format(value, currentLocale());
 }
 
+/// Fields show what the chart knows now, not what they held when the file was written.
+template <class Text> static QByteArray withFields(const QByteArray &paragraphs, Text &&text)
+{
+    const std::unique_ptr<Node> all = paragraphs.contains(":fld") ? Node::parse(wrapped("a:x", paragraphs)) : nullptr;
+    QByteArray filled;
+    for (const Node *paragraph : all ? all->all("a:p") : std::vector<Node *>()) {
+        for (Node *field : paragraph->all("a:fld")) {
+            const QString words = text(field->attribute("type").toLatin1());
+            if (!words.isNull())
+                field->make("a:t")->setText(words);
+        }
+        filled += paragraph->toFragment();
+    }
+    return all ? filled : paragraphs;
+}
+
 /// position: where labels go that don't say it. edge: where lines to moved labels begin.
 void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge)
 {
@@ -239,31 +283,48 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     if (!label.any())
         return;
     const QString format = label.format.isEmpty() ? series.format : label.format;
-    QStringList parts;
-    if (label.series)
-        parts.append(series.name);
-    if (label.category) {
-        // The slice that stands for a whole second plot has no name of its own.
-        const QString name = m_layout.category(point);
-        parts.append(name.isNull() ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Other", "ChartOtherSlice")) : name);
-    }
-    if (label.value)
-        parts.append(withFormat(series.values[size_t(point)], format));
-    if (label.bubble && size_t(point) < series.sizes.size())
-        parts.append(withFormat(series.sizes[size_t(point)], format));
-    if (label.percent) {
+    // By what fields in somebody's own words are called.
+    const auto part = [&](const QByteArray &what) {
+        const auto from = [&](const std::vector<double> &values) {
+            return withFormat(size_t(point) < values.size() ? values[size_t(point)] : Missing, format);
+        };
+        if (what == "CELLRANGE")
+            return series.cellLabels.value(point);
+        if (what == "SERIESNAME")
+            return series.name;
+        if (what == "CATEGORYNAME") {
+            // The slice that stands for a whole second plot has no name of its own.
+            const QString name = m_layout.category(point);
+            return name.isNull() ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Other", "ChartOtherSlice")) : name;
+        }
+        if (what == "VALUE" || what == "YVALUE")
+            return from(series.values);
+        if (what == "XVALUE")
+            return series.x.empty() ? QString::number(point + 1) : from(series.x);
+        if (what == "BUBBLESIZE")
+            return from(series.sizes);
+        if (what != "PERCENTAGE")
+            return QString();
         double sum = 0;
         for (const double value : series.values)
             sum += std::isnan(value) ? 0 : std::abs(value);
-        parts.append(withFormat(sum > 0 ? std::abs(series.values[size_t(point)]) / sum : 0,
-            label.value || label.format.isEmpty() ? QStringLiteral("0%") : label.format));
+        return withFormat(sum > 0 ? std::abs(series.values[size_t(point)]) / sum : 0,
+            label.value || label.format.isEmpty() ? QStringLiteral("0%") : label.format);
+    };
+    QStringList parts;
+    const std::pair<bool, const char *> wanted[] = { { label.cell, "CELLRANGE" }, { label.series, "SERIESNAME" }, { label.category, "CATEGORYNAME" },
+        { label.value, "VALUE" }, { label.bubble && size_t(point) < series.sizes.size(), "BUBBLESIZE" }, { label.percent, "PERCENTAGE" } };
+    for (const auto &[isShown, what] : wanted) {
+        if (isShown)
+            parts.append(part(what));
     }
+    const QByteArray paragraphs = withFields(label.paragraphs, part);
     const QString text = parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
                 ? QStringLiteral("\n")
                 : QStringLiteral("; ")
                                                               : label.separator);
     const TextLook look = label.text.over(m_layout.text());
-    const QStringList lines = (label.paragraphs.isEmpty() ? text : plainText(label.paragraphs)).split(QLatin1Char('\n'));
+    const QStringList lines = (paragraphs.isEmpty() ? text : plainText(paragraphs)).split(QLatin1Char('\n'));
     const double height = lineHeight(look) * lines.size();
     double width = 0;
     for (const QString &line : lines)
@@ -295,7 +356,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         m_behindLabels.push_back({ frame,
             frameLook(label.look), m_now });
     }
-    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, label.paragraphs);
+    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, paragraphs);
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around

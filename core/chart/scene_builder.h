@@ -41,6 +41,7 @@ private:
         Wrap wrap = OneLine, const QByteArray &paragraphs = {});
     void addRuns(SceneText &text, const QByteArray &paragraphs, const TextLook &look);
     drawing::Fill fillFrom(const QByteArray &markup);
+    SceneText::Run runOf(const QString &text, const TextLook &look);
 
     Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
     QByteArray colorOf(int index, int count) const;

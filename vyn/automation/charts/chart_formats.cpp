@@ -568,8 +568,9 @@ private:
 
 }
 
-HRESULT changeWords(Node &root, const PartRef &part, const QString &text)
+HRESULT changeWords(Node &root, const PartRef &part, const QString &words)
 {
+    const QString text = QString(words).replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QLatin1Char('\r'), QLatin1Char('\n'));
     Node *element = elementOf(root, part, true);
     const Range cell = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
     if (!element)
