@@ -3,6 +3,7 @@
 
 Run it after a change of the tables in this file; the results are kept under version control.
 """
+import math
 import pathlib
 import zipfile
 
@@ -411,13 +412,47 @@ def blank_document():
     return {"[Content_Types].xml": types, **parts}
 
 
+def clipped(points, inside, crossing):
+    """The part of a polygon on one side of a line."""
+    result = []
+    for n, point in enumerate(points):
+        last = points[n - 1]
+        if inside(point) != inside(last):
+            result.append(crossing(last, point))
+        if inside(point):
+            result.append(point)
+    return result
+
+
+def ellipse(x, y, width, height):
+    """What the slide shows of an ellipse, as a path: whatever lies beside the slide would be seen while editing."""
+    points = [(x + width / 2 * (1 + math.cos(step * math.pi / 90)), y + height / 2 * (1 + math.sin(step * math.pi / 90)))
+              for step in range(180)]
+    for axis in (0, 1):
+        for border, side in ((0, 1), (SLIDE[axis], -1)):
+            def crossing(a, b):
+                part = (border - a[axis]) / (b[axis] - a[axis])
+                return tuple(border if n == axis else a[n] + part * (b[n] - a[n]) for n in (0, 1))
+            points = clipped(points, lambda point: (point[axis] - border) * side >= 0, crossing)
+    left, top = (min(point[axis] for point in points) for axis in (0, 1))
+    size = [round(max(point[axis] for point in points) - start) for axis, start in ((0, left), (1, top))]
+    steps = [f'<a:pt x="{round(px - left)}" y="{round(py - top)}"/>' for px, py in points]
+    path = f'<a:moveTo>{steps[0]}</a:moveTo>' + "".join(f"<a:lnTo>{step}</a:lnTo>" for step in steps[1:])
+    return (round(left), round(top), *size), (
+        '<a:custGeom><a:avLst/><a:gdLst/><a:ahLst/><a:cxnLst/><a:rect l="0" t="0" r="r" b="b"/><a:pathLst>'
+        f'<a:path w="{size[0]}" h="{size[1]}">{path}<a:close/></a:path></a:pathLst></a:custGeom>')
+
+
 def behind(number, form, x, y, width, height, color, opacity):
     """A shape of a design, from thousandths of the slide."""
     place = [round(part * SLIDE[n % 2] / 1000) for n, part in enumerate((x, y, width, height))]
+    geometry = f'<a:prstGeom prst="{form}"><a:avLst/></a:prstGeom>'
+    if form == "ellipse":
+        place, geometry = ellipse(*place)
     return (f'<p:sp><p:nvSpPr><p:cNvPr id="{number}" name="Design {number - 100}"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>'
-            f'<a:xfrm><a:off x="{place[0]}" y="{place[1]}"/><a:ext cx="{place[2]}" cy="{place[3]}"/></a:xfrm>'
-            f'<a:prstGeom prst="{form}"><a:avLst/></a:prstGeom><a:solidFill><a:schemeClr val="{color}">'
-            f'<a:alpha val="{opacity * 1000}"/></a:schemeClr></a:solidFill><a:ln><a:noFill/></a:ln></p:spPr></p:sp>')
+            f'<a:xfrm><a:off x="{place[0]}" y="{place[1]}"/><a:ext cx="{place[2]}" cy="{place[3]}"/></a:xfrm>{geometry}'
+            f'<a:solidFill><a:schemeClr val="{color}"><a:alpha val="{opacity * 1000}"/></a:schemeClr></a:solidFill>'
+            '<a:ln><a:noFill/></a:ln></p:spPr></p:sp>')
 
 
 def design(name, colors, heading, body, is_dark, shapes):

@@ -4,9 +4,11 @@
 #include "core/store/block.h"
 #include "core/text/tx_data.h"
 
+#include <QHash>
 #include <QMutex>
 
 #include <iterator>
+#include <list>
 #include <set>
 #include <string>
 
@@ -50,13 +52,15 @@ int indexOf(const QString &word, const char *const (&words)[N], int missing)
 class MathReader {
 public:
     using Piece = std::pair<QString, KPropertyBagRef>;
-    using Pieces = std::vector<Piece>;
+    using Pieces = std::list<Piece>;
 
     MathReader(ReadContext &c, ReadRun *run, int place)
         : c(c)
         , m_readRun(run)
         , m_place(place)
+        , m_plain(getDefaultTextPropTable())
     {
+        m_plain.set(Chp::Math, place);
     }
 
     /// All that stands in an equation or argument.
@@ -88,7 +92,7 @@ private:
     KPropertyBagRef bag(KPropertyBagRef from) const
     {
         if (!from)
-            from = KPropertyBagRef(getDefaultTextPropTable());
+            return m_plain;
         from.set(Chp::Math, m_place);
         return from;
     }
@@ -240,15 +244,21 @@ private:
                 const uint64_t code = xml::nameCode(name);
                 const auto found = std::find_if(
                     arguments.begin(), arguments.end(), [code](const Argument &a) { return a.name == code; });
-                ordered.push_back(found == arguments.end() ? Argument { code, {}, {} } : *found);
+                ordered.push_back(found == arguments.end() ? Argument { code, {}, {} } : std::move(*found));
             }
             arguments = std::move(ordered);
         }
-        KPropertyBagRef mark = bag(run), begin = mark;
-        putText(begin, Chp::MathStructure, structure.stored());
+        const KPropertyBagRef mark = bag(run);
+        const QString stored = structure.stored();
+        // Marks without formats of their own share one bag for each kind.
+        KPropertyBagRef own, &begin = run ? own : m_marks[stored];
+        if (!begin) {
+            begin = mark;
+            putText(begin, Chp::MathStructure, stored);
+        }
         out.push_back({ QString(QChar(StartMark)), begin });
         for (Argument &argument : arguments) {
-            std::move(argument.pieces.begin(), argument.pieces.end(), std::back_inserter(out));
+            out.splice(out.end(), argument.pieces);
             KPropertyBagRef end = mark;
             if (!argument.structure.values().isEmpty())
                 putText(end, Chp::MathStructure, argument.structure.stored());
@@ -259,6 +269,8 @@ private:
     ReadContext &c;
     ReadRun *m_readRun;
     int m_place;
+    KPropertyBagRef m_plain;
+    QHash<QString, KPropertyBagRef> m_marks;
 };
 
 // ------------------------------------------------------------------------------------------------------------- writing

@@ -19,14 +19,21 @@ List Source::tree() const
     });
 }
 
-void Box::add(const Box &other, double x, double y)
+void Box::add(Box &other, double x, double y)
 {
-    for (const Ink &ink : other.inks) {
-        inks.push_back(ink);
-        inks.back().at += QPointF(x, y);
-    }
-    for (const Stop &stop : other.stops)
-        stops.push_back({ stop.position, stop.x + x, stop.top + y, stop.bottom + y });
+    for (Ink &ink : other.inks)
+        ink.at += QPointF(x, y);
+    for (Stop &stop : other.stops)
+        stop = { stop.position, stop.x + x, stop.top + y, stop.bottom + y };
+    const auto take = [](auto &to, auto &from) {
+        if (to.empty())
+            to.swap(from);
+        else
+            to.insert(to.end(), std::make_move_iterator(from.begin()), std::make_move_iterator(from.end()));
+        from = {};
+    };
+    take(inks, other.inks);
+    take(stops, other.stops);
     grow(other.ascent - y, other.descent + y);
 }
 

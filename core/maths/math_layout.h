@@ -75,7 +75,8 @@ struct Box {
     std::vector<Ink> inks;
     std::vector<Stop> stops;
 
-    void add(const Box &other, double x, double y);
+    /// Takes over what the other holds, and leaves it its measures: large equations are built without copies.
+    void add(Box &other, double x, double y);
     void grow(double up, double down);
 };
 

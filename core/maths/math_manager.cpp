@@ -9,6 +9,8 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 
+#include <QHash>
+
 #include <algorithm>
 #include <cmath>
 
@@ -183,16 +185,22 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     if (drawing::IThemeAgent *theme = m_frame->getTheme())
         colors = theme->colorInterpreter();
     IKFontTable *table = text->GetFontTable();
+    QHash<const zav::KPropertyBag *, Look> looks; // runs of one bag look alike within a paragraph
     for (int at = equation.start, span = text->LocateSpanGCP(at); at < equation.end() && span >= 0; ++span) {
-        zbase::tv_stdptr<KTextFontBase> font;
         zav::KPropertyBagRef bag;
         TxBeanGCPRange range;
-        if (FAILED(text->GetCurTextFont(span, font.put(), &range)) || !font || range.end() <= at)
+        if (FAILED(text->GetCurChpx(span, bag.put(), &range)) || range.end() <= at)
             break;
-        text->GetCurChpx(span, bag.put(), nullptr);
+        auto look = looks.constFind(bag.get());
+        if (look == looks.constEnd()) {
+            zbase::tv_stdptr<KTextFontBase> font;
+            if (FAILED(text->GetCurTextFont(span, font.put(), nullptr)) || !font)
+                break;
+            look = looks.insert(bag.get(), lookOf(font.get(), scale, colors, table));
+        }
         Source::Run run;
         run.length = std::min(range.end(), equation.end()) - at;
-        run.look = lookOf(font.get(), scale, colors, table);
+        run.look = *look;
         if (const ZVALUE *value = bag.get() ? bag.get()->ownValue(Chp::MathStructure) : nullptr)
             run.structure = KSharedBlock::toQString(*value);
         const ZVALUE *breaks = bag.get() ? bag.get()->ownValue(Chp::MathBreak) : nullptr;

@@ -125,8 +125,8 @@ private:
     Box fraction(const Node &node, const Style &style, double em);
     Box radical(const Node &node, const Style &style, double em);
     Box scripts(const Node &node, const Style &style, double em);
-    Box attachScripts(Box base, const Box *sub, const Box *sup, const Style &style, double em) const;
-    Box limits(const Box &base, const Box *below, const Box *above, double em) const;
+    Box attachScripts(Box base, Box *sub, Box *sup, const Style &style, double em) const;
+    Box limits(Box base, Box *below, Box *above, double em) const;
     Box nary(const Node &node, const Style &style, double em);
     Box delimiters(const Node &node, const Style &style, double em);
     Box matrix(const Node &node, const Style &style, double em);
@@ -145,10 +145,12 @@ private:
 
 Ink Setter::bar(const QRectF &rect, const QColor &color)
 {
-    Ink ink;
-    ink.path.addRect(rect);
-    ink.color = color;
-    return ink;
+    static const QPainterPath square = [] {
+        QPainterPath path;
+        path.addRect(0, 0, 1, 1);
+        return path;
+    }();
+    return { square, rect.topLeft(), rect.width(), rect.height(), color };
 }
 
 Box Setter::glyphs(const MathFont::Stretched &stretched, double em, const QColor &color, bool vertical) const
@@ -411,12 +413,13 @@ Box Setter::row(std::vector<Atom> &atoms, int start, int end, double size, const
     Box box;
     double x = 0;
     const double top = -0.75 * size, bottom = 0.25 * size;
+    bool isBlank = true;
     for (size_t i = 0; i < atoms.size(); ++i) {
         Atom &atom = atoms[i];
-        if (i > 0) {
+        const bool wasBlank = std::exchange(isBlank, atom.box.inks.empty());
+        if (i > 0 && !wasBlank && !isBlank) {
             const int space = kSpaces[atoms[i - 1].kind][atom.kind];
-            const bool isBlank = atom.box.inks.empty() || atoms[i - 1].box.inks.empty();
-            if ((space > 0 || (space < 0 && style.level == 0)) && !isBlank)
+            if (space > 0 || (space < 0 && style.level == 0))
                 x += std::abs(space) / 18.0 * size;
         }
         box.stops.push_back({ atom.start, x, top, bottom });
@@ -528,14 +531,14 @@ Box Setter::function(const Node &node, const Style &style, Class &kind)
     case FunctionLimLow:
     case FunctionLimUpp: {
         kind = Op;
-        const Box base = list(node.arguments[0], style), limit = list(node.arguments[1], style.script(true));
+        Box base = list(node.arguments[0], style), limit = list(node.arguments[1], style.script(true));
         const bool isLow = node.type == FunctionLimLow;
-        return limits(base, isLow ? &limit : nullptr, isLow ? nullptr : &limit, size);
+        return limits(std::move(base), isLow ? &limit : nullptr, isLow ? nullptr : &limit, size);
     }
     case FunctionFunc: {
         kind = Inner;
         Box box = list(node.arguments[0], style);
-        const Box operand = list(node.arguments[1], style);
+        Box operand = list(node.arguments[1], style);
         const bool opensBracket = !node.arguments[1].nodes.empty()
             && node.arguments[1].nodes.front().type == FunctionDelim;
         const double x = box.width + (opensBracket ? 0 : size / 6);
@@ -560,9 +563,9 @@ Box Setter::fraction(const Node &node, const Style &style, double size)
     if (type == QLatin1String("lin") || type == QLatin1String("skw")) {
         const bool isSkewed = type == QLatin1String("skw");
         const Style part = isSkewed ? style.script(false) : style.inner(false);
-        const Box over = list(node.arguments[0], part), under = list(node.arguments[1], part);
+        Box over = list(node.arguments[0], part), under = list(node.arguments[1], part);
         const double lift = isSkewed ? c(HB_OT_MATH_CONSTANT_SKEWED_FRACTION_VERTICAL_GAP, size) + 0.3 * size : 0;
-        const Box slash = fence(QStringLiteral("/"), std::max(over.ascent + lift, under.ascent),
+        Box slash = fence(QStringLiteral("/"), std::max(over.ascent + lift, under.ascent),
             std::max(over.descent, under.descent), size, color, true);
         box.add(over, 0, -lift);
         double x = over.width - (isSkewed ? 0.08 * size : 0);
@@ -575,7 +578,7 @@ Box Setter::fraction(const Node &node, const Style &style, double size)
     const Style part = style.display ? Style { false, style.level, false } : style.script(false);
     Style lower = part;
     lower.cramped = true;
-    const Box over = list(node.arguments[0], part), under = list(node.arguments[1], lower);
+    Box over = list(node.arguments[0], part), under = list(node.arguments[1], lower);
     const bool d = style.display;
     const double line = type == QLatin1String("noBar") ? 0 : c(HB_OT_MATH_CONSTANT_FRACTION_RULE_THICKNESS, size);
     const double middle = axis(size);
@@ -605,7 +608,7 @@ Box Setter::fraction(const Node &node, const Style &style, double size)
 Box Setter::radical(const Node &node, const Style &style, double size)
 {
     const QColor &color = lookAt(node.start).color;
-    const Box inner = list(node.arguments[1], style.inner());
+    Box inner = list(node.arguments[1], style.inner());
     const double line = c(HB_OT_MATH_CONSTANT_RADICAL_RULE_THICKNESS, size);
     const double gap = c(style.display ? HB_OT_MATH_CONSTANT_RADICAL_DISPLAY_STYLE_VERTICAL_GAP
                                        : HB_OT_MATH_CONSTANT_RADICAL_VERTICAL_GAP,
@@ -625,7 +628,7 @@ Box Setter::radical(const Node &node, const Style &style, double size)
     const Structure &s = node.structure;
     const double signY = sign.ascent - top;
     if (!s.flag("degHide")) {
-        const Box degree = list(node.arguments[0], { false, 2, true });
+        Box degree = list(node.arguments[0], { false, 2, true });
         const double raise = c(HB_OT_MATH_CONSTANT_RADICAL_DEGREE_BOTTOM_RAISE_PERCENT, m_font.unitsPerEm()) / 100;
         const double before = c(HB_OT_MATH_CONSTANT_RADICAL_KERN_BEFORE_DEGREE, size);
         const double after = c(HB_OT_MATH_CONSTANT_RADICAL_KERN_AFTER_DEGREE, size);
@@ -642,7 +645,7 @@ Box Setter::radical(const Node &node, const Style &style, double size)
     return box;
 }
 
-Box Setter::attachScripts(Box base, const Box *sub, const Box *sup, const Style &style, double size) const
+Box Setter::attachScripts(Box base, Box *sub, Box *sup, const Style &style, double size) const
 {
     double up = 0, down = 0;
     if (sup) {
@@ -684,7 +687,7 @@ Box Setter::scripts(const Node &node, const Style &style, double size)
 {
     const auto &a = node.arguments;
     if (node.type == FunctionScrPre) {
-        const Box sub = list(a[0], style.script(true)), sup = list(a[1], style.script(style.cramped)),
+        Box sub = list(a[0], style.script(true)), sup = list(a[1], style.script(style.cramped)),
                   base = list(a[2], style);
         // The scripts end where the base begins.
         Box room;
@@ -695,7 +698,7 @@ Box Setter::scripts(const Node &node, const Style &style, double size)
         lower.add(sub, width - sub.width, 0);
         upper.add(sup, width - sup.width, 0);
         lower.width = upper.width = width;
-        Box box = attachScripts(room, &lower, &upper, style, size);
+        Box box = attachScripts(std::move(room), &lower, &upper, style, size);
         const double x = box.width;
         box.add(base, x, 0);
         box.width = x + base.width;
@@ -704,12 +707,12 @@ Box Setter::scripts(const Node &node, const Style &style, double size)
     }
     Box base = list(a[0], style);
     const bool hasSub = node.type != FunctionScrSup, hasSup = node.type != FunctionScrSub;
-    const Box sub = hasSub ? list(a[1], style.script(true)) : Box();
-    const Box sup = hasSup ? list(a[hasSub ? 2 : 1], style.script(style.cramped)) : Box();
+    Box sub = hasSub ? list(a[1], style.script(true)) : Box();
+    Box sup = hasSup ? list(a[hasSub ? 2 : 1], style.script(style.cramped)) : Box();
     return attachScripts(std::move(base), hasSub ? &sub : nullptr, hasSup ? &sup : nullptr, style, size);
 }
 
-Box Setter::limits(const Box &base, const Box *below, const Box *above, double size) const
+Box Setter::limits(Box base, Box *below, Box *above, double size) const
 {
     const double width = std::max({ base.width, below ? below->width : 0, above ? above->width : 0 });
     Box box;
@@ -735,7 +738,7 @@ Box Setter::nary(const Node &node, const Style &style, double size)
     const QString character = s.value("chr", QString(QChar(0x222B)));
     const uint32_t code = character.isEmpty() ? 0 : character.toUcs4().value(0);
     const bool isIntegral = code >= 0x222B && code <= 0x2233;
-    const Box operand = list(node.arguments[2], style);
+    Box operand = list(node.arguments[2], style);
     Box sign;
     if (code) {
         if (s.flag("grow")) {
@@ -751,12 +754,12 @@ Box Setter::nary(const Node &node, const Style &style, double size)
         }
     }
     const bool hasSub = !s.flag("subHide"), hasSup = !s.flag("supHide");
-    const Box sub = hasSub ? list(node.arguments[0], style.script(true)) : Box();
-    const Box sup = hasSup ? list(node.arguments[1], style.script(style.cramped)) : Box();
+    Box sub = hasSub ? list(node.arguments[0], style.script(true)) : Box();
+    Box sup = hasSup ? list(node.arguments[1], style.script(style.cramped)) : Box();
     const QString place = s.value("limLoc", isIntegral ? QStringLiteral("subSup") : QStringLiteral("undOvr"));
     Box box;
     if (place == QLatin1String("undOvr")) {
-        box = limits(sign, hasSub ? &sub : nullptr, hasSup ? &sup : nullptr, size);
+        box = limits(std::move(sign), hasSub ? &sub : nullptr, hasSup ? &sup : nullptr, size);
     } else {
         // The lower limit of a leaning sign goes under its overhang.
         sign.width -= sign.italic;
@@ -793,13 +796,14 @@ Box Setter::delimiters(const Node &node, const Style &style, double size)
     const Box between = parts.size() > 1 ? sign("sepChr", '|') : Box();
     for (size_t i = 0; i < parts.size(); ++i) {
         if (i) {
-            box.add(between, x, 0);
+            Box one = between;
+            box.add(one, x, 0);
             x += between.width;
         }
         box.add(parts[i], x, 0);
         x += parts[i].width;
     }
-    const Box last = sign("endChr", ')');
+    Box last = sign("endChr", ')');
     box.add(last, x, 0);
     box.width = x + last.width;
     return box;
@@ -845,7 +849,7 @@ Box Setter::matrix(const Node &node, const Style &style, double size)
         y += up[size_t(r)];
         double x = 0;
         for (int col = 0; col < columns && r * columns + col < count; ++col) {
-            const Box &one = cells[size_t(r * columns + col)];
+            Box &one = cells[size_t(r * columns + col)];
             const QString side = sides.value(col);
             const double free = widths[size_t(col)] - one.width;
             box.add(one, x + (side == QLatin1String("left") ? 0 : side == QLatin1String("right") ? free : free / 2), y);
@@ -905,7 +909,7 @@ Box Setter::equations(const Node &node, const Style &style, double size)
     else if (align == QLatin1String("bot"))
         y = -height + rows.back().down;
     Box box;
-    for (const Row &row : rows) {
+    for (Row &row : rows) {
         y += row.up;
         double x = 0;
         for (size_t i = 0; i < row.cells.size(); ++i) {
@@ -932,7 +936,7 @@ Box Setter::accent(const Node &node, const Style &style, double size)
     const uint32_t code = character.toUcs4().value(0);
     const bool isWide = code == 0x302 || code == 0x303 || code == 0x305 || code == 0x20D6 || code == 0x20D7
         || code == 0x20E1 || code == 0x30C || code == 0x306;
-    const Box sign = across(code, isWide ? base.width * 0.85 : 0, size, color);
+    Box sign = across(code, isWide ? base.width * 0.85 : 0, size, color);
     const double middle = base.accent > 0 ? base.accent : base.width / 2;
     const double x = middle - sign.width / 2;
     // The font draws accents over letters of this height.
@@ -950,7 +954,7 @@ Box Setter::accent(const Node &node, const Style &style, double size)
 Box Setter::overOrUnder(const Node &node, const Style &style, double size)
 {
     const QColor &color = lookAt(node.start).color;
-    const Box base = list(node.arguments[0], style.inner());
+    Box base = list(node.arguments[0], style.inner());
     const bool isBar = node.type == FunctionBar;
     const bool isTop = node.structure.value("pos", QStringLiteral("bot")) == QLatin1String("top");
     Box box;
@@ -965,7 +969,7 @@ Box Setter::overOrUnder(const Node &node, const Style &style, double size)
     const QString character = node.structure.value("chr", QString(QChar(0x23DF)));
     if (character.isEmpty())
         return base;
-    const Box sign = across(character.toUcs4().value(0), base.width, size, color);
+    Box sign = across(character.toUcs4().value(0), base.width, size, color);
     const double width = std::max(base.width, sign.width), gap = 0.08 * size;
     box.add(base, (width - base.width) / 2, 0);
     const double y = isTop ? -base.ascent - gap - sign.descent : base.descent + gap + sign.ascent;
@@ -978,7 +982,7 @@ Box Setter::borders(const Node &node, const Style &style, double size)
 {
     const QColor &color = lookAt(node.start).color;
     const Structure &s = node.structure;
-    const Box base = list(node.arguments[0], style);
+    Box base = list(node.arguments[0], style);
     const double line = 0.045 * size, pad = 0.14 * size;
     Box box;
     box.add(base, pad, 0);

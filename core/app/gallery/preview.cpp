@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
+#include "core/layer/view.h"
 #include "core/runtime/log.h"
 
 namespace {
@@ -52,6 +53,10 @@ void KTransPreview::setPreviewView(QWidget *view)
 
 void KTransPreview::repaint()
 {
+    // News of an open step wait for its end, but people look at it now.
+    IKApplication *application = KxApplication::coreApplication();
+    if (IKView *view = application ? application->activeView() : nullptr)
+        view->InvalidateRect(nullptr);
     if (m_view)
         m_view->repaint();
 }

@@ -126,6 +126,22 @@ std::vector<MarkupElement> &AnimationEffect::behaviours()
     return part("p:childTnLst").children;
 }
 
+const MarkupElement *AnimationEffect::findBehaviour(int id) const
+{
+    for (const MarkupElement &behaviour : behaviours()) {
+        const MarkupElement *inner = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
+        if (inner && int(inner->number("id")) == id)
+            return &behaviour;
+    }
+    return nullptr;
+}
+
+MarkupElement *AnimationEffect::findBehaviour(int id)
+{
+    markup(); // no longer shared with copies
+    return const_cast<MarkupElement *>(std::as_const(*this).findBehaviour(id));
+}
+
 int AnimationEffect::id() const
 {
     return int(time().number("id"));
@@ -254,7 +270,7 @@ void AnimationEffect::setDuration(double duration)
     if (lastsOn())
         setEndsWithNextClick(false);
     duration = qMax(1.0, duration / lengthened(std::as_const(*this)));
-    if (time().number("dur", -1) > 0) {
+    if (time().number("dur", -1) > 0 || std::as_const(*this).behaviours().empty()) {
         time().set("dur", numberOf(duration));
         return;
     }

@@ -113,6 +113,9 @@ public:
     /// What it does to the target, one element each.
     const std::vector<MarkupElement> &behaviours() const;
     std::vector<MarkupElement> &behaviours();
+    /// One of them by the id of its time node; null when it is gone.
+    const MarkupElement *findBehaviour(int id) const;
+    MarkupElement *findBehaviour(int id);
 
 private:
     /// Of what it does.

@@ -12,6 +12,7 @@
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/smartart/diagram.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -166,6 +167,16 @@ VynShapeTree *VynShapeTreeControl::vynShapeTree() const
 VynAbstractDocumentControl *VynShapeTreeControl::documentControl()
 {
     return dynamic_cast<VynAbstractDocumentControl *>(rootControl());
+}
+
+void VynShapeTreeControl::onSelectionChange(AbstractModel *model)
+{
+    drawing::ShapeTreeControl::onSelectionChange(model);
+    // Nobody sees a text box that was left without text: it goes when there is time.
+    if (VynAbstractDocumentControl *document = documentControl()) {
+        if (const auto pane = zbase::queryInterface<IKPaneInfo>(document->getView()))
+            pane->SetClearEmptyTextBoxes(1);
+    }
 }
 
 AbstractVisualFactory *VynShapeTreeControl::getVisualFactory()

@@ -20,6 +20,7 @@ public:
     HRESULT initUilControl() override;
     HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) override;
     drawing::KEquidistancePasteHelper *getEquidistancePasteHelper() override;
+    void onSelectionChange(AbstractModel *model) override;
 
 private:
     class SessionHost;

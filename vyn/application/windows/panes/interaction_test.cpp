@@ -340,6 +340,33 @@ TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)
     EXPECT_EQ(shapeText(placeholders()[0]), "a");
 }
 
+TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const int before = shapes->getShapeTree()->getChildCount();
+    drawing::AbstractShape *box = nullptr;
+    {
+        KTransToolGuard step(&presentation->undo(), u"add");
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+            shapes->getShapeTree()->createDynamicShapeFactory());
+        box = factory->createTextBox(1, true, false);
+        shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
+        step.done = 1;
+    }
+    shapes->getSelection()->selectModel(box, ReplaceSelection);
+    pane->OnWideChar('a');
+    EXPECT_EQ(shapeText(box), "a");
+    pane->OnKeyboard(KeyDown, KeyBackspace, 0);
+    pane->OnEvent(ViewIdle, 0, 0);
+    EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before + 1) << "somebody still writes there";
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    pane->OnEvent(ViewIdle, 0, 0);
+    EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before);
+}
+
 TEST_F(InteractionTest, shapesOverTheEditedTextAreClicked)
 {
     use(SlideView);

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
@@ -15,6 +16,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 
 #include <QPainter>
@@ -198,6 +200,9 @@ void KxVynDesignCommand::apply(int index)
         chooseDesign(used->master);
     else if (const auto *offered = dynamic_cast<TemplateItem *>(item))
         chooseDesign(offered->source->design());
+    // Texts hear of other colours at the end of the step, but a preview shows them before.
+    if (const auto shown = selection::slide(); shown && KTransPreview::isApplying())
+        shown->getSlideLayer()->onThemeChanged();
 }
 
 void KxVynDesignCommand::onIndexClicked(int index)
