@@ -149,6 +149,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     }
     window->setPresenterPlace(placeOfPresenter(this, *parameters, display));
     m_player = player;
+    application()->getExitMonitor().showRunning(true);
     m_showWindows->addItem(window.get());
     application()->slideShowWindows()->addItem(window.get());
     window->Activate();
@@ -173,6 +174,7 @@ HRESULT KVPresentation::ExitSlideShow()
     const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);
     if (!player)
         return S_FALSE;
+    application()->getExitMonitor().showRunning(false);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
     tv_stdptr<IUnknown> shown;
     if (window) {
