@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
 #include "vyn/io/compare/comparers.h"
@@ -111,9 +112,9 @@ bool Deck::save(const QString &path)
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
 {
     KModule module(QLatin1String(fileTypeById(format)->module));
-    auto *write = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinExport") : nullptr;
+    auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     const KFilterMediumGuardian guardian(medium);
-    return write ? write(format, nullptr, &medium, static_cast<IPresentation *>(m_document.document.get())) : E_FAIL;
+    return writeNow(write, format, nullptr, static_cast<IPresentation *>(m_document.document.get()), &medium);
 }
 
 QByteArray Deck::bytes()

@@ -45,7 +45,7 @@ constexpr const char *WantedMenus[] = { "Slide Miniature Popup Menu", "Layout Mi
 /// By the editing of points and by a running show, while they last.
 constexpr uint32_t TakenByTools[] = { CmdAddPoint, CmdDeleteSegment, CmdSegmentType, CmdExitEditPoints, CmdDeletePoint, CmdPointType,
     CmdBallpointPen, CmdHighlighter, CmdEraserOne, CmdEraserAll, CmdInkColor, CmdArrowhead, CmdSpotLight, CmdMagnifier, CmdLaserPen,
-    CmdBlackScreen, CmdWhiteScreen, CmdEndShow };
+    CmdBlackScreen, CmdWhiteScreen, CmdEndShow, CmdAllSlides, CmdViewShowHelp };
 /// Whoever writes their handlers takes them out here.
 constexpr uint32_t NotYetHandled[] = { CmdFillColor, CmdLineColor, CmdInkDrawRibbonEnter, CmdInkDrawEraser };
 

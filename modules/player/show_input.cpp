@@ -176,19 +176,21 @@ bool KShowView::clickObject(const QPoint &point)
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     const QRect slide = slideRect();
-    if (m_transition || m_cover.isValid() || !m_order->slide() || slide.isEmpty())
+    // A dark or white screen is a board to draw on.
+    ISlide *const ground = m_cover.isValid() ? nullptr : m_order->slide();
+    if (m_transition || (!ground && !m_cover.isValid()) || slide.isEmpty())
         return false;
     const QPointF part(double(point.x() - slide.x()) / slide.width(), double(point.y() - slide.y()) / slide.height());
     const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
     if (m_pointer.tool == ShowPointer::Eraser) {
-        if ((isPressed || isDragged) && m_ink.eraseAt(m_order->slide(), part))
+        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part))
             InvalidateRect(nullptr);
         return isPressed || isDragged || ((action == MouseClick || action == MouseRelease) && button == 0);
     }
     if (m_pointer.tool != ShowPointer::Pen)
         return false;
     if (isPressed)
-        m_ink.begin({ m_order->slide(), m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
+        m_ink.begin({ ground, m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
     else if (isDragged)
         m_ink.draw(part);
     else if (action == MouseRelease)
@@ -199,14 +201,15 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     return true;
 }
 
-HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
+HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     if (!m_order)
         return NotHandled;
-    m_pointer.at = { x, y };
+    m_isSpeakersMouse = ofSpeaker;
+    m_pointer.at = point;
     if (m_alone.isActive())
         m_alone.start();
-    if (useTool(uint32_t(action), button, shift, { x, y })) {
+    if (useTool(uint32_t(action), button, shift, point)) {
         showPointer();
         return S_OK;
     }
@@ -217,7 +220,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         updateCursor();
         if (m_pointer.isLight())
             InvalidateRect(nullptr);
-        hover({ x, y });
+        hover(point);
         return S_OK;
     // A hand that trembles still clicks.
     case MouseDragQuery: return NoDrag;
@@ -228,7 +231,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
     }
     if (button == 0 && std::exchange(m_ignoresClick, false))
         return S_OK;
-    if (button == 0 && clickObject({ x, y }))
+    if (button == 0 && clickObject(point))
         return S_OK;
     if (isKiosk)
         return S_OK;
@@ -236,7 +239,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         && (!m_scene || m_nextStep >= m_scene->timeLine().stepCount()))
         return S_OK;
     if (button == 1 && m_show->GetRightClickMenu()) {
-        openMenu({ x, y });
+        openMenu(point);
         return S_OK;
     }
     return run(button == 0 ? ShowCommand::Next : ShowCommand::Previous);

@@ -36,7 +36,7 @@ void KShowView::showSlide(Entrance entrance)
     stopClock();
     m_passed = 0;
     noteTime();
-    m_cover = QColor();
+    uncover();
     m_typed = 0;
     m_actions.reset();
     m_hovered = { -1, -1 };

@@ -2,6 +2,7 @@
 #include "core/base/core_object.h"
 #include "core/layer/view.h"
 #include "modules/player/narration.h"
+#include "modules/player/podium_input.h"
 #include "modules/player/pointer.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_media.h"
@@ -51,19 +52,27 @@ public:
     int GetKind() override { return PresenterShowView; }
     HRESULT GetShownSlide(IUnknown **out) override;
 
-    // In a pane of a document window: that one's, since its widget was made over it.
-    ICursor *GetCursor() override { return m_pane ? m_pane->GetCursor() : Base::GetCursor(); }
+    // In a pane of a document window: that one's, since its widget was made over it. Where the speaker's mouse is, his.
+    ICursor *GetCursor() override;
     ITimer *GetTimer() override { return m_pane ? m_pane->GetTimer() : Base::GetTimer(); }
-    HRESULT InvalidateRect(const QRect *rect) override
-    {
-        return m_pane ? m_pane->InvalidateRect(rect) : Base::InvalidateRect(rect);
-    }
-    void MapToGlobal(int *x, int *y) override { m_pane ? m_pane->MapToGlobal(x, y) : Base::MapToGlobal(x, y); }
+    HRESULT InvalidateRect(const QRect *rect) override;
+    void MapToGlobal(int *x, int *y) override;
 
     // ---- For the speaker ----
-    HRESULT GetNextSlide(ISlide **out) override;
-    QImage GetPicture() override;
     HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) override;
+    HRESULT GetShowSlides(IKShowSlides **out) override;
+    int GetIndex() override { return m_order ? m_order->index() : 0; }
+    int GetNextIndex() override { return m_order ? m_order->nextIndex() : 0; }
+    HRESULT GoTo(int index) override;
+    bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
+    HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
+    /// What the audience sees now, in a view of the show's size.
+    void paintFrame(QPainter *painter);
+    bool isCovered() const { return m_cover.isValid(); }
+    /// Where the slide lies in that view.
+    QRect slideRect() const;
+    /// Points are those of the audience's view.
+    HRESULT takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftState shift, const QPoint &point);
 
     // ---- For scripts ----
     HRESULT get_Slide(vynoldapi::_Slide **result) override;
@@ -78,11 +87,15 @@ public:
 
     // ---- Input ----
     HRESULT OnPaint(zpt::PainterExt *painter) override;
-    HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override
+    {
+        return takeMouse(false, action, button, shift, { x, y });
+    }
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnEvent(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) override;
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
 
 protected:
     KShowView() = default;
@@ -125,7 +138,12 @@ private:
     // ---- Commands ----
     HRESULT run(uint32_t command);
     HRESULT runTool(uint32_t command);
+    /// Off, On or Impossible; Unknown for what the show can't do.
+    enum CommandState { Off, On, Impossible, Unknown };
+    CommandState stateOf(uint32_t command) const;
+    int *valueOf(uint32_t command);
     void cover(const QColor &color);
+    void uncover();
     void choose(ShowPointer::Tool tool);
     void choosePen(InkStroke::Pen pen);
     void setArrow(ShowPointer::Visibility arrow);
@@ -154,7 +172,6 @@ private:
     bool typeDigit(ULONG key);
 
     // ---- Painting ----
-    QRect slideRect() const;
     void resize(double ratio);
     MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place);
@@ -162,6 +179,8 @@ private:
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
     zbase::tv_stdptr<IKPresentationInfo> m_document;
     zbase::tv_stdptr<IKView> m_pane; ///< null in a window of its own
+    zbase::tv_stdptr<KPodiumInput> m_podium; ///< null unless the speaker has a desk
+    bool m_isSpeakersMouse = false; ///< that moved last
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
     std::vector<ShowOrder> m_left; ///< shows that go on after the present one

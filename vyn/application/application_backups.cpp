@@ -46,8 +46,10 @@ bool KVApplication::backUpPresentations(bool atOnce)
             continue;
         // In the middle of a step, the document is half of something.
         const bool isReady = saver.isDue() && !presentation->IsBusy() && !presentation->undo().GetTransDepth();
-        if (isReady || atOnce)
+        if (atOnce)
             saver.backUp();
+        else if (isReady && !KIOScheduler::isWaiting())
+            saver.startBackUp();
         isComplete = isComplete && saver.GetChangeCount() == saver.GetChangeCountAtAutoSave();
     }
     return isComplete;

@@ -1,4 +1,5 @@
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -73,6 +74,7 @@ KVPresentation::KVPresentation()
     , m_undo(this)
     , m_viewStates([this] { return dynamic_cast<IUiStateOwner *>(m_windows ? m_windows->activeWindow() : nullptr); })
     , m_autoSave(this)
+    , m_saving(std::make_unique<KPresentationSaving>(this))
     , m_format(FormatPptx)
 {
 }

@@ -13,7 +13,10 @@
 #include <QDateTime>
 #include <QSizeF>
 
+#include <memory>
+
 class KPresentation;
+class KPresentationSaving;
 class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
@@ -88,6 +91,7 @@ public:
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
+    KPresentationSaving &saving() { return *m_saving; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -117,7 +121,7 @@ public:
     DocumentFileLock &fileLock() { return m_lock; }
     /// Number of the document in its default name; 0 once it has a name of its own.
     void setDocumentNumber(int number) { m_number = number; }
-    HRESULT save(KSaveRequest &request);
+    HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
     /// Gives the document's file another name or folder. Never replaces another file.
@@ -224,6 +228,7 @@ protected:
     virtual ~KVPresentation();
 
 private:
+    friend class KPresentationSaving;
     bool queryPart(const GUID &id, void **out);
     HRESULT initModel();
 
@@ -236,8 +241,6 @@ private:
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
 
-    HRESULT mayWrite(const QString &path) const;
-    HRESULT replaceWorkOfOthers(const QString &path);
     void tellRenamed();
 
     /// What the models tell changes to. It doesn't keep the presentation alive.
@@ -256,6 +259,7 @@ private:
     KPresentationUndo m_undo;
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
+    std::unique_ptr<KPresentationSaving> m_saving;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 

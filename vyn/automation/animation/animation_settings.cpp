@@ -92,7 +92,7 @@ public:
             hr = FAILED(hr) ? hr : visit(shape);
         return hr;
     }
-    IKDocument *document() override { return m_page.document(); }
+    AbstractModel *owner() override { return m_page.model(); }
 
 private:
     struct DimmedShape final : FormatItem {

@@ -349,7 +349,7 @@ public:
     {
     }
     HRESULT read(FormatReach, const Visit &visit) override { return m_effect.page.get() ? visit(*this) : E_FAIL; }
-    IKDocument *document() override { return m_effect.page.document(); }
+    AbstractModel *owner() override { return m_effect.page.model(); }
 
 private:
     drawing::Fill fill() override

@@ -23,8 +23,8 @@ public:
         , m_object(presentation)
     {
     }
-    HRESULT read(FormatReach, const Visit &visit) override { return document() ? visit(*this) : E_FAIL; }
-    IKDocument *document() override { return m_object->coreDocument() ? m_object : nullptr; }
+    HRESULT read(FormatReach, const Visit &visit) override { return owner() ? visit(*this) : E_FAIL; }
+    AbstractModel *owner() override { return m_object->coreDocument(); }
 
 private:
     drawing::Fill fill() override

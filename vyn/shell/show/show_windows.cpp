@@ -5,7 +5,7 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/show/slide_show_window.h"
-#include "vyn/shell/show/presenter_window.h"
+#include "vyn/shell/show/desk.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/ui/show/count_down.h"
@@ -41,6 +41,17 @@ private:
     IKSlideShowWindow *m_show;
 };
 
+/// Null without one.
+KxMainWindow *mainWindowOf(IKVynWindow *document)
+{
+    for (KMainWindow *window : document ? KApplication::instance()->getMainWindows() : QList<KMainWindow *>()) {
+        auto *main = qobject_cast<KxMainWindow *>(window);
+        if (main && main->coreMainWindow() == document->GetMainWindow())
+            return main;
+    }
+    return nullptr;
+}
+
 }
 
 bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
@@ -56,7 +67,7 @@ bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
     (new KxVynShowWindowFullScreen(show))->showOnDisplay();
     if (CountDownSettings::read().inEveryShow)
         show->ShowCountDown();
-    if (!show->GetPresenterPlace().isEmpty())
-        (new KxVynPresenterWindow(show))->showForSpeaker();
+    if (KxMainWindow *desk = mainWindowOf(show->GetDeskWindow()))
+        new ShowDesk(show, desk);
     return true;
 }

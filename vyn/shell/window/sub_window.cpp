@@ -13,6 +13,7 @@
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/pages/normal_page.h"
+#include "vyn/ui/views/pages/podium_page.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
 
@@ -148,6 +149,9 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
         break;
     case ViewPage::NotesMaster:
         single(NotesMasterView, "NotesMaster");
+        break;
+    case ViewPage::Presenter:
+        page = new KxVynVpPodium(this, m_pages, core, views());
         break;
     case ViewPage::Reading:
         page = new KxVynVpReading(this, m_pages, core, views());

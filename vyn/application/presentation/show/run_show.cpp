@@ -26,31 +26,13 @@ static QRect displayOfShow(KVApplication *application)
     return chosen >= 1 && chosen <= monitors.others.size() ? monitors.others[chosen - 1] : monitors.primary;
 }
 
-/// Over the window that the show is started from.
-static QRect placeOfWindow(KVPresentation *presentation)
-{
-    IKWindow *document = presentation->GetActiveDocumentWindow();
-    IKMainWindow *main = document ? document->GetMainWindow() : nullptr;
-    int x = 0, y = 0, width = 0, height = 0;
-    if (main) {
-        main->GetPosition(&x, &y);
-        main->GetSize(&width, &height);
-    }
-    return { x, y, qMax(640, width), qMax(400, height) };
-}
-
-/// A display that doesn't show the slides to everybody. Empty when the speaker sees what all see.
-static QRect placeOfPresenter(KVPresentation *presentation, KPlayerCtrlPara &parameters, const QRect &show)
+/// The speaker sees notes and the next slide: always when he asked for it, else where others don't see them.
+static bool wantsDesk(KVPresentation *presentation, KPlayerCtrlPara &parameters)
 {
     KVApplication *application = presentation->application();
-    const MonitorList &monitors = application->refreshMonitorList(0);
-    const bool isAlone = monitors.others.isEmpty();
-    const bool isOn = application->settings()->number(Setting::ShowPresenteView) == 1
-        && parameters.GetShowType() == IKPlayerCtrlPara::BySpeaker && !parameters.isInWindow()
-        && parameters.GetAdvanceMode() != IKPlayerCtrlPara::Rehearsal;
-    if (!parameters.wantsPresenterView() && (isAlone || !isOn))
-        return {};
-    return isAlone ? placeOfWindow(presentation) : show == monitors.primary ? monitors.others.first() : monitors.primary;
+    const bool isUsual = application->settings()->number(Setting::ShowPresenteView) == 1
+        && parameters.GetShowType() == IKPlayerCtrlPara::BySpeaker && !application->refreshMonitorList(0).others.isEmpty();
+    return !parameters.isInWindow() && (parameters.wantsPresenterView() || isUsual);
 }
 
 /// The slide itself, or the next one that people may see.
@@ -133,23 +115,24 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
 
     tv_stdptr<IKPlayerControl> player;
-    HRESULT result = createPlayerControl(parameters, false, player.put());
+    HRESULT result = createPlayerControl(parameters, wantsDesk(this, *parameters), player.put());
     if (FAILED(result))
         return result;
     tv_stdptr<KVSlideShowWindow> window;
     result = player->prepare();
-    const QRect display = displayOfShow(application());
     if (SUCCEEDED(result))
         result = parameters->isInWindow()
             ? KVReadingFakeShowWindow::create(this, player.get(), parameters, window.put())
-            : KVSlideShowWindow::create(this, display, player.get(), parameters, window.put());
+            : KVSlideShowWindow::create(this, displayOfShow(application()), player.get(), parameters, window.put());
     if (FAILED(result)) {
         player->stop();
         return result;
     }
-    window->setPresenterPlace(placeOfPresenter(this, *parameters, display));
     m_player = player;
     application()->getExitMonitor().showRunning(true);
+    // Without a desk the talk goes on all the same.
+    if (wantsDesk(this, *parameters))
+        window->prepareDesk();
     m_showWindows->addItem(window.get());
     application()->slideShowWindows()->addItem(window.get());
     window->Activate();

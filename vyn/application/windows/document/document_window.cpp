@@ -37,8 +37,7 @@ const PageDescription &describe(int page)
         { NotesMasterView, { NotesMasterView } },
         { PrintPreviewView, { PrintPreviewView } },
         { PresenterShowView,
-            { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView,
-                PresenterProgressView, PresenterOutlineView } },
+            { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView } },
         { ReadingView, { ReadingView } },
     };
     return pages[page];
@@ -279,11 +278,11 @@ ZoomGroup zoomGroup(int kind)
     case PrintPreviewView:
         return { 2, 2, true };
     case NotesView:
-    case PresenterNotesView:
         return { 3, 0, false };
+    case PresenterNotesView:
+        return { 7, -1, false };
     case ThumbnailsView:
     case MasterThumbnailsView:
-    case PresenterThumbnailsView:
         return { 4, -1, false };
     case SorterView:
         return { 5, -1, false };

@@ -188,7 +188,7 @@ private:
     int m_selectionKey = -1;
     int m_lastEditViewType = ViewType::Normal;
     int m_rememberedSlide = 0;
-    std::array<float, 7> m_zooms;
+    std::array<float, 8> m_zooms;
     std::array<int, 3> m_fits { 1, 1, 1 };
 
     QHash<ISection *, bool> m_expandedSections;

@@ -4,6 +4,7 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/show.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -183,6 +184,11 @@ HRESULT KVDocumentWindow::Close()
     if (!m_presentation)
         return S_FALSE;
     const zbase::tv_stdptr<IKPresentation> presentation(m_presentation);
+    // Nobody wants to lose a talk.
+    zbase::tv_stdptr<vynoldapi::SlideShowWindow> show;
+    if (const auto document = presentation.query<vynoldapi::_Presentation>();
+        document && SUCCEEDED(document->get_SlideShowWindow(show.put())) && show)
+        return S_OK;
     IKCoreObjects *windows = presentation->GetDocumentWindows();
     const bool last = !windows || windows->GetCount() <= 1;
     zavQueryCloseNotify query(static_cast<vynoldapi::DocumentWindow *>(this), last);

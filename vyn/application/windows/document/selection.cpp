@@ -195,7 +195,8 @@ QList<drawing::AbstractShape *> KVSelection::selectedShapes() const
     AbstractSelection *selection = documentSelection();
     while (AbstractLayer *layer = selection ? selection->getActiveSubLayer() : nullptr) {
         selection = layer->getSelectionNoCreate(m_window->GetSelectionKey());
-        if (const auto *selected = dynamic_cast<drawing::ShapeTreeSelection *>(selection)) {
+        const auto *selected = dynamic_cast<drawing::ShapeTreeSelection *>(selection);
+        if (selected && selected->getSelectedShapeCount()) {
             shapes.clear();
             for (int i = 0; i < selected->getSelectedShapeCount(); ++i)
                 shapes.append(selected->getSelectedShape(i));

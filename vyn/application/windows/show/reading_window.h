@@ -2,20 +2,14 @@
 #include "vyn/application/windows/show/slide_show_window.h"
 
 class KPlayerCtrlPara;
-class KPodiumShowPane;
-class KVDocumentWindow;
 
 /// The show that somebody reads alone: it runs in a pane of a document window, whose place and size it has.
 class KVReadingFakeShowWindow : public KVSlideShowWindow {
 public:
-    /// In the active window of the presentation, which shows it after enter().
+    /// In a window of the presentation, which shows it after enter().
     static HRESULT create(
         KVPresentation *presentation, IKPlayerControl *player, KPlayerCtrlPara *parameter, KVSlideShowWindow **out);
-    void _OnDestroy() override;
-
     HRESULT enter() override;
-    /// Back to what the window showed before.
-    void leave() override;
     bool hasOwnWidget() const override { return false; }
 
     BOOL QueryActive() override { return 0; }
@@ -32,9 +26,4 @@ public:
     HRESULT Activate() override { return E_FAIL; }
     HRESULT get_HWND(int32_t *result) override;
 
-private:
-    KPodiumShowPane *pane() const;
-
-    zbase::tv_stdptr<KVDocumentWindow> m_document; ///< null once it was closed
-    int m_before = 0; ///< its view type
 };

@@ -7,6 +7,8 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/show_pane.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -56,6 +58,22 @@ HRESULT KVSlideShowWindow::init(KVPresentation *presentation, const QRect &place
     static constexpr NamedText title { "vyn_vyncore", "Qiv Presentation Slide Show - ", "VYNPlayerCation" };
     m_caption = title.text() + QLatin1Char('[') + name.toQString() + QLatin1Char(']');
     return S_OK;
+}
+
+HRESULT KVSlideShowWindow::enter()
+{
+    vynoldapi::SlideShowView *show = m_views->activeView();
+    const auto progress = zbase::queryInterface<IKShowProgress>(show);
+    if (!m_document.pane())
+        return S_OK;
+    tv_stdptr<IViewEvent> podium;
+    const HRESULT result = progress ? progress->CreatePodium(m_document.pane(), podium.put()) : E_FAIL;
+    return FAILED(result) ? result : m_document.enter(show, podium.get());
+}
+
+IKVynWindow *KVSlideShowWindow::GetDeskWindow()
+{
+    return m_document.window();
 }
 
 void KVSlideShowWindow::_OnDestroy()

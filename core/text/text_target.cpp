@@ -1,7 +1,6 @@
-#include "vyn/automation/text/text_target.h"
+#include "core/text/text_target.h"
 
 #include "core/drawing/shape.h"
-#include "core/store/trans_guard.h"
 
 using zbase::tv_stdptr;
 
@@ -47,16 +46,11 @@ TextPiece TextPiece::part(const TxBeanGCPRange &range) const
     return TextPiece(part.get());
 }
 
-IKDocument *TextTarget::document() const
-{
-    return m_pieces.empty() ? nullptr : m_pieces.front().document();
-}
-
 std::vector<TextPiece> TextTarget::pieces() const
 {
     std::vector<TextPiece> alive;
     std::copy_if(m_pieces.begin(), m_pieces.end(), std::back_inserter(alive),
-        [](const TextPiece &piece) { return piece.document() && piece.stream(); });
+        [](const TextPiece &piece) { return piece.isAlive() && piece.stream(); });
     return alive;
 }
 
@@ -210,16 +204,5 @@ HRESULT TextTarget::editAndFit(const std::function<HRESULT()> &edit) const
         if (drawing::AbstractTextframeVisual *visual = piece.frame()->textVisual())
             visual->autoFit(0);
     }
-    return hr;
-}
-
-HRESULT TextTarget::changeAs(const WCHAR *name, const std::function<HRESULT()> &edit) const
-{
-    IKDocument *document = this->document();
-    if (!document)
-        return E_FAIL;
-    KTransToolGuard step(document->GetTextTransactionTool(), name);
-    const HRESULT hr = editAndFit(edit);
-    step.done = SUCCEEDED(hr);
     return hr;
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include "core/api/enums.h"
 #include "vyn/api/interfaces/table.h"
-#include "vyn/automation/shapes/formats/format_target.h"
+#include "core/drawing/format_item.h"
 #include "vyn/tables/model/cell_range.h"
 
 namespace objtable {

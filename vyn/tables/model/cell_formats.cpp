@@ -1,9 +1,8 @@
-#include "vyn/automation/tables/cell_formats.h"
+#include "vyn/tables/model/cell_formats.h"
 
 #include "core/drawing/format_imp.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme_agent.h"
-#include "vyn/api/framework/api_call.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
@@ -71,7 +70,7 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        if (!document())
+        if (!owner())
             return E_FAIL;
         HRESULT hr = S_OK;
         for (CellModel *cell : m_table->cellsIn(m_cells.intersected(m_table->wholeRange()))) {
@@ -81,7 +80,7 @@ public:
         }
         return hr;
     }
-    IKDocument *document() override { return documentOf(m_table.get()); }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
 
 private:
     const ObjectRef<TableGraphic> m_table;
@@ -133,12 +132,12 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        if (!document())
+        if (!owner())
             return E_FAIL;
         TableItem item(m_table.get());
         return visit(item);
     }
-    IKDocument *document() override { return documentOf(m_table.get()); }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
 
 private:
     const ObjectRef<TableGraphic> m_table;
@@ -273,7 +272,7 @@ public:
     }
     HRESULT read(FormatReach, const Visit &visit) override
     {
-        const std::vector<Piece> pieces = document() ? piecesOf(m_table.get(), m_cells, m_border) : std::vector<Piece>();
+        const std::vector<Piece> pieces = owner() ? piecesOf(m_table.get(), m_cells, m_border) : std::vector<Piece>();
         HRESULT hr = pieces.empty() ? E_FAIL : S_OK;
         for (size_t i = 0; i < pieces.size() && hr == S_OK; ++i) {
             LineItem item(m_table.get(), pieces[i]);
@@ -284,11 +283,11 @@ public:
     HRESULT change(FormatReach reach, const Visit &visit) override
     {
         // A single row has no lines inside: nothing to do, but nothing wrong either.
-        if (document() && piecesOf(m_table.get(), m_cells, m_border).empty())
+        if (owner() && piecesOf(m_table.get(), m_cells, m_border).empty())
             return S_OK;
         return read(reach, visit);
     }
-    IKDocument *document() override { return documentOf(m_table.get()); }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
 
 private:
     const ObjectRef<TableGraphic> m_table;

@@ -1,23 +1,23 @@
 #pragma once
-// What format objects change: shapes, and everything else that looks like one.
+// What can be formatted, and the one way to read and change it, for scripts, panes, galleries and painters alike.
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/scene_3d.h"
 
+#include <cmath>
 #include <functional>
 #include <memory>
 
-struct IKDocument;
+class AbstractModel;
 struct IKShapeRange;
-struct IKTextRange;
 namespace drawing {
 class AbstractShape;
-class AbstractTextFrameProperty;
 class SchemeColorInterpreter;
 }
 
-/// One thing that can be formatted: a shape, a run of text, a cell of a table.
-/// Getters answer what shows: its own look, else what it inherits. A null value takes the own one away.
+/// One thing that can be formatted: a shape, a run of text, a cell of a table, a part of a chart. Lives during one visit.
+/// Getters answer what shows: its own look, else what it inherits. A null value takes the own one away. Setters announce
+/// their change and belong into the caller's step.
 class FormatItem {
 public:
     virtual drawing::Fill fill() { return {}; }
@@ -51,7 +51,7 @@ protected:
 /// Whether a group is formatted as a whole, or its members are.
 enum class FormatReach { AsSelected, Members };
 
-/// All that one format object stands for. Charts, diagrams and tables bring their own.
+/// All that is formatted together. May outlive its objects.
 class FormatTarget {
 public:
     using Visit = std::function<HRESULT(FormatItem &)>;
@@ -60,19 +60,57 @@ public:
     // Both stop at the first answer but S_OK, and answer E_FAIL when everything was deleted meanwhile.
     virtual HRESULT read(FormatReach reach, const Visit &visit) = 0;
     virtual HRESULT change(FormatReach reach, const Visit &visit) { return read(reach, visit); }
-    /// Null when everything was deleted meanwhile.
-    virtual IKDocument *document() = 0;
+    /// Something of the document that it belongs to; null when everything was deleted meanwhile.
+    virtual AbstractModel *owner() = 0;
     /// Borrowed; null for text.
     virtual IKShapeRange *shapes() { return nullptr; }
 };
 using FormatTargetPtr = std::shared_ptr<FormatTarget>;
 
-/// Holds the range. Tables, charts and diagrams in it are passed over, since they have looks of their own.
-FormatTargetPtr formatTargetOf(IKShapeRange *range);
-/// The runs of these texts, whose shapes are given for their themes.
-FormatTargetPtr formatTargetOf(const std::vector<IKTextRange *> &texts, drawing::AbstractShape *host);
-/// The texts of the shapes as bodies in space: only their 3-D look can be changed.
-FormatTargetPtr formatTargetOfTextBodies(IKShapeRange *range);
+/// People mean what they selected inside of a table or chart, scripts the whole of it.
+enum class FormatsFor { Scripts, User };
+
+/// What lies in a frame and has looks of its own, such as the cells of a table. Found by dynamic_cast of the content.
+class IFormattedContent {
+public:
+    /// Null: nothing that could be changed.
+    virtual FormatTargetPtr formats(FormatsFor who) = 0;
+
+protected:
+    ~IFormattedContent() = default;
+};
+
+/// Holds the range. A table alone stands for its cells; among other shapes it is passed over, as diagrams always are.
+FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who = FormatsFor::Scripts);
+
+/// Equal as far as anybody sees.
+template <class T> bool sameFormat(const T &a, const T &b)
+{
+    if constexpr (std::is_floating_point_v<T>)
+        return std::abs(a - b) < T(0.0001);
+    else
+        return a == b;
+}
+
+/// What several items have in common.
+template <class T> struct Common {
+    T value {}; ///< the first one's
+    int count = 0; ///< of the items that were asked
+    bool mixed = false;
+};
+
+/// get: T (FormatItem &). S_FALSE when they differ.
+template <class T, class Get> HRESULT commonOf(FormatTarget &target, FormatReach reach, Common<T> *out, Get &&get)
+{
+    return target.read(reach, [&](FormatItem &item) {
+        const T own = get(item);
+        if (out->count++ == 0)
+            out->value = own;
+        else
+            out->mixed = !sameFormat(own, out->value);
+        return out->mixed ? S_FALSE : S_OK;
+    });
+}
 
 // The parts of an item by their type, for code that works with any.
 inline drawing::Fill partOf(FormatItem &item, const drawing::Fill *) { return item.fill(); }

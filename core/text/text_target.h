@@ -1,11 +1,10 @@
 #pragma once
-// The text behind ranges, fonts and paragraph formats, and the one way to read and change it.
+// Stretches of texts, and the one way to read and change their letters and paragraphs.
 #include "core/layer/model.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
-#include "vyn/api/framework/api_call.h"
 
 #include <vector>
 
@@ -18,7 +17,7 @@ public:
     {
     }
 
-    IKDocument *document() const { return m_frame.get() ? documentOf(m_frame.get()) : nullptr; }
+    bool isAlive() const { return m_frame && !m_frame->isFree(); }
     IKTextRange *range() const { return m_range.get(); }
     drawing::AbstractTextFrame *frame() const { return static_cast<drawing::AbstractTextFrame *>(m_frame.get()); }
     AbstractTextStream *stream() const { return frame()->textstream(); }
@@ -41,7 +40,7 @@ private:
     ObjectRef<AbstractModel> m_frame;
 };
 
-/// All texts that one automation object stands for: mostly one, several for a range of shapes.
+/// All texts that are read and changed together: mostly one, several for a range of shapes.
 class TextTarget {
 public:
     TextTarget() = default;
@@ -53,9 +52,9 @@ public:
 
     /// It never stood for a text.
     bool isEmpty() const { return m_pieces.empty(); }
-    /// Null when everything was deleted meanwhile.
-    IKDocument *document() const;
-    bool isAlive() const { return document() != nullptr; }
+    /// The first text's frame; null when it was deleted meanwhile.
+    AbstractModel *owner() const { return isEmpty() || !first().isAlive() ? nullptr : frame(); }
+    bool isAlive() const { return owner() != nullptr; }
     /// Those that are still there.
     std::vector<TextPiece> pieces() const;
 
@@ -82,34 +81,9 @@ public:
     HRESULT changeRuns(const FontVisit &change) const;
     HRESULT changeParas(const ParaVisit &change) const;
 
-    /// edit: HRESULT (), inside one undo step. The texts are fitted anew after it.
-    template <class Edit, class... Arguments>
-    HRESULT change(
-        IKCoreObject *self, const char *object, const char *method, Edit &&edit, const Arguments &...arguments) const
-    {
-        return apiCall(
-            self, document(), object, method, [&] { return editAndFit(edit); }, arguments...);
-    }
-    /// The same under a name for people.
-    HRESULT changeAs(const WCHAR *name, const std::function<HRESULT()> &edit) const;
-
-private:
+    /// The texts are fitted anew after it.
     HRESULT editAndFit(const std::function<HRESULT()> &edit) const;
 
+private:
     std::vector<TextPiece> m_pieces;
 };
-
-/// A new object over these texts with one reference for the caller.
-template <class Object, class I> HRESULT createTextObject(IKCoreObject *parent, const TextTarget &text, I **out)
-{
-    if (!out || !text.isAlive())
-        return out ? E_FAIL : E_INVALIDARG;
-    auto *object = zbase::KComObject<Object>::create();
-    object->init(parent, text);
-    *out = object;
-    return S_OK;
-}
-
-/// "The texts differ", as members of text objects answer it.
-constexpr float MixedNumber = -2;
-constexpr int MixedCode = -2;
