@@ -3,6 +3,7 @@
 #include "core/smartart/diagram.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/registration.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -183,6 +184,10 @@ private:
 };
 
 EffectKeeper s_keeper;
-const bool s_isRegistered = (setAnimationKeeper(&s_keeper), true);
 
+}
+
+void registerEffectKeeper()
+{
+    setAnimationKeeper(&s_keeper);
 }
