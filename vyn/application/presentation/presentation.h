@@ -22,7 +22,9 @@ class KVApplication;
 class KVDocumentWindows;
 class KVExtraColors;
 class KVPrintOptions;
+class KVSlideShowWindow;
 class KVSlideShowWindows;
+class SlideTiming;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
@@ -181,6 +183,17 @@ public:
     HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
     HRESULT ExitSlideShow() override;
 
+    // The page that is edited plays in its pane until somebody does something. S_FALSE while a show runs, E_FAIL where no
+    // page is edited.
+    HRESULT runSlidePreview(); ///< its transition, then its effects
+    HRESULT runTransitionPreview();
+    HRESULT runAllEffectPreview();
+    /// Effects that the page need not have.
+    HRESULT runEffectPreview(const SlideTiming &effects);
+    HRESULT endPreview();
+    /// Null while nothing plays there.
+    vynoldapi::SlideShowWindow *previewWindow() const;
+
     // IVynTransactionTool
     HRESULT BeginScriptTransaction() override;
     HRESULT CommitScriptTransaction() override;
@@ -240,6 +253,7 @@ private:
     void rebuildSectionSlideLists();
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
+    HRESULT runPreview(const char *name, int parts, const SlideTiming *timing);
 
     void tellRenamed();
 
@@ -268,6 +282,8 @@ private:
     zbase::tv_stdptr<KVDocumentWindows> m_windows;
     zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
     zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
+    zbase::tv_stdptr<IKPlayerControl> m_previewPlayer;
+    zbase::tv_stdptr<KVSlideShowWindow> m_previewWindow;
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;
