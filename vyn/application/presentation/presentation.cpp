@@ -271,6 +271,10 @@ bool KVPresentation::isXmlFormat()
 HRESULT KVPresentation::SetReadOnly(int readOnly)
 {
     m_readOnly = readOnly != 0;
+    if (m_readOnly)
+        m_notices.add(KPresentationNotices::ReadOnly);
+    else
+        m_notices.remove(KPresentationNotices::ReadOnly);
     return S_OK;
 }
 

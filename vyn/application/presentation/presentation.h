@@ -5,6 +5,7 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/undo/presentation_undo.h"
 #include "vyn/application/windows/document/view_state_history.h"
@@ -94,6 +95,7 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    KPresentationNotices &notices() { return m_notices; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -274,6 +276,7 @@ private:
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
+    KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 
