@@ -15,6 +15,12 @@ public:
     AbstractGlobalData *getGlobalData() override;
     /// Visuals and controls hear it; there is nobody above.
     void notifyModelChanged(unsigned hint) override;
+    void notifyModelChanging(unsigned) override { }
+    /// That of its pane.
+    AbstractContext *getActiveContext() override;
+    /// Whoever listens to the selection of the window hears of the caret here, too.
+    void onSelectionChange(AbstractSelection *selection, int event, AbstractModel *model) override;
+    IKOMathSettings *getOMathSettings() override;
 
 private:
     explicit VynOutlineTextFrame(IPresentation *presentation);

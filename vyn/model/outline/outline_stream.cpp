@@ -110,6 +110,8 @@ void KVynOutlineTextStream::moveRanges(const std::vector<KVynObjUnit> &now)
         _OnDataDeleted(place, removed, 0);
     if (added)
         _OnDataInserted(place, added, 0);
+    if (removed || added)
+        m_changedUpTo = place + added;
 }
 
 void KVynOutlineTextStream::sync()

@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <set>
+#include <utility>
 #include <vector>
 
 class VynIndividualShape;
@@ -46,6 +47,8 @@ public:
 
     /// Brings everything in line with the slides. Cheap when nothing has changed. All other calls begin with it.
     void sync();
+    /// The place behind what others changed since the last call; -1: nothing.
+    int takeChange() { return std::exchange(m_changedUpTo, -1); }
     const std::vector<KVynObjUnit> &units();
     /// Null without slides.
     const KVynObjUnit *locateUnit(int position);
@@ -119,6 +122,7 @@ private:
     KTextRangeRegister m_rangeRegister;
     QString m_joined; ///< made when somebody asks for all of it
     uint32_t m_changeNumber = 0;
+    int m_changedUpTo = -1;
     int m_length = 0, m_paras = 0, m_spans = 0, m_fields = 0;
     bool m_isKnown = false, m_isWriting = false;
 };

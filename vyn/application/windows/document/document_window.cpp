@@ -55,6 +55,47 @@ int pageOfPane(int kind)
 
 }
 
+namespace {
+
+struct ZoomGroup {
+    int zoom; ///< index of the stored value; -1: none
+    int fit; ///< index of the flag that is written; -1: there is none
+    bool readsFit;
+};
+
+ZoomGroup zoomGroup(int kind)
+{
+    switch (kind) {
+    case SlideView:
+    case MasterView:
+    case PresenterShowView:
+    case PresenterSlideView:
+    case ReadingView:
+        return { 0, 0, true };
+    case NotesPageView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        return { 1, 1, true };
+    case PrintPreviewView:
+        return { 2, 2, true };
+    case NotesView:
+    case PresenterNotesView:
+        return { 3, 0, false };
+    case ThumbnailsView:
+    case MasterThumbnailsView:
+    case PresenterThumbnailsView:
+        return { 4, -1, false };
+    case SorterView:
+        return { 5, -1, false };
+    case OutlineView:
+        return { 6, 0, false };
+    default:
+        return { -1, -1, false };
+    }
+}
+
+}
+
 KVDocumentWindow::~KVDocumentWindow() = default;
 
 HRESULT KVDocumentWindow::create(IKPresentation *presentation, KVDocumentWindow **out)
@@ -73,6 +114,7 @@ HRESULT KVDocumentWindow::create(IKPresentation *presentation, KVDocumentWindow 
 HRESULT KVDocumentWindow::init(IKPresentation *presentation)
 {
     m_zooms.fill(100);
+    m_zooms[size_t(zoomGroup(OutlineView).zoom)] = PaneTraits::of(OutlineView).minZoom;
     m_presentation = presentation;
     if (!documentLayer())
         return E_FAIL;
@@ -252,47 +294,6 @@ bool KVDocumentWindow::canRunCommand(ULONG command) const
 }
 
 // ---- Zoom of the panes ----
-
-namespace {
-
-struct ZoomGroup {
-    int zoom; ///< index of the stored value; -1: none
-    int fit; ///< index of the flag that is written; -1: there is none
-    bool readsFit;
-};
-
-ZoomGroup zoomGroup(int kind)
-{
-    switch (kind) {
-    case SlideView:
-    case MasterView:
-    case PresenterShowView:
-    case PresenterSlideView:
-    case ReadingView:
-        return { 0, 0, true };
-    case NotesPageView:
-    case HandoutMasterView:
-    case NotesMasterView:
-        return { 1, 1, true };
-    case PrintPreviewView:
-        return { 2, 2, true };
-    case NotesView:
-    case PresenterNotesView:
-        return { 3, 0, false };
-    case ThumbnailsView:
-    case MasterThumbnailsView:
-    case PresenterThumbnailsView:
-        return { 4, -1, false };
-    case SorterView:
-        return { 5, -1, false };
-    case OutlineView:
-        return { 6, 0, false };
-    default:
-        return { -1, -1, false };
-    }
-}
-
-}
 
 float KVDocumentWindow::paneZoom(int kind) const
 {
