@@ -36,14 +36,6 @@ LEVELS = {
 # Only the pages that edit charts need windows.
 EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
 
-# What runs still makes these objects for scripts by itself.
-UPWARDS = {
-    "vyn/application/application_object_model.cpp", "vyn/application/collections/headers_footers.h",
-    "vyn/application/collections/page_setup.cpp", "vyn/application/collections/slide_show_settings.h",
-    "vyn/application/presentation/presentation_objects.cpp", "vyn/application/windows/document/document_window_automation.cpp",
-    "vyn/application/windows/document/selection.cpp", "vyn/application/windows/panes/pane_view.cpp",
-}
-
 INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"', re.M)
 
 
@@ -73,8 +65,6 @@ def main(root):
                 if other is None or other == own:
                     continue
                 allowed = EXCEPTIONS.get((own, other))
-                if other == "vyn/automation" and name in UPWARDS:
-                    continue
                 if LEVELS[other] >= LEVELS[own] or (allowed and not name.startswith(allowed)):
                     faults.append(f"{name}: may not include {target}")
     print("\n".join(faults) if faults else "every include points downwards")

@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
 #include "vyn/io/compare/comparers.h"
@@ -10,6 +11,7 @@
 #include "vyn/io/filters/filter_service.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -110,9 +112,9 @@ bool Deck::save(const QString &path)
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
 {
     KModule module(QLatin1String(fileTypeById(format)->module));
-    auto *write = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinExport") : nullptr;
+    auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     const KFilterMediumGuardian guardian(medium);
-    return write ? write(format, nullptr, &medium, static_cast<IPresentation *>(m_document.document.get())) : E_FAIL;
+    return writeNow(write, format, nullptr, static_cast<IPresentation *>(m_document.document.get()), &medium);
 }
 
 QByteArray Deck::bytes()
@@ -261,6 +263,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(argc, argv);
+    registerParts();
     QCommandLineParser parser;
     parser.setApplicationDescription(kUsage);
     parser.addHelpOption();

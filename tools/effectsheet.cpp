@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/show/player/slide_scene.h"
 #include "vyn/view/images/slide_image_generator.h"
 
@@ -31,6 +32,7 @@ int main(int argc, char **argv)
     const int only = argc > 3 ? std::atoi(argv[3]) : -1;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);
+    registerParts();
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
     presentation->ensureFirstSlide();

@@ -18,6 +18,7 @@
 #include "core/drawing/text_face.h"
 #include "core/text/text_range.h"
 #include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 
 #include <QCommandLineParser>
@@ -190,6 +191,7 @@ KxShellDialog *dialogOf(const QString &name, QWidget *parent)
 int main(int argc, char **argv)
 {
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
+    registerParts();
     QGuiApplication::setApplicationDisplayName(QStringLiteral("Presentation"));
     QCommandLineParser options;
     options.addOptions({ { "tab", "Tab to open.", "name" }, { "size", "Size of the window.", "WxH", "1280x800" }, { "dark", "The dark theme." },

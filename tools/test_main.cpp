@@ -5,6 +5,9 @@
 #include <QDir>
 #include <QTemporaryDir>
 
+/// Each test program has its own.
+void registerTestedParts();
+
 /// Runs every test of the program with an application object, without a display and away from the user's settings.
 int main(int argc, char **argv)
 {
@@ -17,5 +20,6 @@ int main(int argc, char **argv)
         qputenv(name, QFile::encodeName(home.path()));
 
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
+    registerTestedParts();
     return RUN_ALL_TESTS();
 }

@@ -1,5 +1,6 @@
 // Draws moments of all transitions between two sample slides: transitionsheet OUT.png
 #include "vyn/animation/timing/transition_choices.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/show/player/transition_painter.h"
 
 #include <QGuiApplication>
@@ -27,6 +28,7 @@ int main(int argc, char **argv)
     }
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
+    registerParts();
     std::vector<int> effects;
     for (const TransitionChoice *kind : transitionKinds()) {
         for (const TransitionChoice *choice : transitionsLike(kind->effect))

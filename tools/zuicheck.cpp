@@ -12,6 +12,7 @@
 #include "core/text/text_commands.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/view/controls/control_commands.h"
 
@@ -44,7 +45,7 @@ constexpr const char *WantedMenus[] = { "Slide Miniature Popup Menu", "Layout Mi
 /// By the editing of points and by a running show, while they last.
 constexpr uint32_t TakenByTools[] = { CmdAddPoint, CmdDeleteSegment, CmdSegmentType, CmdExitEditPoints, CmdDeletePoint, CmdPointType,
     CmdBallpointPen, CmdHighlighter, CmdEraserOne, CmdEraserAll, CmdInkColor, CmdArrowhead, CmdSpotLight, CmdMagnifier, CmdLaserPen,
-    CmdBlackScreen, CmdWhiteScreen, CmdEndShow };
+    CmdBlackScreen, CmdWhiteScreen, CmdEndShow, CmdAllSlides, CmdViewShowHelp };
 /// Whoever writes their handlers takes them out here.
 constexpr uint32_t NotYetHandled[] = { CmdFillColor, CmdLineColor, CmdInkDrawRibbonEnter, CmdInkDrawEraser };
 
@@ -124,6 +125,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
+    registerParts();
     const bool all = application.arguments().contains(QStringLiteral("--all"));
     KAppSkin::instance()->setMode(KAppSkin::Mode::Light);
     QIcon::setThemeName(QStringLiteral("breeze"));

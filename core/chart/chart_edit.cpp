@@ -576,28 +576,30 @@ void setTexts(Node &data, const QStringList &texts, const QString &formula)
     setPoints(*way, texts);
 }
 
-static std::vector<const Cell *> cellsIn(const Workbook &book, const Range &range)
+static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector<Range> &ranges)
 {
     constexpr int Most = 100000;
     std::vector<const Cell *> cells;
-    for (int row = range.top; row <= range.bottom && int(cells.size()) < Most; ++row) {
-        for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column)
-            cells.push_back(&book.cell(range.sheet, row, column));
+    for (const Range &range : ranges) {
+        for (int row = range.top; row <= range.bottom && int(cells.size()) < Most; ++row) {
+            for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column)
+                cells.push_back(&book.cell(range.sheet, row, column));
+        }
     }
     return cells;
 }
 
 /// From cells, as numbers where they are some.
-static void takeOver(Node &data, const Workbook &book, const Range &range, bool wantsNumbers)
+static void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
 {
-    const std::vector<const Cell *> cells = cellsIn(book, range);
+    const std::vector<const Cell *> cells = cellsIn(book, ranges);
     const bool hasText = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Text; });
     const bool hasNumber = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Number; });
     if (!wantsNumbers && (hasText || !hasNumber || data.is("c:tx"))) {
         QStringList texts;
         for (const Cell *cell : cells)
             texts.append(cell->kind == Cell::Empty ? QString() : book.shownText(*cell));
-        setTexts(data, texts, range.toFormula());
+        setTexts(data, texts, Range::toFormula(ranges));
         return;
     }
     std::vector<double> values;
@@ -608,25 +610,31 @@ static void takeOver(Node &data, const Workbook &book, const Range &range, bool 
         if (format.isEmpty() && cell->kind == Cell::Number)
             format = book.formatOf(*cell);
     }
-    setNumbers(data, values, range.toFormula(), format);
+    setNumbers(data, values, Range::toFormula(ranges), format);
 }
 
-static void refreshLevels(Node &way, const Workbook &book, const Range &range)
+static void refreshLevels(Node &way, const Workbook &book, const std::vector<Range> &ranges)
 {
+    const Range all = Range::parse(allCellsOf(way)), &first = all.isEmpty() ? ranges.front() : all;
+    const bool upright = first.rows() >= first.columns();
     Node *cache = way.make("c:multiLvlStrCache");
     cache->clear();
-    const bool upright = range.rows() >= range.columns();
-    const int levels = upright ? range.columns() : range.rows(), count = upright ? range.rows() : range.columns();
+    int count = 0;
+    for (const Range &range : ranges)
+        count += upright ? range.rows() : range.columns();
     cache->set("c:ptCount", count);
-    for (int level = levels - 1; level >= 0; --level) {
+    for (int level = (upright ? first.columns() : first.rows()) - 1; level >= 0; --level) {
         Node *names = cache->add("c:lvl");
-        for (int i = 0; i < count; ++i) {
-            const Cell &cell = upright ? book.cell(range.sheet, range.top + i, range.left + level) : book.cell(range.sheet, range.top + level, range.left + i);
-            if (cell.kind == Cell::Empty)
-                continue;
-            Node *point = names->add("c:pt");
-            point->setAttribute("idx", QString::number(i));
-            point->make("c:v")->setText(book.shownText(cell));
+        int index = 0;
+        for (const Range &range : ranges) {
+            for (int i = 0; i < (upright ? range.rows() : range.columns()); ++i, ++index) {
+                const Cell &cell = upright ? book.cell(range.sheet, range.top + i, range.left + level) : book.cell(range.sheet, range.top + level, range.left + i);
+                if (cell.kind == Cell::Empty)
+                    continue;
+                Node *point = names->add("c:pt");
+                point->setAttribute("idx", QString::number(index));
+                point->make("c:v")->setText(book.shownText(cell));
+            }
         }
     }
 }
@@ -635,14 +643,18 @@ static void refreshBelow(Node &node, const Workbook &book)
 {
     for (const auto &child : node.children()) {
         const Node *formula = child->find("c:f");
-        const Range range = formula ? Range::parse(formula->text()) : Range();
-        if (range.isEmpty()) {
+        const std::vector<Range> ranges = formula ? Range::parseAll(formula->text()) : std::vector<Range>();
+        if (ranges.empty()) {
             refreshBelow(*child, book);
         } else if (child->is("c:multiLvlStrRef")) {
-            refreshLevels(*child, book, range);
+            refreshLevels(*child, book, ranges);
         } else if (child->is("c:numRef") || child->is("c:strRef")) {
             const bool isName = node.is("c:tx") || node.is("c:cat") || node.is("c:xVal");
-            takeOver(node, book, range, !isName);
+            const Node *extensions = child->find("c:extLst"); // they know the cells of hidden categories
+            std::unique_ptr<Node> kept = extensions ? child->take(extensions) : nullptr;
+            takeOver(node, book, ranges, !isName);
+            if (kept)
+                node.children().front()->put(std::move(kept));
             return; // the node holds other children now
         }
     }
@@ -657,8 +669,8 @@ static Range rangeIn(const Node &series, const char *data)
 {
     const Node *node = series.find(data);
     for (const auto &way : node ? node->children() : kNone) {
-        if (const Node *formula = way->find("c:f"))
-            return Range::parse(formula->text());
+        if (way->find("c:f"))
+            return Range::parse(allCellsOf(*way));
     }
     return {};
 }
@@ -666,7 +678,7 @@ static Range rangeIn(const Node &series, const char *data)
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells)
 {
     const Range old = rangeIn(series, data);
-    if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1))
+    if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1) || !hiddenCategories(root).empty())
         return false;
     const bool across = old.columns() > 1;
     Range range = old;
@@ -690,7 +702,7 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
     for (Node *each : allSeriesOf(root)) {
         for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
             if (rangeIn(*each, name) == old)
-                takeOver(*each->find(name), book, range, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
+                takeOver(*each->find(name), book, { range }, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
         }
     }
     return true;
@@ -785,6 +797,12 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
 {
     if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns); }))
         return;
+    const std::set<int> hidden = hiddenCategories(root);
+    bool wasInColumns = inColumns;
+    if (!hidden.empty()) {
+        sourceRange(root, &wasInColumns);
+        setHiddenCategories(root, book, {});
+    }
     const auto at = [&](int series, int place) {
         return inColumns ? Range { range.sheet, range.top + place, range.left + series, range.top + place, range.left + series }
                          : Range { range.sheet, range.top + series, range.left + place, range.top + series, range.left + place };
@@ -816,14 +834,14 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
         Node *series = used < all.size() ? all[used] : addSeries(root);
         series->remove("c:tx");
         if (hasNames)
-            takeOver(*series->make("c:tx"), book, at(line, 0), false);
+            takeOver(*series->make("c:tx"), book, { at(line, 0) }, false);
         const char *const along = numbers ? "c:xVal" : "c:cat";
         series->remove(along);
         if (hasCategories)
-            takeOver(*series->make(along), book, block(0), false);
-        takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, block(line), true);
+            takeOver(*series->make(along), book, { block(0) }, false);
+        takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { block(line) }, true);
         if (hasSizes && line + 1 < lines)
-            takeOver(*series->make("c:bubbleSize"), book, block(line + 1), true);
+            takeOver(*series->make("c:bubbleSize"), book, { block(line + 1) }, true);
     }
     for (size_t i = used; i < all.size(); ++i)
         removeSeries(root, int(all[i]->number("c:idx")));
@@ -836,6 +854,8 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
         }
     }
     settleSeries(root);
+    if (wasInColumns == inColumns && !hidden.empty())
+        setHiddenCategories(root, book, hidden);
 }
 
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)
@@ -873,11 +893,11 @@ Workbook makeWorkbook(Node &root)
                 }
                 return cells(column++, values.size());
             };
-            takeOver(*series->make("c:tx"), book, { sheet, 0, column, 0, column }, false);
-            takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, write(from.values), true);
-            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, cells(0, from.values.size()), false);
+            takeOver(*series->make("c:tx"), book, { Range { sheet, 0, column, 0, column } }, false);
+            takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { write(from.values) }, true);
+            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, { cells(0, from.values.size()) }, false);
             if (group.kind == Group::Bubbles)
-                takeOver(*series->make("c:bubbleSize"), book, write(from.sizes), true);
+                takeOver(*series->make("c:bubbleSize"), book, { write(from.sizes) }, true);
         }
     }
     return book;

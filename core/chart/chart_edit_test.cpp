@@ -1,4 +1,5 @@
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
 #include "core/chart/trendline.h"
 
 #include <gtest/gtest.h>
@@ -86,6 +87,36 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_EQ(77, source.groups[0].series[0].values[0]);
     EXPECT_EQ(range, sourceRange(*root, &inColumns));
     EXPECT_FALSE(inColumns);
+}
+
+TEST(ChartEdit, hiddenCategoriesComeBackWithTheirLooks)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    Node *look = seriesOf(*root)[0]->add("c:dPt");
+    look->set("c:idx", 2);
+    setFill(*look, "<a:solidFill><a:srgbClr val=\"123456\"/></a:solidFill>");
+    refreshValues(*root, book);
+    const QByteArray whole = root->toMarkup();
+    const auto shown = [&root] { return read(root->toMarkup()).groups[0].series[0]; };
+    const QStringList names = shown().categories;
+
+    ASSERT_TRUE(setHiddenCategories(*root, book, { 1 }));
+    EXPECT_EQ(names.mid(0, 1) + names.mid(2), shown().categories);
+    EXPECT_EQ(1, shown().points.begin()->first) << "the look moves with its point";
+    ASSERT_TRUE(setHiddenCategories(*root, book, { 1, 2 }));
+    EXPECT_TRUE(shown().points.empty());
+    EXPECT_EQ(names, categoryNames(*root, &book));
+    EXPECT_EQ(std::set<int>({ 1, 2 }), hiddenCategories(*Node::parse(root->toMarkup())));
+
+    book.set(QString(), 4, 1, 99);
+    refreshValues(*root, book);
+    EXPECT_EQ(3.2, shown().values[0]);
+    EXPECT_EQ(99, shown().values[1]);
+    EXPECT_FALSE(setHiddenCategories(*root, book, { 0, 1, 2, 3 }));
+    book.set(QString(), 4, 1, 4.8);
+    ASSERT_TRUE(setHiddenCategories(*root, book, {}));
+    EXPECT_EQ(whole, root->toMarkup());
 }
 
 TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)

@@ -1,9 +1,11 @@
 #include "core/chart/chart_layer.h"
 
-#include "core/chart/chart_parts.h"
+#include "core/chart/chart_edit.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/markup_node.h"
+#include "core/chart/user_shapes.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
@@ -67,6 +69,16 @@ AbstractModel *KCTChartLayer::cloneContent(drawing::AbstractShape *)
 {
     auto *copy = new KCTChartLayer;
     copy->m_data = m_data;
+    drawing::ShapeTree *drawn = userShapeTree(), *twin = drawn && frame() ? frame()->shapeTree()->createUserShapeTree() : nullptr;
+    if (!twin)
+        return copy;
+    adopt(copy, twin);
+    twin->setExtents(drawn->extents());
+    twin->setRawParts(drawn->rawParts());
+    for (int i = 0; i < drawn->childCount(); ++i) {
+        if (drawing::AbstractShape *shape = drawn->childAt(i)->cloneShape())
+            adopt(twin, shape);
+    }
     return copy;
 }
 
@@ -205,18 +217,11 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
         if (frame && frame->of() == part)
             return frame;
     }
-    const bool isTitle = part.part == Part::Title || part.part == Part::AxisTitle, isLabel = part.part == Part::Labels && part.point >= 0;
-    const Node *element = isTitle || isLabel ? elementOf(shown(), part) : nullptr;
-    const QByteArray markup = element ? element->toFragment() : QByteArray();
-    // Letters that are filled with a picture would lose it, and values that show themselves would become words.
-    if (!element || markup.contains("r:embed") || (isLabel && (!element->find("c:tx/c:rich") || markup.contains("<a:fld"))))
+    if (!(rowOf(part.part).can & PartRow::HasWords) || wordsOf(part).empty())
         return nullptr;
-    double rotation = 0;
-    for (const SceneText &text : scene(shownSize())->texts)
-        rotation = text.of == part ? text.rotation : rotation;
     // Undo would take it away from whoever holds it.
     lockTransaction();
-    auto *frame = adopt<KCTTextFrame>(this, new KCTTextFrame(part, rotation));
+    auto *frame = adopt<KCTTextFrame>(this, new KCTTextFrame(part));
     unlockTransaction();
     frame->follow();
     return frame;
@@ -224,14 +229,46 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
 
 void KCTChartLayer::makeTextFrames()
 {
-    std::vector<PartRef> titles { { Part::Title } };
+    std::vector<PartRef> written { { Part::Title } };
     for (const Axis &axis : source()->axes)
-        titles.push_back({ Part::AxisTitle, -1, -1, axis.id });
-    for (const PartRef &title : titles) {
-        const Node *element = elementOf(shown(), title);
-        if (element && element->find("c:tx/c:rich"))
-            textFrame(title);
+        written.push_back({ Part::AxisTitle, -1, -1, axis.id });
+    for (const Node *series : seriesOf(shown())) {
+        const Node *labels = series->find("c:dLbls");
+        for (const Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>())
+            written.push_back({ Part::Labels, int(series->number("c:idx")), int(label->number("c:idx")) });
     }
+    for (const PartRef &each : written) {
+        const Node *element = elementOf(shown(), each);
+        if (element && element->find("c:tx/c:rich"))
+            textFrame(each);
+    }
+}
+
+void KCTChartLayer::visitFonts(const std::function<void(const QString &, const QString &)> &visit) const
+{
+    for (const SceneText &text : scene(shownSize())->texts) {
+        for (const SceneText::Run &run : text.runs)
+            visit(run.font, run.text);
+    }
+}
+
+bool KCTChartLayer::replaceFont(const QString &name, const QString &replacement)
+{
+    if (!markup().contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
+        return false;
+    edit([&](Node &root) {
+        std::vector<Node *> open { &root };
+        while (!open.empty()) {
+            Node *node = open.back();
+            open.pop_back();
+            if (node->attribute("typeface") == name)
+                node->setAttribute("typeface", replacement);
+            for (const auto &child : node->children())
+                open.push_back(child.get());
+        }
+        return S_OK;
+    });
+    return true;
 }
 
 void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
@@ -240,6 +277,24 @@ void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
         if (auto *frame = dynamic_cast<KCTTextFrame *>(child))
             frame->follow();
     }
+}
+
+drawing::ShapeTree *KCTChartLayer::userShapeTree() const
+{
+    return dynamic_cast<drawing::ShapeTree *>(getChild(0));
+}
+
+drawing::ShapeTree *KCTChartLayer::ensureUserShapeTree()
+{
+    drawing::ShapeTree *tree = userShapeTree(), *page = frame() ? frame()->shapeTree() : nullptr;
+    if (tree || !page)
+        return tree;
+    // Undo would take it away from whoever holds it. The first child, so that copies have it at the same place.
+    lockTransaction();
+    tree = adopt(this, page->createUserShapeTree(), 0);
+    tree->setExtents(drawing::placeOf(*frame()).size());
+    unlockTransaction();
+    return tree;
 }
 
 std::shared_ptr<const Source> KCTChartLayer::source() const
@@ -307,25 +362,24 @@ void KCTChartLayer::setWorkbook(const Workbook &workbook)
 
 // -------------------------------------------------------------------------------------------------------------- painting
 
+ChartPictures KCTChartLayer::pictures() const
+{
+    ChartPictures pictures;
+    const drawing::AbstractShape *frame = this->frame();
+    if (!markup().contains("r:embed") || !frame || !frame->shapeTree())
+        return pictures;
+    pictures.package = packageOf(parts(), &pictures.source.part);
+    pictures.source.package = pictures.package.get();
+    pictures.source.pictures = frame->shapeTree()->drawingDataMgr();
+    return pictures;
+}
+
 std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
 {
     const std::shared_ptr<const Source> source = this->source();
     if (m_scene && size == m_sceneSize)
         return m_scene;
-    PictureSource pictures;
-    std::unique_ptr<opc::Package> package;
-    drawing::AbstractShape *frame = this->frame();
-    if (m_markup.contains("r:embed") && frame && frame->shapeTree()) {
-        package = packageOf(parts(), &pictures.part);
-        pictures.package = package.get();
-        pictures.pictures = frame->shapeTree()->drawingDataMgr();
-    }
-    QByteArray drawn;
-    for (const RawParts::Part &part : parts().parts()) {
-        if (part.name.endsWith(QLatin1String("/chartUserShapes")) && part.owner.count(QLatin1Char('#')) == 2)
-            drawn = part.bytes->read();
-    }
-    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures, drawn));
+    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures().source));
     m_sceneSize = size;
     return m_scene;
 }
@@ -342,6 +396,7 @@ void readChart(dml::ReadContext &c, drawing::AbstractShape *frame)
     dml::keepElement(c, "chart");
     c.raw = outer;
     chart->getAtom(0)->setRawParts(kept);
+    readUserShapes(c, chart);
 }
 
 bool writeChart(dml::WriteContext &c, drawing::AbstractShape *frame)
@@ -349,7 +404,8 @@ bool writeChart(dml::WriteContext &c, drawing::AbstractShape *frame)
     const KCTChartLayer *chart = chartOf(frame);
     if (!chart)
         return false;
-    const RawParts *const outer = std::exchange(c.raw, &chart->parts());
+    const RawParts parts = partsWithUserShapes(c, chart);
+    const RawParts *const outer = std::exchange(c.raw, &parts);
     dml::writeKept(c, "chart");
     c.raw = outer;
     return true;

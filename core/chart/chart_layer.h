@@ -2,23 +2,39 @@
 // A chart on a page: its markup, from which all is painted, and the workbook behind it.
 #include "core/chart/chart_scene.h"
 #include "core/chart/workbook.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/inner_look.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
+#include "core/markup/package.h"
 
 #include <functional>
 
 struct IKBlipAtom;
+
+namespace drawing {
+class ShapeTree;
+}
 
 namespace chart {
 
 class KCTTextFrame;
 class Node;
 
+/// The chart's parts as a package, while somebody reads pictures from it.
+struct ChartPictures {
+    std::unique_ptr<opc::Package> package;
+    PictureSource source;
+};
+
 /// Changes belong into a transaction, which undo takes back whole. Nothing that a file held gets lost: what nobody
 /// changes is written back as it was.
-class KCTChartLayer final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent, public drawing::IInnerLook {
+class KCTChartLayer final : public AbstractAtomModel,
+                            public DefaultLayer,
+                            public drawing::IShapeContent,
+                            public drawing::IInnerLook,
+                            public IFormattedContent {
 public:
     KCTChartLayer();
 
@@ -26,6 +42,7 @@ public:
     int getLayerType() const override;
     ZavAtomPtr &getAtom(int) override { return m_data; }
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
+    FormatTargetPtr formats(FormatsFor who) override;
 
     drawing::AbstractShape *frame() const;
 
@@ -39,6 +56,8 @@ public:
     void setLine(const PartRef &element, const drawing::Outline &line);
     drawing::EffectList effectsOf(const PartRef &element) const;
     void setEffects(const PartRef &element, const drawing::EffectList &effects);
+    /// Fill, line, effects and the colour of the words as the theme has them for that style.
+    void setStyle(const PartRef &element, const drawing::ShapeStyle &style);
 
     const QByteArray &markup() const;
     void setMarkup(const QByteArray &markup);
@@ -49,17 +68,34 @@ public:
     /// Changes a copy of that tree, which becomes the chart unless `change` fails. Within the caller's step.
     HRESULT edit(const std::function<HRESULT(Node &root)> &change);
 
-    /// The words of a title, or of a label that somebody wrote, made on first call; null for elements without words of their own.
+    /// The words of an element, made on first call; null for elements that show none.
     KCTTextFrame *textFrame(const PartRef &part);
-    /// Makes the texts of all titles that people wrote themselves, so that they are found among the chart's children.
+    /// Makes the texts of all titles and labels that people wrote themselves, so that they are found among the chart's
+    /// children.
     void makeTextFrames();
+    /// Words as they show; those of the whole chart for Part::ChartArea.
+    std::vector<const SceneText *> wordsOf(const PartRef &element) const;
+    /// Each font that the chart names, with the words that are set in it. Of the theme: "+mn-lt".
+    void visitFonts(const std::function<void(const QString &font, const QString &words)> &visit) const;
+    /// False when the chart doesn't name it.
+    bool replaceFont(const QString &name, const QString &replacement);
     void onSelfAfterTransaction(ZavTransactionType type) override;
+
+    /// What people drew on the chart, in EMU from its upper left corner; null when nobody did.
+    drawing::ShapeTree *userShapeTree() const;
+    /// The same, made when there is none. Null for charts that lie on no page.
+    drawing::ShapeTree *ensureUserShapeTree();
 
     /// Null when the data lie elsewhere: in a linked file, or nowhere.
     std::shared_ptr<const Workbook> workbook() const;
     void setWorkbook(const Workbook &workbook);
     /// The path of a workbook that isn't embedded; empty for all others.
     QString linkedFile() const;
+
+    /// Where looks within the markup find their pictures.
+    ChartPictures pictures() const;
+    /// The relationship that leads from the chart to that picture, made when there is none.
+    QString relate(const IKBlipAtom *picture);
 
     /// What it looks like in that size. Twips.
     std::shared_ptr<const Scene> scene(const QSizeF &size) const;
@@ -79,12 +115,8 @@ private:
     void setInnerFont(const drawing::InnerFont &font) override;
     void resizeInnerFont(int (*resized)(int)) override;
     bool removeInner() override;
-    /// Its words as they show.
-    std::vector<const SceneText *> wordsOf(const PartRef &element) const;
     QSizeF shownSize() const;
     const SceneItem *itemOf(const PartRef &element) const;
-    /// The relationship that leads from the chart to that picture, made when there is none.
-    QString relate(const IKBlipAtom *picture);
 
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;

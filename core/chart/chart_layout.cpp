@@ -533,6 +533,20 @@ QString Layout::defaultAxisTitle()
     return QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "Axis Title", "VY_CHART_AXIS_TITLE"));
 }
 
+QString Layout::unitWords(const Axis &axis)
+{
+    static constexpr struct {
+        const char *unit, *words, *key;
+    } names[] = { { "hundreds", "Hundreds", "VY_CHART_HUNDREDS" }, { "thousands", "Thousands", "VY_CHART_THOUSANDS" }, { "tenThousands", "x 10000", "VY_CHART_TENTHOUSANDS" },
+        { "hundredThousands", "x 100000", "VY_CHART_HUNDREDTHOUSANDS" }, { "millions", "Millions", "VY_CHART_MILLIONS" }, { "tenMillions", "x 10000000", "VY_CHART_TENMILLIONS" },
+        { "hundredMillions", "x 100000000", "VY_CHART_HUNDREDMILLIONS" }, { "billions", "Billions", "VY_CHART_BILLIONS" }, { "trillions", "Trillions", "VY_CHART_TRILLIONS" } };
+    for (const auto &name : names) {
+        if (axis.unitName == name.unit)
+            return QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", name.words, name.key));
+    }
+    return QStringLiteral("x ") + QString::number(axis.displayUnit);
+}
+
 void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &format, double *depth) const
 {
     const TextLook look = place.axis->text.over(m_text);
@@ -728,6 +742,23 @@ QMarginsF Layout::placeAxes()
         double inside = place.vertical ? (farLabels ? m_plot.right() - edge : edge - m_plot.left())
                                        : (farLabels ? edge - m_plot.top() : m_plot.bottom() - edge);
         double outside = std::max(0.0, room - inside);
+        if (axis.unitLabel.present && !axis.deleted) {
+            // Beside the numbers, at the far end of the axis.
+            const TextLook unitLook = axis.unitLabel.text.over(m_text);
+            const QString words = axis.unitLabel.paragraphs.isEmpty() ? unitWords(axis) : plainText(axis.unitLabel.paragraphs);
+            const double height = lineHeight(unitLook), width = textWidth(words, unitLook) + 4;
+            if (place.vertical) {
+                const double x = farLabels ? m_plot.right() + outside + Gap + height / 2 : m_plot.left() - outside - Gap - height / 2;
+                place.unit = { x - width / 2, m_plot.top() + width / 2 - height / 2, width, height };
+                place.unitRotation = axis.unitLabel.text.rotation ? axis.unitLabel.text.rotation : -5400000;
+            } else {
+                place.unit = { m_plot.right() - width, farLabels ? m_plot.top() - outside - Gap - height : m_plot.bottom() + outside + Gap, width, height };
+            }
+            if (!std::isnan(axis.unitLabel.x) && !std::isnan(axis.unitLabel.y))
+                place.unit.moveTopLeft({ m_chart.left() + axis.unitLabel.x * m_chart.width(), m_chart.top() + axis.unitLabel.y * m_chart.height() });
+            else
+                outside += height + Gap;
+        }
         if (axis.title.present && !axis.deleted) {
             const TextLook titleLook = axisTitleText(axis);
             const double height = lineHeight(titleLook);

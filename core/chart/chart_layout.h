@@ -57,6 +57,8 @@ struct AxisPlace {
     std::vector<QPointF> separators; ///< of groups of categories: share of the length, and how far it goes out
     QRectF title;
     int titleRotation = 0;
+    QRectF unit; ///< the label of the display unit; null without one
+    int unitRotation = 0;
 };
 
 struct LegendEntry {
@@ -85,6 +87,8 @@ public:
     const TextLook &text() const { return m_text; }
     TextLook axisTitleText(const Axis &axis) const;
     static QString defaultAxisTitle();
+    /// "Thousands", or the number of somebody's own unit.
+    static QString unitWords(const Axis &axis);
 
     /// Below the plot, with the names of the series to its left; null without one.
     const QRectF &table() const { return m_table; }

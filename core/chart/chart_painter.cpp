@@ -101,8 +101,8 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment, const PartRef &without)
 {
     const auto isWanted = [&](const PartRef &of) {
-        const bool isData = of.part == Part::Series || of.part == Part::Labels || of.part == Part::Trendline || of.part == Part::ErrorBars;
-        const bool hasPoint = of.part == Part::Series || of.part == Part::Labels;
+        const bool isData = of.part == Part::Series || of.part == Part::Marker || of.part == Part::TrendlineLabel || of.part == Part::LeaderLines || of.part == Part::Labels || of.part == Part::Trendline || of.part == Part::ErrorBars;
+        const bool hasPoint = of.part == Part::Series || of.part == Part::Marker || of.part == Part::Labels;
         return !environment.chartShare || environment.chartShare(isData ? of.series : -1, hasPoint ? of.point : -1);
     };
     for (const SceneItem &item : scene.items) {

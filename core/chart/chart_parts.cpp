@@ -26,6 +26,10 @@ constexpr PartRow kRows[] = {
     { Part::Labels, PartRow::Series, "c:dLbls", "Data Label", "HINT_DATALABEL", "S%1", Words | Goes },
     { Part::Trendline, PartRow::Series, "c:trendline", "Trendline", "HINT_TRENDLINE", nullptr, Goes },
     { Part::ErrorBars, PartRow::Series, "c:errBars", "Error Bar", "HINT_ERRORBAR", "S%1E", Goes },
+    { Part::Marker, PartRow::Series, "c:marker", "Marker", "HINT_MARKER", "S%1", 0 },
+    { Part::TrendlineLabel, PartRow::Series, "c:trendlineLbl", "Equation", "HINT_EQUATION", nullptr, Words | Goes },
+    { Part::LeaderLines, PartRow::Series, "c:dLbls/c:leaderLines", "Leader Lines", "HINT_LEADERLINES", nullptr, Goes },
+    { Part::DisplayUnitLabel, PartRow::Axis, "c:dispUnits/c:dispUnitsLbl", "Display Unit Label", "HINT_DISPLAYUNITLABEL", nullptr, Words | Goes },
     { Part::DropLines, PartRow::Group, "c:dropLines", "Drop Lines", "HINT_DROPLINES", nullptr, Goes },
     { Part::HighLowLines, PartRow::Group, "c:hiLowLines", "High-Low Lines", "HINT_HIGTLOWLINES", nullptr, Goes },
     { Part::SeriesLines, PartRow::Group, "c:serLines", "Series Lines", "HINT_SERIESLINES", nullptr, Goes },
@@ -72,9 +76,14 @@ Node *inSeries(Node &series, const PartRef &part, const char *path, bool make)
         return part.point < 0 ? &series : pointOf(series, "c:dPt", part.point, make);
     if (part.part == Part::ErrorBars)
         return findErrorBars(series, part.point == 1);
-    if (part.part == Part::Trendline) {
-        const std::vector<Node *> all = series.all(path);
-        return all.empty() ? nullptr : all[part.point >= 0 && size_t(part.point) < all.size() ? size_t(part.point) : 0];
+    if (part.part == Part::Trendline || part.part == Part::TrendlineLabel) {
+        const std::vector<Node *> all = series.all("c:trendline");
+        Node *line = all.empty() ? nullptr : all[part.point >= 0 && size_t(part.point) < all.size() ? size_t(part.point) : 0];
+        return part.part == Part::Trendline || !line ? line : make ? line->make(path) : line->find(path);
+    }
+    if (part.part == Part::Marker || part.part == Part::LeaderLines) {
+        Node *owner = part.part == Part::LeaderLines || part.point < 0 ? &series : pointOf(series, "c:dPt", part.point, make);
+        return !owner ? nullptr : make ? owner->make(path) : owner->find(path);
     }
     Node *labels = make ? series.make(path) : series.find(path);
     return labels && part.point >= 0 ? labelOf(*labels, part.point, make) : labels;
@@ -161,6 +170,13 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
     }
     }
     return !home || !*row.path ? home : make ? home->make(row.path) : home->find(row.path);
+}
+
+Node *findPart(const Node &root, const PartRef &part, bool make)
+{
+    Node *own = elementOf(root, part, make);
+    const bool isOne = part.point >= 0 && (part.part == Part::Series || part.part == Part::Labels);
+    return own || !isOne ? own : elementOf(root, { part.part, part.series });
 }
 
 /// Entries count as they stand; deleted ones keep their number.

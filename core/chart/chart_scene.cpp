@@ -158,10 +158,8 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.anchor = anchor;
     text.wraps = wrap == Wraps;
     text.of = m_now;
-    if (m_now.part == Part::Title || m_now.part == Part::AxisTitle || (m_now.part == Part::Labels && !paragraphs.isEmpty())) {
-        text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
-            + "\">" + look.fill + look.latin + "</a:defRPr>";
-    }
+    text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
+        + "\">" + look.fill + look.latin + "</a:defRPr>";
     if (paragraphs.isEmpty())
         text.runs.push_back({ words, look.size, look.bold > 0, look.italic > 0, false, fillFrom(look.fill), typefaceIn(look.latin) });
     else
@@ -196,20 +194,21 @@ SceneBuilder::Paint SceneBuilder::fillOf(const Look &own, const Look &outer, int
     const QByteArray line = own.line.isEmpty() ? outer.line : own.line;
     const QByteArray color = colorOf(index, count);
     const QByteArray outline = line.isEmpty() ? kNoLine : completeLine(line, color, 9525);
+    const QByteArray effects = own.effects.isEmpty() ? outer.effects : own.effects;
     if (!fill.isEmpty())
-        return { fill + outline, {} };
+        return { fill + outline, {}, effects };
     // These families look as the theme's strongest style says.
     const int row = (m_source.style - 1) / 8;
     if (row != 2 && row != 3 && row != 5)
-        return { solid(color) + outline, {} };
+        return { solid(color) + outline, {}, effects };
     return { outline,
         "<p:style><a:lnRef idx=\"0\">" + color + "</a:lnRef><a:fillRef idx=\"3\">" + color + "</a:fillRef><a:effectRef idx=\"0\">"
-            + color + "</a:effectRef><a:fontRef idx=\"minor\"/></p:style>" };
+            + color + "</a:effectRef><a:fontRef idx=\"minor\"/></p:style>", effects };
 }
 
 QByteArray SceneBuilder::lineOf(const Series &series, int width) const
 {
-    return completeLine(series.look.line, colorOf(series.index, m_seriesCount), width);
+    return completeLine(series.look.line, colorOf(series.index, m_seriesCount), width) + series.look.effects;
 }
 
 QString withFormat(double value, const QString &format)
@@ -272,7 +271,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     if (label.leaders && !moved.isNull() && (to - from).manhattanLength() > lineHeight(look) / 2) {
         QPainterPath line(from);
         line.lineTo(to);
-        m_behindLabels.push_back({ line, kNoFill + completeLine(label.leaderLook.line, kGrey, 9525), m_now });
+        m_behindLabels.push_back({ line, kNoFill + completeLine(label.leaderLook.line, kGrey, 9525) + label.leaderLook.effects, { Part::LeaderLines, series.index } });
     }
     const auto shows = [](const QByteArray &markup) { return !markup.isEmpty() && !markup.contains("noFill"); };
     if (shows(label.look.fill) || shows(label.look.line)) {
@@ -309,7 +308,7 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
         line.lineTo(box.left() + width, middle);
         add(line, kNoFill + lineOf(series, 28575));
         if (group.markers)
-            marker(series, QPolygonF(QVector<QPointF> { QPointF(box.left() + width / 2, middle) }));
+            markers(series, { { -1, QPointF(box.left() + width / 2, middle) } });
         return;
     }
     const auto own = series.points.find(point);
@@ -329,7 +328,7 @@ void SceneBuilder::legend()
         all |= entry.box;
     as({ Part::Legend });
     if (!m_source.legend.look.isEmpty() && !all.isEmpty())
-        add(all.adjusted(-3, -2, 3, 2), m_source.legend.look.fill + (m_source.legend.look.line.isEmpty() ? kNoLine : m_source.legend.look.line));
+        add(all.adjusted(-3, -2, 3, 2), m_source.legend.look.fill + (m_source.legend.look.line.isEmpty() ? kNoLine : m_source.legend.look.line) + m_source.legend.look.effects);
     for (const LegendEntry &entry : m_layout.legend()) {
         as({ Part::LegendEntry, entry.series->index, entry.point });
         key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
@@ -367,7 +366,7 @@ void SceneBuilder::axis(const AxisPlace &place)
         for (const double share : place.minorTicks)
             grid.addPath(gridline(share));
         as({ Part::MinorGridlines, -1, -1, axis.id });
-        add(grid, kNoFill + completeLine(axis.minorGridLook.line, kGrey, 6350));
+        add(grid, kNoFill + completeLine(axis.minorGridLook.line, kGrey, 6350) + axis.minorGridLook.effects);
     }
     as({ Part::Gridlines, -1, -1, axis.id });
     if (axis.gridlines) {
@@ -375,7 +374,7 @@ void SceneBuilder::axis(const AxisPlace &place)
         for (const double share : place.ticks)
             grid.addPath(gridline(share));
         if (!grid.isEmpty())
-            add(grid, kNoFill + completeLine(axis.gridLook.line, kGrey, 9525));
+            add(grid, kNoFill + completeLine(axis.gridLook.line, kGrey, 9525) + axis.gridLook.effects);
     }
     if (axis.deleted)
         return;
@@ -399,7 +398,7 @@ void SceneBuilder::axis(const AxisPlace &place)
     }
     for (const QPointF &separator : place.separators)
         line.addPath(across(separator.x(), place.at, place.at + separator.y()));
-    add(line, kNoFill + completeLine(axis.look.line, kGrey, 9525));
+    add(line, kNoFill + completeLine(axis.look.line, kGrey, 9525) + axis.look.effects);
     const TextLook look = axis.text.over(m_layout.text());
     for (const AxisLabel &label : place.labels)
         words(label.box, label.words, look, label.align, place.vertical || label.rotation ? 'c' : 't', label.rotation,
@@ -409,6 +408,19 @@ void SceneBuilder::axis(const AxisPlace &place)
         words(place.title, Layout::defaultAxisTitle(), m_layout.axisTitleText(axis), 'c', 'c', place.titleRotation, Wraps,
             axis.title.paragraphs);
     }
+    unitLabel(place);
+}
+
+/// Names the unit that the numbers at an axis stand for.
+void SceneBuilder::unitLabel(const AxisPlace &place)
+{
+    if (place.unit.isNull())
+        return;
+    const Title &label = place.axis->unitLabel;
+    as({ Part::DisplayUnitLabel, -1, -1, place.axis->id });
+    if (!label.look.isEmpty())
+        add(place.unit, (label.look.fill.isEmpty() ? kNoFill : label.look.fill) + (label.look.line.isEmpty() ? kNoLine : label.look.line) + label.look.effects);
+    words(place.unit, Layout::unitWords(*place.axis), label.text.over(m_layout.text()), 'c', 'c', place.unitRotation, Wraps, label.paragraphs);
 }
 
 void SceneBuilder::axes()
@@ -467,7 +479,7 @@ void SceneBuilder::dataTable()
 
 // ------------------------------------------------------------------------------------------------------------ the whole
 
-Scene SceneBuilder::build(const QByteArray &drawn)
+Scene SceneBuilder::build()
 {
     const Look &look = m_source.look;
     as({ Part::ChartArea });
@@ -496,18 +508,16 @@ Scene SceneBuilder::build(const QByteArray &drawn)
     dataTable();
     legend();
     title();
-    if (!drawn.isEmpty())
-        userShapes(drawn);
     const QRectF plot = m_layout.plot();
     m_scene.plot = { plot.topLeft() * TwipsPerPoint, plot.size() * TwipsPerPoint };
     return std::move(m_scene);
 }
 
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures, const QByteArray &userShapes)
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures)
 {
     constexpr double Largest = 1e6;
     const QSizeF points(std::clamp(twips.width() / TwipsPerPoint, 1.0, Largest), std::clamp(twips.height() / TwipsPerPoint, 1.0, Largest));
-    return SceneBuilder(source, points, pictures).build(userShapes);
+    return SceneBuilder(source, points, pictures).build();
 }
 
 PartRef Scene::at(const QPointF &point, double reach) const
@@ -538,7 +548,7 @@ PartRef Scene::at(const QPointF &point, double reach) const
 QRectF Scene::bounds(const PartRef &element) const
 {
     const auto belongs = [&element](const PartRef &of) {
-        const Part part = element.part == Part::Legend && of.part == Part::LegendEntry ? Part::Legend : of.part;
+        const Part part = element.part == Part::Legend && of.part == Part::LegendEntry ? Part::Legend : element.part == Part::Series && of.part == Part::Marker ? Part::Series : of.part;
         return part == element.part && (element.series < 0 || of.series == element.series) && (element.point < 0 || of.point == element.point)
             && (!element.axis || of.axis == element.axis);
     };

@@ -18,7 +18,8 @@ namespace chart {
 
 enum class Part : char {
     None, ChartArea, PlotArea, Title, Legend, LegendEntry, Axis, AxisTitle, Gridlines, MinorGridlines, Series, Labels,
-    Trendline, ErrorBars, DropLines, HighLowLines, SeriesLines, UpBars, DownBars, DataTable,
+    Trendline, ErrorBars, DropLines, HighLowLines, SeriesLines, UpBars, DownBars, DataTable, Marker, DisplayUnitLabel,
+    TrendlineLabel, LeaderLines,
 };
 
 /// Names an element of a chart.
@@ -80,7 +81,6 @@ struct PictureSource {
     IKDrawingDataMgr *pictures = nullptr;
 };
 
-/// userShapes: markup of what somebody drew over the chart.
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {}, const QByteArray &userShapes = {});
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
 
 }

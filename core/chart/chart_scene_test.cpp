@@ -88,7 +88,32 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
     EXPECT_NEAR(0.25 * 8000, textOf(moved).x() - textOf(usual).x(), 1);
     EXPECT_NEAR(0.1 * 6000, textOf(moved).y() - textOf(usual).y(), 1);
     EXPECT_EQ(usual.items.size() + 1, moved.items.size());
-    EXPECT_EQ(second, moved.items.back().of);
+    EXPECT_EQ(Part::LeaderLines, moved.items.back().of.part);
+}
+
+TEST(ChartScene, showsLooksOfSinglePointsAndOfWholeSeries)
+{
+    const QByteArray red = "<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill>", blue = "<a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>";
+    const auto partsWith = [](const QByteArray &group, const QByteArray &properties, const QByteArray &values) {
+        return makeScene(read(chartOf("<c:" + group + "><c:ser><c:idx val=\"0\"/>" + properties + values + "</c:ser><c:marker val=\"1\"/>"
+                             "<c:axId val=\"1\"/><c:axId val=\"2\"/></c:" + group + ">")),
+            { 8000, 6000 });
+    };
+    const auto colored = [](const Scene &scene, Part part, const drawing::Color &color) {
+        return std::count_if(scene.items.begin(), scene.items.end(), [&](const SceneItem &item) {
+            return item.of.part == part && item.fill.type() == drawing::FillSolid && item.fill.color() == color;
+        });
+    };
+    const QByteArray values = points("val", "numCache", { "4", "-5", "6" });
+    const QByteArray marker = "<c:marker><c:symbol val=\"square\"/><c:size val=\"9\"/><c:spPr>" + red + "</c:spPr></c:marker>";
+    const Scene lines = partsWith("lineChart", marker + "<c:dPt><c:idx val=\"1\"/>" + QByteArray(marker).replace(red, blue) + "</c:dPt>", values);
+    EXPECT_GT(colored(lines, Part::Marker, drawing::Color::fromRgb(0xFF0000)), 0);
+    EXPECT_EQ(1, colored(lines, Part::Marker, drawing::Color::fromRgb(0x0000FF)));
+
+    const QByteArray shadow = "<a:effectLst><a:outerShdw blurRad=\"40000\" dist=\"20000\"><a:srgbClr val=\"000000\"/></a:outerShdw></a:effectLst>";
+    const Scene bars = partsWith("barChart", "<c:spPr>" + red + shadow + "</c:spPr><c:invertIfNegative val=\"1\"/>", values);
+    EXPECT_EQ(1, std::count_if(bars.items.begin(), bars.items.end(), [](const SceneItem &item) { return !item.effects.isEmpty(); }));
+    EXPECT_EQ(1, colored(bars, Part::Series, drawing::Color(drawing::Color::Background1))) << "the bar below zero";
 }
 
 static QByteArray radarOf(const char *value)

@@ -163,6 +163,19 @@ static Data readData(xml::Reader &xml)
     return data;
 }
 
+/// How far something was moved from the place that it chooses itself.
+static void readMoved(xml::Reader &xml, double *dx, double *dy)
+{
+    for (xml::Children manual(xml); manual.next();) {
+        for (xml::Children part(xml); part.next();) {
+            if (xml.name() == "x"_x)
+                *dx = std::clamp(xml.number("val"_x), -1.0, 1.0);
+            else if (xml.name() == "y"_x)
+                *dy = std::clamp(xml.number("val"_x), -1.0, 1.0);
+        }
+    }
+}
+
 static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *points)
 {
     std::vector<xml::Reader> own;
@@ -183,16 +196,7 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
         case "showBubbleSize"_x: label.bubble = on(xml); break;
         case "separator"_x: label.separator = xml.text(); break;
         case "spPr"_x: label.look = readLook(xml); break;
-        case "layout"_x:
-            for (xml::Children manual(xml); manual.next();) {
-                for (xml::Children part(xml); part.next();) {
-                    if (xml.name() == "x"_x)
-                        label.dx = std::clamp(xml.number("val"_x), -1.0, 1.0);
-                    else if (xml.name() == "y"_x)
-                        label.dy = std::clamp(xml.number("val"_x), -1.0, 1.0);
-                }
-            }
-            break;
+        case "layout"_x: readMoved(xml, &label.dx, &label.dy); break;
         case "showLeaderLines"_x: label.leaders = on(xml); break;
         case "leaderLines"_x:
             for (xml::Children part(xml); part.next();)
@@ -225,6 +229,45 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
     return label;
 }
 
+static Marker readMarker(xml::Reader &xml)
+{
+    Marker marker;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() == "symbol"_x)
+            marker.form = word(xml);
+        else if (xml.name() == "size"_x)
+            marker.size = int(std::clamp<int64_t>(xml.integer("val"_x, 7), 2, 72));
+        else if (xml.name() == "spPr"_x)
+            marker.look = readLook(xml);
+    }
+    return marker;
+}
+
+static PictureOptions readPictureOptions(xml::Reader &xml)
+{
+    PictureOptions options;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() == "pictureFormat"_x)
+            options.form = word(xml) == "stackScale" ? PictureOptions::StackUnits : word(xml) == "stack" ? PictureOptions::Stack : PictureOptions::Stretch;
+        else if (xml.name() == "pictureStackUnit"_x)
+            options.unit = std::clamp(xml.number("val"_x, 1), 1e-9, LargestValue);
+    }
+    return options;
+}
+
+/// The fill lies some levels deep in an extension.
+static QByteArray readInvertedFill(xml::Reader &xml)
+{
+    QByteArray fill;
+    for (xml::Children child(xml); child.next();) {
+        if (isFill(xml))
+            fill = xml.fragment();
+        else if (const QByteArray inner = readInvertedFill(xml); !inner.isEmpty())
+            fill = inner;
+    }
+    return fill;
+}
+
 static Trendline readTrendline(xml::Reader &xml)
 {
     Trendline line;
@@ -242,8 +285,15 @@ static Trendline readTrendline(xml::Reader &xml)
         case "spPr"_x: line.look = readLook(xml); break;
         case "trendlineLbl"_x:
             for (xml::Children label(xml); label.next();) {
-                if (xml.name() == "txPr"_x)
-                    line.text = readText(xml);
+                switch (xml.name()) {
+                case "txPr"_x: line.text = readText(xml); break;
+                case "spPr"_x: line.labelLook = readLook(xml); break;
+                case "tx"_x:
+                    for (xml::Children rich(xml); rich.next();)
+                        line.text = readText(xml, &line.paragraphs).over(line.text);
+                    break;
+                case "layout"_x: readMoved(xml, &line.dx, &line.dy); break;
+                }
             }
             break;
         }
@@ -302,16 +352,10 @@ static Series readSeries(xml::Reader &xml)
             break;
         }
         case "spPr"_x: series.look = readLook(xml); break;
-        case "marker"_x:
-            for (xml::Children part(xml); part.next();) {
-                if (xml.name() == "symbol"_x)
-                    series.marker = word(xml);
-                else if (xml.name() == "size"_x)
-                    series.markerSize = int(std::clamp<int64_t>(xml.integer("val"_x, 7), 2, 72));
-                else if (xml.name() == "spPr"_x)
-                    series.markerLook = readLook(xml);
-            }
-            break;
+        case "marker"_x: series.marker = readMarker(xml); break;
+        case "invertIfNegative"_x: series.inverts = on(xml); break;
+        case "pictureOptions"_x: series.pictures = readPictureOptions(xml); break;
+        case "extLst"_x: series.invertedFill = readInvertedFill(xml); break;
         case "dPt"_x: {
             Point point;
             int index = -1;
@@ -320,6 +364,10 @@ static Series readSeries(xml::Reader &xml)
                     index = int(xml.integer("val"_x, -1));
                 else if (xml.name() == "spPr"_x)
                     point.look = readLook(xml);
+                else if (xml.name() == "marker"_x)
+                    point.marker = readMarker(xml);
+                else if (xml.name() == "invertIfNegative"_x)
+                    point.inverts = on(xml);
                 else if (xml.name() == "explosion"_x)
                     point.explosion = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 400));
             }
@@ -524,6 +572,9 @@ static Axis readAxis(xml::Reader &xml)
                     static constexpr double units[] = { 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e12 };
                     for (size_t i = 0; i < std::size(names); ++i)
                         axis.displayUnit = word(xml) == names[i] ? units[i] : axis.displayUnit;
+                    axis.unitName = word(xml);
+                } else if (xml.name() == "dispUnitsLbl"_x) {
+                    axis.unitLabel = readTitle(xml);
                 }
             }
             if (!(axis.displayUnit > 0))

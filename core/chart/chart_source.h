@@ -35,6 +35,20 @@ struct ExtraLines {
     Look look;
 };
 
+/// The sign of a point. What isn't said is as in the series, or automatic.
+struct Marker {
+    QByteArray form; ///< "none", "circle" ...
+    int size = 0; ///< points
+    Look look;
+    bool isEmpty() const { return form.isEmpty() && !size && look.isEmpty(); }
+};
+
+/// How a picture fills a bar.
+struct PictureOptions {
+    enum Form { Stretch, Stack, StackUnits } form = Stretch;
+    double unit = 1; ///< as much of the value axis does one picture stand for
+};
+
 struct Trendline {
     QByteArray type = "linear";
     QString name;
@@ -42,7 +56,10 @@ struct Trendline {
     double forward = 0, backward = 0, intercept = Missing;
     bool showsEquation = false, showsRSquared = false;
     Look look;
-    TextLook text;
+    TextLook text; ///< of the label with the equation
+    Look labelLook;
+    QByteArray paragraphs; ///< somebody's own words in place of the equation
+    double dx = 0, dy = 0; ///< how far the label was moved from its place, in shares of the chart
 };
 
 struct ErrorBars {
@@ -81,6 +98,8 @@ struct Label {
 struct Point {
     Look look;
     int explosion = 0;
+    Marker marker;
+    int inverts = -1; ///< 1, 0, or as the series
 };
 
 struct Series {
@@ -94,9 +113,10 @@ struct Series {
     QString categoryFormat; ///< when categories are numbers or dates
     Look look;
     std::map<int, Point> points;
-    QByteArray marker; ///< "none", "circle" ...; empty: automatic
-    int markerSize = 7; ///< points
-    Look markerLook;
+    Marker marker;
+    bool inverts = false; ///< bars below zero have another fill
+    QByteArray invertedFill;
+    PictureOptions pictures;
     bool smooth = false;
     int explosion = 0;
     Label labels;
@@ -141,6 +161,8 @@ struct Axis {
     bool gridlines = false, minorGridlines = false;
     double minor = Missing;
     double displayUnit = 1; ///< labels show values divided by it
+    Title unitLabel; ///< tells that unit
+    QByteArray unitName; ///< as files call it; empty: a number of somebody's own
     QByteArray minorTicks = "none";
     Look gridLook, minorGridLook, look;
     TextLook text;

@@ -2,6 +2,8 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
@@ -45,6 +47,28 @@ struct KeepingReader final : dml::ReadHost {
     }
 };
 
+/// Words that come from the data can't be typed over.
+class KCTTextStream : public KTextStreamBase {
+public:
+    HRESULT InsertTextEx(int pos, int replaced, const WCHAR *text, int n, zav::KPropertyBag *bag, int flag) override
+    {
+        return canWrite() ? KTextStreamBase::InsertTextEx(pos, replaced, text, n, bag, flag) : E_ACCESSDENIED;
+    }
+
+protected:
+    HRESULT _DeleteText(const TxBeanGCPRange &range, int keepMark, int flag) override
+    {
+        return canWrite() ? KTextStreamBase::_DeleteText(range, keepMark, flag) : E_ACCESSDENIED;
+    }
+
+private:
+    bool canWrite() const
+    {
+        const auto *frame = dynamic_cast<const KCTTextFrame *>(m_frame);
+        return !frame || frame->canWrite();
+    }
+};
+
 struct KeepingWriter final : dml::WriteHost {
     void writeActions(dml::WriteContext &c, AbstractShape *, IUnknown *actions) override
     {
@@ -56,13 +80,54 @@ struct KeepingWriter final : dml::WriteHost {
 
 }
 
-KCTTextFrame::KCTTextFrame(const PartRef &of, double rotation)
+/// Gives the target what changed from one element to the other, and leaves the rest of it alone.
+static void carryOver(const Node *before, const Node *after, Node &target)
+{
+    static const Node nothing("a:x");
+    before = before ? before : &nothing;
+    after = after ? after : &nothing;
+    for (const auto &[name, value] : after->attributes()) {
+        if (before->attribute(name.constData()) != value)
+            target.setAttribute(name.constData(), value);
+    }
+    for (const auto &[name, value] : before->attributes()) {
+        if (after->attribute(name.constData()).isNull())
+            target.removeAttribute(name.constData());
+    }
+    const auto isFill = [](const Node &node) { return node.name().endsWith("Fill"); };
+    for (const auto &child : after->children()) {
+        const Node *old = before->find(child->name().constData());
+        if (old && old->toFragment() == child->toFragment())
+            continue;
+        if (isFill(*child))
+            setFillIn(target, child->toFragment());
+        else
+            target.remove(child->name().constData()), target.put(child->clone());
+    }
+    for (const auto &child : before->children()) {
+        if (!after->find(child->name().constData()) && !isFill(*child))
+            target.remove(child->name().constData());
+    }
+}
+
+KCTTextFrame::KCTTextFrame(const PartRef &of)
     : m_of(of)
 {
-    setTextInset({});
-    setTextAnchorType(TextAnchoringType::Middle);
-    if (rotation != 0)
-        setTextFrameRotation(Angle(int(rotation * Angle::PerDegree)));
+}
+
+KCTTextFrame::~KCTTextFrame() = default;
+
+bool KCTTextFrame::hasOwnWords(const PartRef &part)
+{
+    return part.part == Part::Title || part.part == Part::AxisTitle || part.part == Part::DisplayUnitLabel || part.part == Part::TrendlineLabel
+        || (part.part == Part::Labels && part.point >= 0);
+}
+
+KTextStreamBase *KCTTextFrame::createTextStream(IKDataLayer *)
+{
+    KCTTextStream *stream = nullptr;
+    zav::createAtom(static_cast<IKDataLayer *>(nullptr), &stream);
+    return stream;
 }
 
 KCTChartLayer *KCTTextFrame::chart() const
@@ -77,28 +142,30 @@ int KCTTextFrame::getLayerType() const
 
 SceneText KCTTextFrame::shown() const
 {
-    constexpr double EmuPerTwip = 635;
-    const AbstractShape *frame = chart() ? chart()->frame() : nullptr;
-    const auto scene = frame ? chart()->scene(frame->extents() / EmuPerTwip) : nullptr;
-    if (!scene)
-        return {};
-    const auto found = std::find_if(scene->texts.begin(), scene->texts.end(), [this](const SceneText &text) { return text.of == m_of; });
-    return found == scene->texts.end() ? SceneText() : *found;
+    const std::vector<const SceneText *> words = chart() ? chart()->wordsOf(m_of) : std::vector<const SceneText *>();
+    const auto exact = std::find_if(words.begin(), words.end(), [this](const SceneText *text) { return text->of == m_of; });
+    return words.empty() ? SceneText() : exact == words.end() ? *words.front() : **exact;
 }
 
 QByteArray KCTTextFrame::markup() const
 {
-    const Node *element = elementOf(chart()->shown(), m_of), *rich = element ? element->find("c:tx/c:rich") : nullptr;
-    QByteArray markup = "<c:rich><a:bodyPr/>";
+    const Node &root = chart()->shown(), *element = elementOf(root, m_of);
+    if (!element && m_of.part == Part::Labels)
+        element = elementOf(root, { m_of.part, m_of.series });
+    const Node *rich = element && hasOwnWords(m_of) ? element->find("c:tx/c:rich") : nullptr, *text = rich ? rich : element ? element->find("c:txPr") : nullptr;
+    std::unique_ptr<Node> properties = text && text->find("a:bodyPr") ? text->find("a:bodyPr")->clone() : std::make_unique<Node>("a:bodyPr");
+    // Turned words stand as the chart shows them.
+    properties->removeAttribute("vert");
+    QByteArray markup = "<c:rich>" + properties->toFragment();
     if (rich) {
         for (const Node *paragraph : rich->all("a:p"))
             markup += paragraph->toFragment();
     } else {
         // Words that the chart chose become its own once somebody types.
-        const SceneText text = element ? shown() : SceneText();
+        const SceneText words = element ? shown() : SceneText();
         Node run("a:r");
-        run.make("a:t")->setText(text.runs.empty() ? QString() : text.runs.front().text);
-        const Node *format = element ? element->find("c:txPr/a:p/a:pPr") : nullptr;
+        run.make("a:t")->setText(words.runs.empty() ? QString() : words.runs.front().text);
+        const Node *format = text ? text->find("a:p/a:pPr") : nullptr;
         markup += "<a:p>" + (format ? format->toFragment() : QByteArray()) + run.toFragment() + "</a:p>";
     }
     return markup + "</c:rich>";
@@ -108,9 +175,9 @@ void KCTTextFrame::follow()
 {
     if (m_isBusy || !chart())
         return;
-    const QByteArray look = shown().look;
-    if (!look.isEmpty() && look != m_knownLook) {
-        m_knownLook = look;
+    const SceneText words = shown();
+    if (!words.look.isEmpty() && words.look != m_knownLook) {
+        m_knownLook = words.look;
         m_look.reset();
     }
     const QByteArray now = markup();
@@ -118,16 +185,19 @@ void KCTTextFrame::follow()
         return;
     m_known = now;
     m_isBusy = true;
-    readFrom(now, [this](xml::Reader &xml) {
+    setTextInset({});
+    setTextAnchorType(TextAnchoringType::Middle);
+    setTextFrameRotation(Angle(int(words.rotation * Angle::PerDegree)));
+    const ChartPictures pictures = chart()->pictures();
+    readFrom(now, [this, &pictures](xml::Reader &xml) {
         KeepingReader links;
-        dml::ReadContext c { xml };
+        dml::ReadContext c { xml, pictures.source.package, pictures.source.part, pictures.source.pictures };
         c.fonts = getFontTable();
         c.host = &links;
         c.hasParagraphDefaults = true;
         dml::readTextBody(c, this);
     });
-    const std::unique_ptr<Node> body = written();
-    m_written = body ? body->toFragment() : QByteArray();
+    m_written = written();
     m_isBusy = false;
 }
 
@@ -146,7 +216,8 @@ QList<zav::KStyleSheet *> KCTTextFrame::getTextStyleSheets()
 
 void KCTTextFrame::notifyModelChanged(unsigned hint)
 {
-    if (!m_isBusy && hint & ChangeHint::Text)
+    // That lines lie otherwise says nothing of the text.
+    if (!m_isBusy && hint & ~ChangeHint::TextLayout)
         write();
     AbstractTextFrame::notifyModelChanged(hint);
 }
@@ -165,35 +236,78 @@ std::unique_ptr<Node> KCTTextFrame::written()
     return all && all->find("a:rich") ? all->take(all->find("a:rich")) : nullptr;
 }
 
+/// The writer names pictures by what they hold, as long as it has no package.
+void KCTTextFrame::relatePictures(Node &text)
+{
+    QHash<QString, QString> ids;
+    const auto *stream = dynamic_cast<const KTextStreamBase *>(textstream());
+    for (const TxSpan &span : stream->data().spans) {
+        const ZVALUE *value = span.chp ? span.chp->ownValue(Chp::TextColor) : nullptr;
+        const auto *fill = value ? reinterpret_cast<const DlFill *>(*value) : nullptr;
+        const IKBlipAtom *picture = fill ? fill->inner().blip().blipAtom() : nullptr;
+        const zbase::ByteSourcePtr bytes = picture ? const_cast<IKBlipAtom *>(picture)->source() : nullptr;
+        if (bytes)
+            ids.insert(QStringLiteral("%1-%2").arg(bytes->size()).arg(bytes->checksum()), chart()->relate(picture));
+    }
+    std::vector<Node *> open;
+    for (open.push_back(&text); !ids.isEmpty() && !open.empty();) {
+        Node *node = open.back();
+        open.pop_back();
+        const QString known = ids.value(node->attribute("r:embed"));
+        if (!known.isEmpty())
+            node->setAttribute("r:embed", known);
+        for (const auto &child : node->children())
+            open.push_back(child.get());
+    }
+}
+
+void KCTTextFrame::writeWords(Node &element, const Node &text) const
+{
+    Node *rich = element.find("c:tx/c:rich");
+    if (!rich) {
+        // What was said of the automatic words goes for the new ones.
+        const std::unique_ptr<Node> format = element.find("c:txPr") ? element.take(element.find("c:txPr")) : nullptr;
+        element.remove("c:tx");
+        rich = element.make("c:tx/c:rich");
+        const Node *properties = format ? format->find("a:bodyPr") : nullptr;
+        rich->put(properties ? properties->clone() : std::make_unique<Node>("a:bodyPr"));
+        rich->make("a:lstStyle");
+    }
+    carryOver(m_written->find("a:bodyPr"), text.find("a:bodyPr"), *rich->make("a:bodyPr"));
+    rich->remove("a:p");
+    for (const Node *paragraph : text.all("a:p"))
+        rich->put(paragraph->clone());
+}
+
+void KCTTextFrame::writeFormats(Node &element, const Node &text) const
+{
+    const std::vector<Node *> runs = runFormats(element);
+    Node *own = element.make("c:txPr");
+    carryOver(m_written->find("a:bodyPr"), text.find("a:bodyPr"), *own->make("a:bodyPr"));
+    carryOver(m_written->find("a:p/a:pPr"), text.find("a:p/a:pPr"), *own->make("a:p/a:pPr"));
+    for (Node *run : runs)
+        carryOver(m_written->find("a:p/a:r/a:rPr"), text.find("a:p/a:r/a:rPr"), *run);
+}
+
 void KCTTextFrame::write()
 {
-    const std::unique_ptr<Node> body = chart() && textstream() ? written() : nullptr;
+    std::unique_ptr<Node> body = chart() && textstream() && m_written ? written() : nullptr;
     // News come for unchanged texts, too, as after undoing. Files spell the same text in many ways.
-    if (!body || body->toFragment() == m_written)
+    if (!body || body->toFragment() == m_written->toFragment())
         return;
     m_isBusy = true;
+    const std::unique_ptr<Node> text = body->clone();
+    relatePictures(*text);
     const HRESULT hr = chart()->edit([&](Node &root) {
-        Node *element = elementOf(root, m_of);
+        Node *element = elementOf(root, m_of, m_of.part != Part::Title && m_of.part != Part::AxisTitle);
         if (!element)
             return E_FAIL;
-        Node *rich = element->find("c:tx/c:rich");
-        if (!rich) {
-            // What was said of the automatic words goes for the new ones.
-            const std::unique_ptr<Node> format = element->find("c:txPr") ? element->take(element->find("c:txPr")) : nullptr;
-            element->remove("c:tx");
-            rich = element->make("c:tx/c:rich");
-            const Node *properties = format ? format->find("a:bodyPr") : nullptr;
-            rich->put(properties ? properties->clone() : std::make_unique<Node>("a:bodyPr"));
-            rich->make("a:lstStyle");
-        }
-        rich->remove("a:p");
-        for (const Node *paragraph : body->all("a:p"))
-            rich->put(paragraph->clone());
+        hasOwnWords(m_of) ? writeWords(*element, *text) : writeFormats(*element, *text);
         return S_OK;
     });
     if (SUCCEEDED(hr)) {
         m_known = markup();
-        m_written = body->toFragment();
+        m_written = std::move(body);
     }
     m_isBusy = false;
 }

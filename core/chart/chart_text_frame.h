@@ -1,5 +1,5 @@
 #pragma once
-// The words of a title, for typing and formatting as in any text.
+// Words of a chart, for typing and formatting as in any text.
 #include "core/chart/chart_scene.h"
 #include "core/text/text_frame.h"
 
@@ -12,10 +12,14 @@ class Node;
 /// of the chart, made when somebody needs the text, and lives as long as the chart.
 class KCTTextFrame final : public drawing::AbstractTextFrame {
 public:
-    /// rotation: degrees.
-    KCTTextFrame(const PartRef &of, double rotation);
+    explicit KCTTextFrame(const PartRef &of);
+    ~KCTTextFrame() override;
 
     const PartRef &of() const { return m_of; }
+    /// People write titles and single labels. All others, such as the words at axes, come from the data: they only take
+    /// formats.
+    static bool hasOwnWords(const PartRef &part);
+    bool canWrite() const { return m_isBusy || hasOwnWords(m_of); }
     /// Reads again if the markup isn't what it knows. An element that is gone has an empty text.
     void follow();
 
@@ -26,7 +30,7 @@ public:
 
 protected:
     /// Without a store: undo knows the markup only.
-    KTextStreamBase *createTextStream(IKDataLayer *) override { return AbstractTextFrame::createTextStream(nullptr); }
+    KTextStreamBase *createTextStream(IKDataLayer *) override;
 
 private:
     KCTChartLayer *chart() const;
@@ -37,9 +41,13 @@ private:
     /// The text as the writer spells it.
     std::unique_ptr<Node> written();
     void write();
+    void relatePictures(Node &text);
+    void writeWords(Node &element, const Node &text) const;
+    void writeFormats(Node &element, const Node &text) const;
 
     const PartRef m_of;
-    QByteArray m_known, m_written, m_knownLook;
+    QByteArray m_known, m_knownLook;
+    std::unique_ptr<Node> m_written;
     zbase::tv_stdptr<zav::KStyleSheet> m_look;
     bool m_isBusy = false;
 };

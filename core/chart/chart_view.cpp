@@ -6,8 +6,10 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/context.h"
+#include "core/layer/drop_target.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/paint_event.h"
+#include "core/layer/view_objects.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
@@ -50,8 +52,11 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     const auto scene = chart()->scene(rect().size());
     // A text that is typed in paints itself.
     const drawing::AbstractTextframeVisual *edited = editedText();
-    for (AbstractVisual *child : getSubVisuals())
-        child->setVisibleSelf(child == edited);
+    const auto &share = event->getDrawEnvParam().chartShare;
+    for (AbstractVisual *child : getSubVisuals()) {
+        const bool isDrawing = child->getModel() == chart()->userShapeTree();
+        child->setVisibleSelf(isDrawing ? !share || share(-1, -1) : child == edited);
+    }
     const PartRef without = edited ? static_cast<KCTTextFrame *>(edited->textframe())->of() : PartRef();
     paintScene(painter, *scene, theme ? theme : frame->themeAgent(), event->getDrawEnvParam(), without);
     auto *control = event->getDrawEnvParam().output ? nullptr : dynamic_cast<KCTChartLayerControl *>(getLayerControl());
@@ -83,16 +88,32 @@ void ChartVisual::updateChildGeometry(AbstractVisual *child)
 {
     const auto *text = child ? dynamic_cast<drawing::AbstractTextframeVisual *>(child) : nullptr;
     if (!text)
-        return DefaultVisual::updateChildGeometry(child);
+        return child ? child->setGeometry(rect()) : DefaultVisual::updateChildGeometry(nullptr);
     const auto scene = chart()->scene(rect().size());
     for (const SceneText &shown : scene->texts) {
-        if (shown.of == static_cast<KCTTextFrame *>(text->textframe())->of())
-            return child->setGeometry(shown.box);
+        if (shown.of != static_cast<KCTTextFrame *>(text->textframe())->of())
+            continue;
+        constexpr double EmuPerTwip = 635;
+        const QMarginsF inset = text->textframe()->textInset();
+        return child->setGeometry(shown.box.marginsAdded(inset / EmuPerTwip));
     }
+}
+
+AbstractVisual *ChartVisual::touchedDrawing() const
+{
+    auto *control = dynamic_cast<KCTChartLayerControl *>(getLayerControl());
+    drawing::ShapeTree *tree = chart()->userShapeTree();
+    return tree && control && control->isFrameSelected() ? tree->getVisual(getContext()) : nullptr;
 }
 
 ZavHitTest ChartVisual::hitTest(double x, double y)
 {
+    if (AbstractVisual *drawn = touchedDrawing()) {
+        const QPointF inside = drawn->mapFromParent({ x, y });
+        const ZavHitTest hit = drawn->hitTest(inside.x(), inside.y());
+        if (!hit.isEmpty())
+            return hit;
+    }
     if (const drawing::AbstractTextframeVisual *text = editedText()) {
         const ZavHitTest hit = const_cast<drawing::AbstractTextframeVisual *>(text)->hitTestSelf(text->mapFromParent({ x, y }));
         if (!hit.isEmpty())
@@ -133,6 +154,21 @@ bool KCTChartLayerControl::isFrameSelected()
     return shapes && shapes->getSelectedShapeCount() == 1 && shapes->getSelectedShape(0) == chart()->frame();
 }
 
+drawing::ShapeTreeControl *KCTChartLayerControl::drawingOnIt()
+{
+    drawing::ShapeTree *tree = canEdit() ? chart()->ensureUserShapeTree() : nullptr;
+    return tree ? dynamic_cast<drawing::ShapeTreeControl *>(tree->getLayerControl(getContext())) : nullptr;
+}
+
+HRESULT KCTChartLayerControl::hitTestDropTarget(const QMimeData *, ZavDropParam *param, IKDropTarget **)
+{
+    if (ICursor *cursor = getCursor())
+        cursor->setCursor(CursorRefused);
+    if (param && param->effect)
+        *param->effect = ZavDropParam::None;
+    return S_OK;
+}
+
 const PartRef &KCTChartLayerControl::selectedElement()
 {
     if (m_selected.part != Part::None && !isFrameSelected())
@@ -162,7 +198,7 @@ drawing::AbstractTextframeVisual *KCTChartLayerControl::textAt(const PartRef &el
 
 bool KCTChartLayerControl::editText(const PartRef &element)
 {
-    drawing::AbstractTextframeVisual *text = canEdit() ? textAt(element) : nullptr;
+    drawing::AbstractTextframeVisual *text = canEdit() && KCTTextFrame::hasOwnWords(element) ? textAt(element) : nullptr;
     if (!text)
         return false;
     text->markGeometryDirty();
@@ -174,10 +210,20 @@ bool KCTChartLayerControl::editText(const PartRef &element)
 
 HRESULT KCTChartLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {
+    const bool isPress = event == MousePress || event == MouseRightPress;
+    drawing::ShapeTree *drawn = isPress || event == MouseClick ? chart()->userShapeTree() : nullptr;
+    if (drawn && childTowardsTarget(event, shift, { x, y }) == drawn->getLayerControl(getContext())) {
+        selectElement({});
+        return DefaultLayerControl::onMouse(event, shift, x, y);
+    }
+    if (drawn && isPress)
+        getSelection()->clearSublayerSelection(drawn);
     if (event == MousePress || event == MouseRightPress) {
         m_wasSelected = isFrameSelected();
     } else if (event == MouseClick && m_wasSelected && !(shift & (ShiftKey | CtrlKey)) && isFrameSelected()) {
         PartRef element = static_cast<ChartVisual *>(getVisual())->elementAt({ x, y });
+        if (element.part == Part::Marker)
+            element.part = Part::Series;
         // The series first, then one of its points.
         const bool hasPoint = element.point >= 0 && (element.part == Part::Series || element.part == Part::Labels);
         if (hasPoint && !(m_selected.part == element.part && m_selected.series == element.series))

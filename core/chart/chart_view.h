@@ -2,6 +2,7 @@
 // A chart in one pane: paints it, and lets its elements be selected once the chart itself is.
 #include "core/chart/chart_scene.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/layer_control.h"
 
 namespace drawing {
@@ -28,11 +29,13 @@ public:
     void updateChildGeometry(AbstractVisual *child) override;
 
 private:
+    /// What people drew on the chart, while the chart is selected; else null.
+    AbstractVisual *touchedDrawing() const;
     /// The text that is typed in here, or null.
     drawing::AbstractTextframeVisual *editedText() const;
 };
 
-class KCTChartLayerControl final : public DefaultLayerControl {
+class KCTChartLayerControl final : public DefaultLayerControl, public drawing::IDrawnOn {
 public:
     using DefaultLayerControl::DefaultLayerControl;
 
@@ -43,11 +46,15 @@ public:
     /// Starts typing in a title, over all of its words. False for elements without words of their own.
     bool editText(const PartRef &element);
 
+    bool isFrameSelected();
+    drawing::ShapeTreeControl *drawingOnIt() override;
+
     AbstractVisualFactory *getVisualFactory() override;
+    /// Refuses everything.
+    HRESULT hitTestDropTarget(const QMimeData *data, ZavDropParam *param, IKDropTarget **out) override;
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
 
 private:
-    bool isFrameSelected();
     drawing::AbstractTextframeVisual *textAt(const PartRef &element);
 
     PartRef m_selected;

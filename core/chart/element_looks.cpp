@@ -154,6 +154,63 @@ void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects
     });
 }
 
+/// Themes leave a place for the colour of whoever uses their styles.
+static Color inColor(const Color &color, const Color &own)
+{
+    if (color.type() != Color::TypeScheme || color.getScheme() != Color::PlaceholderColor)
+        return color;
+    Color result = own;
+    for (const Color::Transform &change : color.transforms())
+        result.addTransform(change.operation, change.value);
+    return result;
+}
+
+static Fill inColor(Fill fill, const Color &own)
+{
+    if (fill.hasColor())
+        fill.setColor(inColor(fill.color(), own));
+    if (fill.hasBackgroundColor())
+        fill.setBackgroundColor(inColor(fill.backgroundColor(), own));
+    GradientStops stops = fill.stops();
+    for (GradientStop &stop : stops)
+        stop.color = inColor(stop.color, own);
+    if (!stops.isEmpty())
+        fill.setStops(stops);
+    return fill;
+}
+
+void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style)
+{
+    IThemeAgent *theme = frame() ? frame()->themeAgent() : nullptr;
+    if (!theme)
+        return;
+    if (style.fillIndex())
+        setFill(element, *style.fillIndex() ? inColor(theme->fillAt(int(*style.fillIndex())), style.fillRefColor()) : Fill(Fill::No));
+    if (style.lineIndex()) {
+        Outline line = theme->lineAt(int(*style.lineIndex()));
+        line.setFill(*style.lineIndex() ? inColor(line.fill(), style.lineRefColor()) : Fill(Fill::No));
+        setLine(element, line);
+    }
+    if (style.effectsIndex()) {
+        EffectList effects = theme->effectAt(int(*style.effectsIndex()));
+        if (effects.hasOuterShadow())
+            effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, style.effectsRefColor());
+        if (effects.hasGlow())
+            effects.mutableGlow().color = inColor(effects.getGlow()->color, style.effectsRefColor());
+        setEffects(element, effects);
+    }
+    const Color words = style.fontReference().color();
+    if (words.isEmpty() || wordsOf(element).empty())
+        return;
+    const QByteArray fill = markupOf([&](dml::WriteContext &c) { dml::writeFill(c, Fill(words)); });
+    edit([&](Node &root) {
+        Node *node = elementOf(root, element, true);
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>())
+            setFillIn(*format, fill);
+        return node ? S_OK : E_FAIL;
+    });
+}
+
 // ----------------------------------------------------------------------------------------------------------------- words
 
 /// The element that says how these words look.

@@ -27,6 +27,7 @@ public:
     void rename(const QByteArray &name) { m_name = name; }
     bool is(const char *name) const { return m_name == name; }
 
+    const std::vector<std::pair<QByteArray, QString>> &attributes() const { return m_attributes; }
     QString attribute(const char *name) const;
     void setAttribute(const char *name, const QString &value);
     void setAttribute(const char *name, const char *value) { setAttribute(name, QString::fromLatin1(value)); }

@@ -15,11 +15,17 @@ public:
         , m_pictures(pictures)
     {
     }
-    Scene build(const QByteArray &userShapes);
+    Scene build();
+
+    struct MarkedPoint {
+        int index; ///< -1: stands for the series
+        QPointF at;
+    };
 
 private:
     struct Paint {
         QByteArray look, style; ///< of a filled element
+        QByteArray effects {};
     };
     enum Wrap { OneLine, Wraps };
 
@@ -27,6 +33,10 @@ private:
     void as(const PartRef &element) { m_now = element; }
     void add(const QPainterPath &path, const QByteArray &look, const QByteArray &style = {});
     void add(const QRectF &box, const QByteArray &look, const QByteArray &style = {});
+    /// Shadows of single bars would fall on their neighbours, so effects belong to all of them together: below the items
+    /// from `first` on.
+    void addEffects(const QPainterPath &silhouette, const Series &series, const Paint &paint, size_t first);
+    void stackPictures(const Group &group, const Series &series, const GroupSpace &space, const QRectF &bar);
     void words(const QRectF &box, const QString &text, const TextLook &look, char align = 'c', char anchor = 'c', int rotation = 0,
         Wrap wrap = OneLine, const QByteArray &paragraphs = {});
     void addRuns(SceneText &text, const QByteArray &paragraphs, const TextLook &look);
@@ -39,15 +49,14 @@ private:
     void addShaded(const QPolygonF &face, const Paint &paint, int percent);
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
     void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr);
-    void marker(const Series &, const QPolygonF &points);
+    void markers(const Series &, const std::vector<MarkedPoint> &points);
+    void unitLabel(const AxisPlace &place);
 
     void title();
     void legend();
     void axes();
     void axis(const AxisPlace &place);
     void dataTable();
-    void userShapes(const QByteArray &markup);
-    void userShape(xml::Reader &shape, const QRectF &box);
     void radarGrid(const Group &group);
     void bars(const Group &group);
     void lines(const Group &group);

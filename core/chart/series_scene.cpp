@@ -1,5 +1,7 @@
 #include "core/chart/scene_builder.h"
 
+#include "core/drawing/blip.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/number_format.h"
 
 #include <algorithm>
@@ -9,45 +11,102 @@ namespace chart {
 /// More shapes than this would make the slide slow; such series become one shape each.
 static constexpr int MostSeparateBars = 400;
 
-void SceneBuilder::marker(const Series &series, const QPolygonF &points)
+/// The sign at a point; `open` when it consists of lines.
+static QPainterPath markerPath(const QByteArray &form, double r, const QPointF &p, bool *open)
+{
+    QPainterPath path;
+    if (form == "circle" || form == "dot") {
+        path.addEllipse(p, r, r);
+    } else if (form == "diamond") {
+        path.addPolygon(QPolygonF(QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, 0), p + QPointF(0, r), p + QPointF(-r, 0), p + QPointF(0, -r) }));
+    } else if (form == "triangle") {
+        path.addPolygon(QPolygonF(QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, r), p + QPointF(-r, r), p + QPointF(0, -r) }));
+    } else if (form == "x" || form == "star" || form == "plus" || form == "dash") {
+        *open = true;
+        if (form == "x" || form == "star") {
+            path.moveTo(p + QPointF(-r, -r)), path.lineTo(p + QPointF(r, r));
+            path.moveTo(p + QPointF(-r, r)), path.lineTo(p + QPointF(r, -r));
+        }
+        if (form != "x" && form != "dash")
+            path.moveTo(p + QPointF(0, -r)), path.lineTo(p + QPointF(0, r));
+        if (form == "plus" || form == "dash")
+            path.moveTo(p + QPointF(-r, 0)), path.lineTo(p + QPointF(r, 0));
+    } else {
+        path.addRect(QRectF(p.x() - r, p.y() - r, 2 * r, 2 * r));
+    }
+    return path;
+}
+
+void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> &points)
 {
     static constexpr const char *automatic[] = { "diamond", "square", "triangle", "x", "star", "circle" };
-    const QByteArray form = series.marker.isEmpty() || series.marker == "auto" ? automatic[series.index % 6] : series.marker;
-    if (form == "none")
-        return;
-    QPainterPath path;
-    const double r = series.markerSize / 2.0;
-    bool open = false;
-    for (const QPointF &p : points) {
-        if (form == "circle" || form == "dot") {
-            path.addEllipse(p, r, r);
-        } else if (form == "diamond") {
-            path.addPolygon(QPolygonF(QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, 0), p + QPointF(0, r), p + QPointF(-r, 0), p + QPointF(0, -r) }));
-        } else if (form == "triangle") {
-            path.addPolygon(QPolygonF(QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, r), p + QPointF(-r, r), p + QPointF(0, -r) }));
-        } else if (form == "x" || form == "star" || form == "plus" || form == "dash") {
-            open = true;
-            if (form == "x" || form == "star") {
-                path.moveTo(p + QPointF(-r, -r)), path.lineTo(p + QPointF(r, r));
-                path.moveTo(p + QPointF(-r, r)), path.lineTo(p + QPointF(r, -r));
-            }
-            if (form != "x" && form != "dash")
-                path.moveTo(p + QPointF(0, -r)), path.lineTo(p + QPointF(0, r));
-            if (form == "plus" || form == "dash")
-                path.moveTo(p + QPointF(-r, 0)), path.lineTo(p + QPointF(r, 0));
-        } else {
-            path.addRect(QRectF(p.x() - r, p.y() - r, 2 * r, 2 * r));
-        }
-    }
-    if (path.isEmpty())
-        return;
+    constexpr int UsualSize = 7;
     const QByteArray color = colorOf(series.index, m_seriesCount);
-    if (open)
-        add(path, kNoFill + completeLine(series.markerLook.line, color, 9525));
-    else
-        add(path,
-            (series.markerLook.fill.isEmpty() ? solid(color) : series.markerLook.fill)
-                + completeLine(series.markerLook.line, color, 9525));
+    const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {
+        if (open)
+            add(path, kNoFill + completeLine(look.line, color, 9525) + look.effects);
+        else
+            add(path, (look.fill.isEmpty() ? solid(color) : look.fill) + completeLine(look.line, color, 9525) + look.effects);
+    };
+    QPainterPath together;
+    bool isOpen = false;
+    for (const MarkedPoint &point : points) {
+        const auto known = series.points.find(point.index);
+        const Marker own = known == series.points.end() ? Marker() : known->second.marker;
+        QByteArray form = own.form.isEmpty() ? series.marker.form : own.form;
+        if (form.isEmpty() || form == "auto")
+            form = automatic[series.index % 6];
+        if (form == "none")
+            continue;
+        const double radius = (own.size ? own.size : series.marker.size ? series.marker.size : UsualSize) / 2.0;
+        bool open = false;
+        const QPainterPath path = markerPath(form, radius, point.at, &open);
+        if (own.isEmpty() && (point.index < 0 || points.size() > size_t(MostSeparateBars))) {
+            together.addPath(path);
+            isOpen = open;
+            continue;
+        }
+        const PartRef outer = m_now;
+        if (point.index >= 0)
+            as({ Part::Marker, series.index, point.index });
+        draw(path, open, { own.look.fill.isEmpty() ? series.marker.look.fill : own.look.fill, own.look.line.isEmpty() ? series.marker.look.line : own.look.line,
+                             own.look.effects.isEmpty() ? series.marker.look.effects : own.look.effects });
+        as(outer);
+    }
+    if (!together.isEmpty())
+        draw(together, isOpen, series.marker.look);
+}
+
+void SceneBuilder::addEffects(const QPainterPath &silhouette, const Series &series, const Paint &paint, size_t first)
+{
+    const size_t before = m_scene.items.size();
+    if (series.look.effects.isEmpty() || silhouette.isEmpty())
+        return;
+    as({ Part::Series, series.index });
+    add(silhouette, paint.look + series.look.effects, paint.style);
+    if (m_scene.items.size() > before)
+        std::rotate(m_scene.items.begin() + long(first), m_scene.items.begin() + long(before), m_scene.items.end());
+}
+
+/// The bar that was added last is filled with one picture above the other instead of a single one that is stretched.
+void SceneBuilder::stackPictures(const Group &group, const Series &series, const GroupSpace &space, const QRectF &bar)
+{
+    drawing::Fill &fill = m_scene.items.back().fill;
+    const drawing::Blip blip = fill.type() == drawing::FillPicture ? fill.blip() : drawing::Blip();
+    const zpt::VariantImage image = blip.blipAtom() ? blip.blipAtom()->image() : zpt::VariantImage();
+    const QSizeF picture(image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point));
+    if (series.pictures.form == PictureOptions::Stretch || picture.isEmpty() || bar.isEmpty())
+        return;
+    const double across = group.horizontal ? bar.height() : bar.width();
+    double along = group.horizontal ? across / picture.height() * picture.width() : across / picture.width() * picture.height();
+    if (series.pictures.form == PictureOptions::StackUnits) {
+        const QPointF way = space.at(0, space.value.min + series.pictures.unit) - space.at(0, space.value.min);
+        along = std::max(1.0, std::abs(way.x()) + std::abs(way.y()));
+    }
+    fill.setStretched(false);
+    fill.setTileHorizontalRatio((group.horizontal ? along : across) / picture.width());
+    fill.setTileVerticalRatio((group.horizontal ? across : along) / picture.height());
+    fill.setTileAlignment(drawing::AlignBottomLeft);
 }
 
 /// A smooth line has the same points.
@@ -101,9 +160,11 @@ void SceneBuilder::bars(const Group &group)
     for (int s = 0; s < count; ++s) {
         const Series &series = group.series[size_t(s)];
         std::vector<QPointF> ends;
-        QPainterPath together;
+        QPainterPath together, silhouette;
+        const size_t first = m_scene.items.size();
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
             double value = series.values[size_t(i)];
+            const bool isNegative = value < 0;
             ends.emplace_back(Missing, Missing);
             if (std::isnan(value))
                 continue;
@@ -119,10 +180,17 @@ void SceneBuilder::bars(const Group &group)
             const double start = space.middle(i) - slot / 2 + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
             const QRectF box = QRectF(space.at(space.reversed(start), from), space.at(space.reversed(start + bar), value)).normalized();
             const auto own = series.points.find(i);
-            if (separate || own != series.points.end()) {
+            const bool isInverted = isNegative && (own == series.points.end() || own->second.inverts < 0 ? series.inverts : own->second.inverts > 0);
+            if (separate || isInverted || own != series.points.end()) {
                 const bool varied = group.varied && count == 1;
-                const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
-                    varied ? i : series.index, varied ? space.categories : m_seriesCount);
+                Look look = own == series.points.end() ? Look() : own->second.look;
+                if (isInverted) {
+                    // White as the page, unless the file names a colour; the outline keeps it visible.
+                    look.fill = series.invertedFill.isEmpty() ? solid("<a:schemeClr val=\"bg1\"/>") : series.invertedFill;
+                    if (look.line.isEmpty() && series.look.line.isEmpty() && series.invertedFill.isEmpty())
+                        look.line = completeLine({}, colorOf(series.index, m_seriesCount), 9525);
+                }
+                const Paint paint = fillOf(look, series.look, varied ? i : series.index, varied ? space.categories : m_seriesCount);
                 as({ Part::Series, series.index, i });
                 if (!depth.isNull()) {
                     // What lies on top of a pile is drawn last, except below zero.
@@ -132,9 +200,14 @@ void SceneBuilder::bars(const Group &group)
                     if (!isCovered || !space.horizontal)
                         addShaded(QVector<QPointF> { box.topRight(), box.bottomRight(), box.bottomRight() + depth, box.topRight() + depth }, paint, 30);
                 }
-                add(box, paint.look, paint.style);
+                add(box, paint.look + (look.effects.isEmpty() ? QByteArray() : look.effects), paint.style);
+                if (!m_scene.items.empty())
+                    stackPictures(group, series, space, box);
+                if (look.effects.isEmpty())
+                    silhouette.addRect(box);
             } else {
                 together.addRect(box);
+                silhouette.addRect(box);
             }
             ends.back() = { space.reversed(start + bar / 2), value };
             const auto labels = series.pointLabels.find(i);
@@ -159,6 +232,7 @@ void SceneBuilder::bars(const Group &group)
             as({ Part::Series, series.index });
             add(together, paint.look, paint.style);
         }
+        addEffects(silhouette, series, fillOf({}, series.look, series.index, m_seriesCount), first);
         trendlines(series, space, false);
         errorBars(series, space, ends, false);
     }
@@ -175,6 +249,16 @@ static std::vector<QPolygonF> runsOf(const std::vector<QPointF> &points, bool br
             runs.emplace_back();
     }
     return runs;
+}
+
+static std::vector<SceneBuilder::MarkedPoint> markedPoints(const std::vector<QPointF> &points)
+{
+    std::vector<SceneBuilder::MarkedPoint> marked;
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (!std::isnan(points[i].x()) && !std::isnan(points[i].y()))
+            marked.push_back({ int(i), points[i] });
+    }
+    return marked;
 }
 
 /// Lines with a depth, one behind the other.
@@ -229,16 +313,13 @@ void SceneBuilder::lines(const Group &group)
             continue;
         }
         QPainterPath path;
-        QPolygonF all;
-        for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged)) {
+        for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
             path.addPath(lineThrough(run, series.smooth));
-            all += run;
-        }
         as({ Part::Series, series.index });
         if (path.elementCount() > 1)
             add(path, kNoFill + lineOf(series, 28575));
         if (group.markers)
-            marker(series, all);
+            markers(series, markedPoints(points));
         trendlines(series, space, false);
         errorBars(series, space, ends, false);
     }
@@ -272,7 +353,7 @@ void SceneBuilder::areas(const Group &group)
         path.closeSubpath();
         const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
         as({ Part::Series, series.index });
-        add(path, paint.look, paint.style);
+        add(path, paint.look + paint.effects, paint.style);
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
             label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr");
     }
@@ -309,6 +390,8 @@ void SceneBuilder::pie(const Group &group)
         for (const double value : series.values)
             sum += std::isnan(value) ? 0 : std::abs(value);
         const QPointF down(0, radius * thick);
+        QPainterPath silhouette;
+        const size_t first = m_scene.items.size();
         // Walls first: whatever lies behind them is covered by the slices' upper sides.
         for (size_t step = group.deep ? 0 : series.values.size(); step < 2 * series.values.size() && sum > 0; ++step) {
             const size_t i = step % series.values.size();
@@ -353,7 +436,10 @@ void SceneBuilder::pie(const Group &group)
                 begin -= angle;
                 continue;
             }
-            add(slice, paint.look, paint.style);
+            const bool hasOwnEffects = own != series.points.end() && !own->second.look.effects.isEmpty();
+            add(slice, paint.look + (hasOwnEffects ? own->second.look.effects : QByteArray()), paint.style);
+            if (!hasOwnEffects)
+                silhouette.addPath(slice);
             const QPointF edge = center + unit * outer;
             const auto words = series.pointLabels.find(int(i));
             const QByteArray place = words == series.pointLabels.end() ? series.labels.position : words->second.position;
@@ -368,6 +454,7 @@ void SceneBuilder::pie(const Group &group)
             }
             begin -= angle;
         }
+        addEffects(silhouette, series, fillOf({}, series.look, series.index, m_seriesCount), first);
     }
 }
 
@@ -399,7 +486,7 @@ void SceneBuilder::scatter(const Group &group)
                 const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
                     group.varied && group.series.size() == 1 ? int(i) : series.index, m_seriesCount);
                 as({ Part::Series, series.index, int(i) });
-                add(bubble, paint.look, paint.style);
+                add(bubble, paint.look + paint.effects, paint.style);
             }
             label(group, series, int(i), points.back(), "r");
         }
@@ -409,14 +496,11 @@ void SceneBuilder::scatter(const Group &group)
             continue;
         as({ Part::Series, series.index });
         QPainterPath path;
-        QPolygonF all;
-        for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged)) {
+        for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
             path.addPath(lineThrough(run, series.smooth));
-            all += run;
-        }
         if (path.elementCount() > 1)
             add(path, kNoFill + lineOf(series, 28575));
-        marker(series, all);
+        markers(series, markedPoints(points));
     }
 }
 
@@ -463,9 +547,12 @@ void SceneBuilder::radar(const Group &group)
     radarGrid(group);
     for (const Series &series : group.series) {
         QPolygonF points;
+        std::vector<MarkedPoint> marked;
         for (size_t i = 0; i < series.values.size(); ++i) {
-            if (!std::isnan(series.values[i]))
-                points.append(m_layout.spoke(space, int(i), series.values[i]));
+            if (std::isnan(series.values[i]))
+                continue;
+            points.append(m_layout.spoke(space, int(i), series.values[i]));
+            marked.push_back({ int(i), points.back() });
         }
         if (points.size() < 2)
             continue;
@@ -475,11 +562,11 @@ void SceneBuilder::radar(const Group &group)
         as({ Part::Series, series.index });
         if (group.filled) {
             const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
-            add(path, paint.look, paint.style);
+            add(path, paint.look + paint.effects, paint.style);
         } else {
             add(path, kNoFill + lineOf(series, 28575));
             if (group.markers)
-                marker(series, points);
+                markers(series, marked);
         }
     }
 }
@@ -513,16 +600,16 @@ void SceneBuilder::betweenLines(const Group &group, const GroupSpace &space)
     const QByteArray dark = "<a:schemeClr val=\"tx1\"/>", light = "<a:schemeClr val=\"bg1\"/>";
     if (group.dropLines.present) {
         as({ Part::DropLines, -1, -1, 0, group.number });
-        add(drops, kNoFill + completeLine(group.dropLines.look.line, dark, 9525));
+        add(drops, kNoFill + completeLine(group.dropLines.look.line, dark, 9525) + group.dropLines.look.effects);
     }
     if (group.highLowLines.present) {
         as({ Part::HighLowLines, -1, -1, 0, group.number });
-        add(span, kNoFill + completeLine(group.highLowLines.look.line, dark, 9525));
+        add(span, kNoFill + completeLine(group.highLowLines.look.line, dark, 9525) + group.highLowLines.look.effects);
     }
     const auto boxes = [&](const ExtraLines &bars, Part part, const QPainterPath &path, const QByteArray &color) {
         as({ part, -1, -1, 0, group.number });
         if (bars.present)
-            add(path, (bars.look.fill.isEmpty() ? solid(color) : bars.look.fill) + completeLine(bars.look.line, dark, 9525));
+            add(path, (bars.look.fill.isEmpty() ? solid(color) : bars.look.fill) + completeLine(bars.look.line, dark, 9525) + bars.look.effects);
     };
     boxes(group.upBars, Part::UpBars, rising, light);
     boxes(group.downBars, Part::DownBars, falling, dark);
@@ -535,9 +622,12 @@ void SceneBuilder::stock(const Group &group)
     betweenLines(group, space);
     for (const Series &series : group.series) {
         QPolygonF points;
+        std::vector<MarkedPoint> marked;
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
-            if (!std::isnan(series.values[size_t(i)]))
-                points.append(space.at(space.reversed(space.middle(i)), series.values[size_t(i)]));
+            if (std::isnan(series.values[size_t(i)]))
+                continue;
+            points.append(space.at(space.reversed(space.middle(i)), series.values[size_t(i)]));
+            marked.push_back({ i, points.back() });
         }
         as({ Part::Series, series.index });
         if (series.look.line.contains("solidFill")) {
@@ -545,8 +635,8 @@ void SceneBuilder::stock(const Group &group)
             path.addPolygon(points);
             add(path, kNoFill + lineOf(series, 28575));
         }
-        if (!series.marker.isEmpty())
-            marker(series, points);
+        if (!series.marker.form.isEmpty())
+            markers(series, marked);
         for (int i = 0; i < points.size(); ++i)
             label(group, series, i, points[i], "r");
     }

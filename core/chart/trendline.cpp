@@ -147,7 +147,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
                 end = place(x[i], sum / line.period);
                 path.elementCount() ? path.lineTo(end) : path.moveTo(end);
             }
-            add(path, kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050));
+            add(path, kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050) + line.look.effects);
             continue;
         }
         const Curve curve(line, x, y);
@@ -162,15 +162,25 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
             end = place(at, value);
             path.elementCount() ? path.lineTo(end) : path.moveTo(end);
         }
-        add(path, kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050));
+        add(path, kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050) + line.look.effects);
         QStringList parts;
         if (line.showsEquation)
             parts.append(curve.equation());
         if (line.showsRSquared)
             parts.append(QStringLiteral("R² = ") + withFormat(curve.rSquared(), QStringLiteral("0.####")));
+        if (parts.isEmpty())
+            continue;
         const TextLook look = line.text.over(m_layout.text());
-        const double height = lineHeight(look) * parts.size();
-        words({ end.x() - 90, end.y() - height - 4, 90, height }, parts.join(QLatin1Char('\n')), look, 'r');
+        const QStringList lines = line.paragraphs.isEmpty() ? parts : plainText(line.paragraphs).split(QLatin1Char('\n'));
+        double width = 0;
+        for (const QString &each : lines)
+            width = std::max(width, textWidth(each, look) + 4);
+        const double height = lineHeight(look) * lines.size();
+        const QRectF box(end.x() - width + line.dx * m_layout.chart().width(), end.y() - height - 4 + line.dy * m_layout.chart().height(), width, height);
+        as({ Part::TrendlineLabel, series.index, number - 1 });
+        if (!line.labelLook.isEmpty())
+            add(box, (line.labelLook.fill.isEmpty() ? kNoFill : line.labelLook.fill) + (line.labelLook.line.isEmpty() ? kNoLine : line.labelLook.line) + line.labelLook.effects);
+        words(box, parts.join(QLatin1Char('\n')), look, 'r', 'c', 0, OneLine, line.paragraphs);
     }
 }
 
@@ -222,7 +232,7 @@ void SceneBuilder::errorBars(const Series &series, const GroupSpace &space, cons
                 end(high);
         }
         as({ Part::ErrorBars, series.index, bars.alongX ? 1 : 0 });
-        add(path, kNoFill + completeLine(bars.look.line, "<a:schemeClr val=\"tx1\"/>", 9525));
+        add(path, kNoFill + completeLine(bars.look.line, "<a:schemeClr val=\"tx1\"/>", 9525) + bars.look.effects);
     }
 }
 

@@ -1,90 +1,300 @@
-// Shapes and texts that somebody drew over a chart. They are shown and kept, but not edited.
-#include "core/chart/scene_builder.h"
+#include "core/chart/user_shapes.h"
 
-#include "core/markup/dml.h"
-#include "core/markup/shape_look.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "core/markup/shape_markup.h"
+#include "core/smartart/element.h"
+
+#include <QBuffer>
 
 #include <algorithm>
 
+using drawing::AbstractShape;
+using drawing::ShapeTree;
+using drawing::smartart::Element;
+using zav::RawParts;
+
 namespace chart {
 
-using namespace xml::literals;
+namespace {
 
-constexpr int MostShapes = 1000;
+constexpr size_t MostShapes = 1000;
+const QString kPart = QStringLiteral("ppt/drawings/drawing1.xml"), kPartType = QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chartshapes+xml"),
+              kRelation = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/chartUserShapes");
+/// On the tree: what its shapes looked like when they were read. On a shape: how it is tied to the chart.
+const QString kRead = QStringLiteral("userShapes"), kAnchor = QStringLiteral("userShapeAnchor"), kFixedSize = QStringLiteral("fixedSize");
 
-void SceneBuilder::userShape(xml::Reader &shape, const QRectF &box)
+const RawParts::Part *partOf(const RawParts &parts, const char *kind, int depth)
 {
-    constexpr double EmuPerPoint = 12700, TwipsPerPoint = 20, SideInset = 7.2, TopInset = 3.6;
-    dml::ReadContext c { shape };
-    dml::ShapeLook look;
-    drawing::ShapeStyle style;
-    QByteArray paragraphs;
-    char align = 'l', anchor = 't';
-    for (xml::Children part(shape); part.next();) {
-        if (shape.name() == "spPr"_x) {
-            look = dml::readShapeLook(c);
-        } else if (shape.name() == "style"_x) {
-            style = dml::readShapeStyle(c);
-        } else if (shape.name() == "txBody"_x) {
-            for (xml::Children text(shape); text.next();) {
-                if (shape.name() == "bodyPr"_x) {
-                    const QString where = shape.string("anchor"_x);
-                    anchor = where == QLatin1String("ctr") ? 'c' : where == QLatin1String("b") ? 'b' : 't';
-                } else if (shape.name() == "p"_x) {
-                    const QByteArray paragraph = shape.fragment();
-                    if (paragraph.contains("algn=\"ctr\""))
-                        align = 'c';
-                    else if (paragraph.contains("algn=\"r\""))
-                        align = 'r';
-                    paragraphs += paragraph;
-                }
-            }
-        }
+    for (const RawParts::Part &part : parts.parts()) {
+        if (part.name.endsWith(QLatin1String(kind)) && part.owner.count(QLatin1Char('#')) == depth)
+            return &part;
     }
-    const QSizeF size = box.size() * EmuPerPoint;
-    QTransform place;
-    place.translate(box.center().x() * TwipsPerPoint, box.center().y() * TwipsPerPoint);
-    place.rotate(look.transform.rotation().degree());
-    place.scale(look.transform.horizontalFlipped() ? -1 : 1, look.transform.verticalFlipped() ? -1 : 1);
-    place.translate(-box.width() / 2 * TwipsPerPoint, -box.height() / 2 * TwipsPerPoint);
-    const drawing::PathItemList paths = look.geometry.isNull() ? drawing::PathItemList() : look.geometry.paths(size, {}, TwipsPerPoint / EmuPerPoint);
-    for (const drawing::PainterPathItem &item : paths)
-        m_scene.items.push_back({ place.map(item.path), item.fill ? look.fill : drawing::Fill(drawing::Fill::No), look.outline, look.effects, style, m_now });
-    if (plainText(paragraphs).trimmed().isEmpty())
-        return;
-    TextLook text;
-    text.size = 1100;
-    words(box.adjusted(SideInset, TopInset, -SideInset, -TopInset), {}, text.over(m_layout.text()), align, anchor, 0, Wraps, paragraphs);
+    return nullptr;
 }
 
-void SceneBuilder::userShapes(const QByteArray &markup)
+const RawParts::Part *noteOn(const AbstractShape *shape, const QString &owner)
 {
-    xml::Reader xml(markup);
-    if (!xml.readRoot())
-        return;
-    as({ Part::ChartArea });
-    const QRectF all = m_layout.chart();
-    int count = 0;
-    for (xml::Children anchor(xml); anchor.next() && ++count < MostShapes;) {
-        QPointF from, to(1, 1);
-        for (xml::Children part(xml); part.next();) {
-            if (xml.name() == "ext"_x && !all.isEmpty()) {
-                // It keeps its size, whatever becomes of the chart's.
-                constexpr double EmuPerPoint = 12700, Most = 2;
-                to = from + QPointF(std::clamp(xml.number("cx"_x) / EmuPerPoint / all.width(), 0.0, Most),
-                                std::clamp(xml.number("cy"_x) / EmuPerPoint / all.height(), 0.0, Most));
-                continue;
-            }
-            if (xml.name() == "from"_x || xml.name() == "to"_x) {
-                QPointF &end = xml.name() == "from"_x ? from : to;
-                for (xml::Children value(xml); value.next();) {
-                    const bool isX = xml.name() == "x"_x;
-                    (isX ? end.rx() : end.ry()) = std::clamp(xml.text().toDouble(), -1.0, 2.0);
-                }
-            } else if (xml.name() == "sp"_x || xml.name() == "cxnSp"_x) {
-                userShape(xml, QRectF(QPointF(from.x() * all.width(), from.y() * all.height()), QPointF(to.x() * all.width(), to.y() * all.height())).normalized());
+    const auto &parts = shape->rawParts().parts();
+    const auto found = std::find_if(parts.begin(), parts.end(), [&](const RawParts::Part &part) { return part.owner == owner; });
+    return found == parts.end() ? nullptr : &*found;
+}
+
+/// Where a shape lies: shares of the chart, and a size in EMU for those that keep theirs.
+struct Anchor {
+    QPointF from, to { 1, 1 };
+    QSizeF size;
+    bool hasFixedSize = false;
+    QString link; ///< to the cell whose text it shows
+
+    /// The drawn shape within; a null element when there is none.
+    Element read(const Element &anchor)
+    {
+        constexpr double Least = -1, Most = 2;
+        Element shape;
+        for (const Element &child : anchor.children) {
+            const QByteArray name = child.name.mid(child.name.indexOf(':') + 1);
+            if (name == "ext") {
+                size = { std::clamp(child.number("cx"), 0.0, 1e9), std::clamp(child.number("cy"), 0.0, 1e9) };
+                hasFixedSize = true;
+            } else if (name == "from" || name == "to") {
+                QPointF &end = name == "from" ? from : to;
+                for (const Element &value : child.children)
+                    (value.name.endsWith('x') ? end.rx() : end.ry()) = std::clamp(value.text.toDouble(), Least, Most);
+            } else {
+                link = child.attribute("textlink");
+                shape = child;
             }
         }
+        return shape;
+    }
+    void place(AbstractShape *shape, const QSizeF &chart) const
+    {
+        const auto inEmu = [&chart](const QPointF &share) { return QPointF(share.x() * chart.width(), share.y() * chart.height()); };
+        const QRectF box = hasFixedSize ? QRectF(inEmu(from), size) : QRectF(inEmu(from), inEmu(to)).normalized();
+        shape->setOffset(box.topLeft());
+        shape->setExtents(box.size());
+        if (!hasFixedSize && link.isEmpty())
+            return;
+        RawParts notes = shape->rawParts();
+        notes.append({ kAnchor, hasFixedSize ? kFixedSize : QString(), link, zbase::byteSource({}) });
+        shape->setRawParts(notes);
+    }
+};
+
+QSizeF sizeOf(const KCTChartLayer *chart)
+{
+    return chart->frame() ? drawing::placeOf(*chart->frame()).size() : QSizeF();
+}
+
+bool isAsRead(ShapeTree *tree)
+{
+    const RawParts::Part *read = noteOn(tree, kRead);
+    return read ? read->name == dml::contentDigest(tree) : !tree->childCount();
+}
+
+/// What the page's writer knows goes for drawn shapes, too, except for what only pages have.
+class DrawnShapeHost final : public dml::WriteHost {
+public:
+    explicit DrawnShapeHost(dml::WriteHost *page)
+        : m_page(page)
+    {
+    }
+    void writeActions(dml::WriteContext &c, AbstractShape *shape, IUnknown *actions) override
+    {
+        if (m_page)
+            m_page->writeActions(c, shape, actions);
+    }
+    IKBlipAtom *bulletPicture(int number) override { return m_page ? m_page->bulletPicture(number) : nullptr; }
+
+private:
+    dml::WriteHost *m_page;
+};
+
+/// New texts on charts have margins of their own, so those that files leave out must be said.
+void completeText(Element &element)
+{
+    if (element.name == "a:bodyPr") {
+        const struct {
+            const char *name, *usual;
+        } attributes[] = { { "lIns", "91440" }, { "tIns", "45720" }, { "rIns", "91440" }, { "bIns", "45720" }, { "wrap", "square" } };
+        for (const auto &[name, usual] : attributes) {
+            if (element.attribute(name).isNull())
+                element.set(name, QLatin1String(usual));
+        }
+        const bool fits = std::any_of(element.children.begin(), element.children.end(), [](const Element &child) { return child.name.endsWith("utofit"); });
+        const auto at = std::find_if(element.children.begin(), element.children.end(), [](const Element &child) { return child.name != "a:prstTxWarp"; });
+        if (!fits)
+            element.children.insert(at, Element("a:noAutofit"));
+        return;
+    }
+    for (Element &child : element.children)
+        completeText(child);
+}
+
+void renameForCharts(Element &element)
+{
+    if (element.name.startsWith("p:"))
+        element.name = "cdr:" + element.name.mid(2);
+    element.removeChildren("p:extLst");
+    for (Element &child : element.children)
+        renameForCharts(child);
+}
+
+Element anchorOf(const AbstractShape *shape, const QSizeF &chart, Element drawn)
+{
+    const QRectF place = drawing::placeOf(*shape);
+    const RawParts::Part *note = noteOn(shape, kAnchor);
+    const bool hasFixedSize = note && note->name == kFixedSize;
+    const auto corner = [&chart](const char *name, const QPointF &point) {
+        const auto share = [](const char *axis, double value, double whole) {
+            Element element(axis);
+            element.text = QString::number(whole > 0 ? value / whole : 0, 'f', 5);
+            return element;
+        };
+        return Element(name, {}, { share("cdr:x", point.x(), chart.width()), share("cdr:y", point.y(), chart.height()) });
+    };
+    const auto emu = [](double length) { return QString::number(qRound64(length)); };
+    renameForCharts(drawn);
+    if (drawn.name != "cdr:grpSp")
+        drawn.set("macro", QStringLiteral(""));
+    if (drawn.name == "cdr:sp")
+        drawn.set("textlink", note ? note->contentType : QStringLiteral(""));
+    const Element end = hasFixedSize ? Element("cdr:ext", { { "cx", emu(place.width()) }, { "cy", emu(place.height()) } }) : corner("cdr:to", place.bottomRight());
+    return Element(hasFixedSize ? "cdr:absSizeAnchor" : "cdr:relSizeAnchor",
+        { { "xmlns:cdr", QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chartDrawing") } },
+        { corner("cdr:from", place.topLeft()), end, std::move(drawn) });
+}
+
+/// The drawing as a part of a small package, with its pictures beside it.
+std::unique_ptr<opc::Package> packageWith(const dml::WriteContext &page, ShapeTree *tree, const QSizeF &chart)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    Element all("c:userShapes", { { "xmlns:c", QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart") } });
+    DrawnShapeHost host(page.host);
+    opc::Relationships ways;
+    for (int i = 0; i < tree->childCount(); ++i) {
+        xml::Writer out;
+        out.start("x").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+        out.attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+        out.attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
+        dml::WriteContext c { out, &writer, kPart, ways };
+        c.fonts = page.fonts;
+        c.host = &host;
+        dml::writeShape(c, tree->childAt(i));
+        ways = c.relationships;
+        Element written = Element::parse(out.finish());
+        if (!written.children.empty())
+            all.children.push_back(anchorOf(tree->childAt(i), chart, std::move(written.children.front())));
+    }
+    writer.add(kPart, kPartType, all.document());
+    writer.setRelationships(kPart, ways);
+    return writer.finish() ? opc::Package::fromBytes(buffer.data()) : nullptr;
+}
+
+}
+
+void readUserShapes(dml::ReadContext &c, KCTChartLayer *chart)
+{
+    const RawParts::Part *part = partOf(chart->parts(), "/chartUserShapes", 2);
+    const Element drawing = part ? Element::parse(part->bytes->read()) : Element();
+    std::vector<Anchor> anchors;
+    Element shapes("x");
+    for (const Element &each : drawing.children) {
+        Anchor anchor;
+        Element shape = anchor.read(each);
+        if (shape.isNull() || anchors.size() >= MostShapes)
+            continue;
+        completeText(shape);
+        anchors.push_back(anchor);
+        shapes.children.push_back(std::move(shape));
+    }
+    ShapeTree *tree = anchors.empty() ? nullptr : chart->ensureUserShapeTree();
+    xml::Reader inside(shapes.document());
+    if (!tree || !inside.readRoot())
+        return;
+    dml::ReadContext inner { inside, c.package, part->bytes->name(), c.pictures, c.fonts, c.host, c.cache };
+    dml::readShapes(inner, tree);
+    const QSizeF size = sizeOf(chart);
+    for (int i = 0; !size.isEmpty() && i < tree->childCount() && size_t(i) < anchors.size(); ++i)
+        anchors[size_t(i)].place(tree->childAt(i), size);
+    tree->setExtents(size);
+    RawParts read;
+    read.append({ kRead, dml::contentDigest(tree), QString(), zbase::byteSource({}) });
+    tree->setRawParts(read);
+}
+
+RawParts partsWithUserShapes(const dml::WriteContext &c, const KCTChartLayer *chart)
+{
+    ShapeTree *tree = chart->userShapeTree();
+    const RawParts &known = chart->parts();
+    const RawParts::Part *markup = partOf(known, "/chart", 1), *old = partOf(known, "/chartUserShapes", 2);
+    const std::unique_ptr<Node> root = tree && markup && !isAsRead(tree) ? Node::parse(markup->bytes->read()) : nullptr;
+    if (!root)
+        return known;
+    RawParts parts;
+    QString id = old ? old->owner.section(QLatin1Char('#'), -1) : QString();
+    const auto ownerOf = [markup](const QString &id) { return markup->owner + QLatin1Char('#') + id; };
+    const auto isTaken = [&](const QString &owner) {
+        return std::any_of(known.parts().begin(), known.parts().end(), [&](const RawParts::Part &part) { return part.owner == owner; });
+    };
+    for (int number = 1; id.isEmpty(); ++number) {
+        const QString wanted = QStringLiteral("rId%1").arg(number);
+        id = isTaken(ownerOf(wanted)) ? QString() : wanted;
+    }
+    const QString owner = ownerOf(id);
+    if (tree->childCount())
+        root->make("c:userShapes")->setAttribute("r:id", id);
+    else
+        root->remove("c:userShapes");
+    for (const RawParts::Part &part : known.parts()) {
+        if (&part == markup)
+            parts.append({ part.owner, part.name, part.contentType, zbase::byteSource(root->toMarkup(), part.bytes->name()) });
+        else if (part.owner != owner && !part.owner.startsWith(owner + QLatin1Char('#')))
+            parts.append(part);
+    }
+    const std::unique_ptr<opc::Package> drawing = tree->childCount() ? packageWith(c, tree, sizeOf(chart)) : nullptr;
+    if (!drawing)
+        return parts;
+    parts.append({ owner, kRelation, kPartType, drawing->source(kPart) });
+    for (const opc::Relationship &way : drawing->relationships(kPart))
+        dml::keepRelationship(*drawing, kPart, way.id, owner, parts);
+    return parts;
+}
+
+static void followFrame(const KCTChartLayer *chart)
+{
+    ShapeTree *tree = chart->userShapeTree();
+    const QSizeF before = tree ? tree->extents() : QSizeF(), now = sizeOf(chart);
+    if (!tree || now.isEmpty() || before == now)
+        return;
+    const double x = before.isEmpty() ? 1 : now.width() / before.width(), y = before.isEmpty() ? 1 : now.height() / before.height();
+    tree->setExtents(now);
+    for (int i = 0; i < tree->childCount() && !(x == 1 && y == 1); ++i) {
+        AbstractShape *shape = tree->childAt(i);
+        const QRectF place = drawing::placeOf(*shape);
+        const RawParts::Part *note = noteOn(shape, kAnchor);
+        shape->setOffset({ place.x() * x, place.y() * y });
+        if (!note || note->name != kFixedSize)
+            shape->setExtents({ place.width() * x, place.height() * y });
+        shape->notifyModelChanged(ChangeHint::Anchor);
+    }
+}
+
+void followChartFrames(drawing::GroupShape *page)
+{
+    for (int i = 0; i < page->childCount(); ++i) {
+        AbstractShape *shape = page->childAt(i);
+        if (shape->isGroupShape())
+            followChartFrames(static_cast<drawing::GroupShape *>(shape));
+        else if (const KCTChartLayer *chart = chartOf(shape))
+            followFrame(chart);
     }
 }
 

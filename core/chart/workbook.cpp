@@ -131,6 +131,34 @@ Range Range::parse(const QString &formula)
     return range;
 }
 
+std::vector<Range> Range::parseAll(const QString &formula)
+{
+    QString text = formula.trimmed();
+    if (text.startsWith(QLatin1Char('(')) && text.endsWith(QLatin1Char(')')))
+        text = text.mid(1, text.size() - 2);
+    std::vector<Range> ranges;
+    bool isQuoted = false;
+    for (int begin = 0, at = 0; at <= text.size(); ++at) {
+        if (at < text.size() && text[at] == QLatin1Char('\''))
+            isQuoted = !isQuoted;
+        if (at < text.size() && (isQuoted || text[at] != QLatin1Char(',')))
+            continue;
+        ranges.push_back(parse(text.mid(begin, at - begin)));
+        if (ranges.back().isEmpty())
+            return {};
+        begin = at + 1;
+    }
+    return ranges;
+}
+
+QString Range::toFormula(const std::vector<Range> &ranges)
+{
+    QStringList parts;
+    for (const Range &range : ranges)
+        parts.append(range.toFormula());
+    return parts.size() == 1 ? parts[0] : QLatin1Char('(') + parts.join(QLatin1Char(',')) + QLatin1Char(')');
+}
+
 QString Cell::value() const
 {
     return kind == Number ? QString::number(number, 'g', 15) : text;

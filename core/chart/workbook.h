@@ -23,6 +23,9 @@ struct Range {
     QString toFormula() const;
     /// Empty for anything but one block of cells.
     static Range parse(const QString &formula);
+    /// Several blocks as well: "(Sheet1!$B$2,Sheet1!$B$4:$B$5)". Empty when one of them can't be read.
+    static std::vector<Range> parseAll(const QString &formula);
+    static QString toFormula(const std::vector<Range> &ranges);
     static QString columnName(int column);
 
     friend bool operator==(const Range &a, const Range &b)

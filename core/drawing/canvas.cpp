@@ -72,7 +72,7 @@ HRESULT AbstractCanvas::GetDrawingDataMgr(IKDrawingDataMgr **out)
 {
     if (!out)
         return E_INVALIDARG;
-    *out = zbase::tv_stdptr<IKDrawingDataMgr>(m_data).detach();
+    *out = zbase::tv_stdptr<IKDrawingDataMgr>(drawingDataMgr()).detach();
     return *out ? S_OK : E_FAIL;
 }
 

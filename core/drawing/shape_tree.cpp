@@ -34,11 +34,12 @@ void forEachShape(AbstractModel *model, F &&f)
         forEachShape(child, f);
 }
 
-/// The shape of the tree that holds a text, table or other content.
+/// The shape of the tree that holds a text, table, chart or other content.
 AbstractShape *shapeAround(AbstractModel *model, const AbstractModel *tree)
 {
     for (; model && model != tree; model = model->getParent()) {
-        if (auto *shape = dynamic_cast<AbstractShape *>(model))
+        auto *shape = dynamic_cast<AbstractShape *>(model);
+        if (shape && shape->shapeTree() == tree)
             return shape;
     }
     return nullptr;
@@ -136,6 +137,13 @@ AbstractShape *ShapeTree::makeDetachedShape(bool group)
 BackgroundShape *ShapeTree::getBackground(int)
 {
     return nullptr;
+}
+
+ShapeTree *ShapeTree::createUserShapeTree()
+{
+    auto *tree = new ShapeTree;
+    tree->init(drawingDataMgr(), true);
+    return tree;
 }
 
 KDynamicShapeFactory *ShapeTree::createDynamicShapeFactory()

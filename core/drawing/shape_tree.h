@@ -22,7 +22,7 @@ public:
     /// Text styles by kind of text; owned from then on.
     void setTextStyleSet(IUnknown *styles) { m_textStyles = styles; }
     IUnknown *textStyleSet() const { return m_textStyles.get(); }
-    IKDrawingDataMgr *drawingDataMgr() const { return m_data.get(); }
+    virtual IKDrawingDataMgr *drawingDataMgr() const { return m_data.get(); }
 
     HRESULT CreateShape(LONG type, IKShape **out, LONG reserved, LONG option, LONG position) override;
     HRESULT AddShape(IKShape *shape, const RECT &place, LONG position) override;
@@ -67,8 +67,8 @@ public:
     AbstractShape *makeDetachedShape(bool group);
     /// The page's background, null when it has none of its own.
     virtual BackgroundShape *getBackground(int which);
-    /// A chart layer for a new graphic frame, with one reference for the caller; null without charts.
-    virtual AbstractModel *createChartLayer() { return nullptr; }
+    /// For what people draw on a chart of this tree, with one reference for the caller.
+    virtual ShapeTree *createUserShapeTree();
     /// The caller owns it.
     virtual KDynamicShapeFactory *createDynamicShapeFactory();
     /// Makes automation objects; null when this tree has none.

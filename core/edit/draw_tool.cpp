@@ -107,6 +107,10 @@ HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     if (!active)
         return NotHandled;
     setPointer(x, y);
+    if (event == MousePress && !m_busy) {
+        InitHost(m_canvas, m_host);
+        m_drawing = m_drawing->drawingAt(m_host->mapPt2DestLayer(m_drawing, QPointF(x, y)));
+    }
     const QPointF point = m_host->mapPt2DestLayer(m_drawing, QPointF(x, y));
     const Way way = wayOf(active);
     switch (event) {

@@ -28,7 +28,9 @@ ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler)
     auto *control = reinterpret_cast<AbstractLayerControl *>(handler->GetUserData());
     ShapeTreeControl *drawing = nullptr;
     for (; control; control = control->getActiveSubLayerCtrl()) {
-        if (auto *found = dynamic_cast<ShapeTreeControl *>(control))
+        // Of a chart without selected shapes on it, its own frame is meant.
+        auto *found = dynamic_cast<ShapeTreeControl *>(control);
+        if (found && (!drawing || !found->selectedShapes().isEmpty()))
             drawing = found;
     }
     return drawing;

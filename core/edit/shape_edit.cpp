@@ -9,11 +9,13 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command.h"
 #include "core/layer/hit_dispatcher.h"
+#include "core/layer/root_model.h"
 #include "core/layer/share_info.h"
 #include "core/layer/snap.h"
 #include "core/layer/uil_control.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/store/transaction_tool.h"
 #include "core/text/text_frame_visual.h"
 
 #include <algorithm>
@@ -24,6 +26,7 @@ using namespace drawing;
 namespace {
 
 constexpr double Pixel = 15; // twips at a zoom of 1
+constexpr int PauseAfterRun = 1000; // ms
 
 enum Command : ULONG { NudgeUp = 41006, NudgeDown, NudgeLeft, NudgeRight, DeleteObject = 41231 };
 
@@ -414,7 +417,23 @@ HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
                                        : QPointF(0, step);
     zbase::tv_stdptr<IKShapeTransformOp> mover;
     m_drawing->getShapeOp()->GetTransformOp(mover.put());
-    return mover->Move(m_drawing->shapeSelection()->getShapeSelection(), qRound(way.x()), qRound(way.y()));
+    // A run of nudges is one step: a held key would push all else out of the history.
+    AbstractRootModel *root = m_drawing->getLayer()->getRootModel();
+    KTransactionTool *history = root ? root->transactionTool() : nullptr;
+    const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
+    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount()
+        && m_nudges.step == history->newestSerial() && m_nudges.shapes == shapes && !m_nudges.last.hasExpired(PauseAfterRun);
+    HRESULT result = S_OK;
+    {
+        KTransToolGuard step(m_drawing->getTransactionTool(),
+            zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"), goesOn ? CommitMerge : CommitStep);
+        result = mover->Move(m_drawing->shapeSelection()->getShapeSelection(), qRound(way.x()), qRound(way.y()));
+        step.done = SUCCEEDED(result);
+    }
+    m_nudges.step = history ? history->newestSerial() : 0;
+    m_nudges.shapes = shapes;
+    m_nudges.last.start();
+    return result;
 }
 
 HRESULT KShapeEdit::selectNext(bool backwards)

@@ -2,6 +2,9 @@
 #include "core/edit/uil_base.h"
 #include "core/layer/msg_handler.h"
 
+#include <QElapsedTimer>
+#include <QList>
+
 namespace drawing {
 class AbstractTextframeVisual;
 }
@@ -57,4 +60,9 @@ private:
     HRESULT leaveGroup();
 
     drawing::AbstractShape *m_pressed = nullptr; ///< selected before the press, so the click decides
+    struct {
+        uint32_t step = 0; ///< that the last one went into
+        QList<drawing::AbstractShape *> shapes; ///< only compared
+        QElapsedTimer last;
+    } m_nudges;
 };

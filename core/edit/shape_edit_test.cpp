@@ -182,6 +182,26 @@ TEST_F(ShapeEditing, keysNudgeAndWalk)
     EXPECT_TRUE(near({ 1015, 1000, 3000, 2000 }, seen(below)));
 }
 
+TEST_F(ShapeEditing, aRunOfNudgesIsOneStep)
+{
+    click(1500, 1500);
+    const int steps = document->tool->GetUndoCount();
+    const auto nudge = [&](int times) {
+        while (times--)
+            pane->onKeyboard(KeyDown, KeyRight, 0);
+    };
+    nudge(40);
+    EXPECT_EQ(steps + 1, document->tool->GetUndoCount());
+    document->tool->Undo(0, 1);
+    EXPECT_TRUE(near({ 1000, 1000, 3000, 2000 }, seen(below)));
+    // What was undone can come back until something new happens, and that is a step of its own.
+    nudge(2);
+    EXPECT_EQ(steps + 1, document->tool->GetUndoCount());
+    pane->onKeyboard(KeyDown, KeyTab, 0);
+    nudge(1);
+    EXPECT_EQ(steps + 2, document->tool->GetUndoCount());
+}
+
 TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
 {
     AbstractTextFrame *frame = below->makeTextFrame();

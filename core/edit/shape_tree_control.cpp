@@ -83,6 +83,16 @@ ShapeVisual *ShapeTreeControl::visualOf(AbstractShape *shape)
     return shape ? dynamic_cast<ShapeVisual *>(shape->getVisual(getContext())) : nullptr;
 }
 
+ShapeTreeControl *ShapeTreeControl::drawingAt(const QPointF &point)
+{
+    const QList<AbstractShape *> shapes = selectedShapes();
+    const AbstractModel *content = shapes.size() == 1 ? shapes.first()->getGraphicData() : nullptr;
+    AbstractLayerControl *inner = content && content->ownLayer() ? content->ownLayer()->getLayerControl(getContext()) : nullptr;
+    auto *drawnOn = dynamic_cast<IDrawnOn *>(inner);
+    ShapeTreeControl *drawing = drawnOn && inner->getVisual()->rect().contains(mapPt2DestLayer(inner, point)) ? drawnOn->drawingOnIt() : nullptr;
+    return drawing ? drawing : this;
+}
+
 double ShapeTreeControl::zoom()
 {
     float percent = 100;

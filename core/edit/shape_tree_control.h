@@ -43,6 +43,17 @@ private:
     bool m_known = false;
 };
 
+class ShapeTreeControl;
+
+/// Content of a shape that people draw on as on a page, such as a chart. Found by dynamic_cast of its control.
+class IDrawnOn {
+public:
+    virtual ShapeTreeControl *drawingOnIt() = 0;
+
+protected:
+    ~IDrawnOn() = default;
+};
+
 /// The control of a drawing: selecting, moving and changing shapes, in one pane.
 class ShapeTreeControl : public DefaultLayerControl {
 public:
@@ -55,6 +66,8 @@ public:
     /// Selected shapes, bottom first; members of a group when they are selected inside it.
     QList<AbstractShape *> selectedShapes();
     ShapeVisual *visualOf(AbstractShape *shape);
+    /// Where a form belongs that is drawn from that point on: here, or on the selected chart that lies there.
+    ShapeTreeControl *drawingAt(const QPointF &point);
 
     virtual IKSelection *getSelectionService();
     virtual ShapeTreeApiFactory *getApiFactory();

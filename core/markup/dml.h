@@ -51,6 +51,7 @@ struct ReadCache {
     QHash<QByteArray, zav::KPropertyBagRef> runs;
     /// What the readers of one kind of graphic data keep between two frames.
     QHash<QString, std::shared_ptr<void>> graphics;
+    bool hasGaps = false; ///< set by whoever left out something absurdly large
 };
 
 /// One part while it is read. The functions below start with `xml` on the element that they are named after and

@@ -1,5 +1,6 @@
 #include "core/markup/package.h"
 
+#include "core/markup/content_events.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
@@ -430,6 +431,30 @@ zbase::ByteSourcePtr Package::source(const QString &part) const
         known = source;
     }
     return source;
+}
+
+bool Package::warmUp(IBreakIO *work) const
+{
+    static const QSet<QString> media { "mp4", "m4v", "m4a", "mp3", "mov", "avi", "wmv", "wma", "wav", "mkv", "webm", "ogg", "mpg", "mpeg" };
+    constexpr int64_t Step = 1 << 20;
+    std::vector<const ZipEntry *> entries;
+    uint64_t steps = 0;
+    for (const ZipEntry &entry : m_data->archive->entries()) {
+        if (media.contains(suffixOf(entry.name)))
+            continue;
+        entries.push_back(&entry);
+        steps += uint64_t(entry.packed / Step + 1);
+    }
+    work->AddProgressTotal(steps);
+    for (const ZipEntry *entry : entries) {
+        for (int64_t at = 0; at <= entry->packed; at += Step) {
+            if (work->IsCancelled())
+                return false;
+            m_data->archive->touch(*entry, at, Step);
+            work->StepProgress(0);
+        }
+    }
+    return !work->IsCancelled();
 }
 
 bool Package::isCutOff() const { return m_data->archive->isCutOff(); }

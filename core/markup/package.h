@@ -10,6 +10,7 @@
 #include <QStringList>
 
 class QIODevice;
+struct IBreakIO;
 
 namespace opc {
 
@@ -80,6 +81,10 @@ public:
     /// The part's bytes for later: keeps the file open as long as it lives. The same object each time, named like the
     /// part; null when there is no such part.
     zbase::ByteSourcePtr source(const QString &part) const;
+
+    /// Reads once what lies packed in the file, but sounds and films, so that nobody waits for the drive later. False when it
+    /// was stopped.
+    bool warmUp(IBreakIO *work) const;
 
     /// The end of the file was missing: only the parts before it are there.
     bool isCutOff() const;

@@ -344,6 +344,11 @@ QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged)
     return bytes;
 }
 
+void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const
+{
+    m_file->read(entry.header + LocalSize + from, std::min(count, entry.packed - from));
+}
+
 bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const
 {
     const int64_t data = dataOffset(entry);

@@ -46,6 +46,8 @@ public:
 
     /// As much as can be had, at most `limit` bytes; `damaged` is set when that isn't all of the entry.
     QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
+    /// Makes the system read some of the packed bytes.
+    void touch(const ZipEntry &entry, int64_t from, int64_t count) const;
     /// Writes the packed bytes as they are.
     bool copyPacked(const ZipEntry &entry, QIODevice *to) const;
 

@@ -1,4 +1,5 @@
 // How the program reaches the player of slide shows.
+#include "modules/player/media_graph.h"
 #include "modules/player/player_control.h"
 #include "modules/player/sound_player.h"
 #include "vyn/animation/timing/sounds.h"
@@ -16,6 +17,16 @@ ENTRY HRESULT _pl_CreatePlayerControl(IKPlayParameter *parameters, int, IKPlayer
     if (!parameters || !out)
         return E_INVALIDARG;
     *out = zbase::KComObject<KPlayerControl>::create();
+    return S_OK;
+}
+
+ENTRY HRESULT _pl_CreateMediaGraph(const MediaRequest *request, IKMediaGraph **out)
+{
+    if (!request || !request->medium || !out)
+        return E_INVALIDARG;
+    auto *graph = zbase::KComObject<KMediaGraph>::create();
+    graph->init(*request);
+    *out = graph;
     return S_OK;
 }
 

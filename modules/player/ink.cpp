@@ -106,10 +106,13 @@ void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
     for (const InkStroke &stroke : m_strokes) {
         if (stroke.slide != slide)
             continue;
+        // A marker shines on dark slides, too.
         const bool isMarker = stroke.pen == InkStroke::Highlighter;
-        painter->setCompositionMode(isMarker ? QPainter::CompositionMode_Multiply : QPainter::CompositionMode_SourceOver);
+        QColor color = stroke.color;
+        if (isMarker)
+            color.setAlphaF(0.5);
         const double width = qMax(2.0, place.width() * stroke.width());
-        painter->setPen(QPen(stroke.color, width, Qt::SolidLine, isMarker ? Qt::FlatCap : Qt::RoundCap, Qt::RoundJoin));
+        painter->setPen(QPen(color, width, Qt::SolidLine, isMarker ? Qt::FlatCap : Qt::RoundCap, Qt::RoundJoin));
         painter->drawPolyline(stroke.line(place.size()));
     }
     painter->restore();

@@ -1,5 +1,6 @@
 // What the speaker can ask of a show.
 #include "core/app/dialog/shell_dialog.h"
+#include "core/layer/command.h"
 #include "core/layer/shell_service.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
@@ -25,6 +26,7 @@ static int runDialog(int id, IUnknown *object, IUnknown *environment, void *answ
 void KShowView::finish()
 {
     noteTime();
+    uncover();
     SoundPlayer::stop();
     QTimer::singleShot(0, [document = m_document, application = m_show->object<IKApplication>(),
                               times = std::exchange(m_times, {}), ink = m_ink, narration = m_narration] {
@@ -48,9 +50,18 @@ HRESULT KShowView::Exit()
     return document ? document->ExitSlideShow() : E_FAIL;
 }
 
+void KShowView::uncover()
+{
+    m_cover = QColor();
+    m_ink.erase(nullptr);
+}
+
 void KShowView::cover(const QColor &color)
 {
-    m_cover = m_cover == color ? QColor() : color;
+    const bool isOn = color.isValid() && m_cover != color;
+    uncover();
+    if (isOn)
+        m_cover = color;
     InvalidateRect(nullptr);
     if (m_order)
         goOn();
@@ -106,9 +117,104 @@ HRESULT KShowView::run(uint32_t command)
     }
 }
 
-HRESULT KShowView::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *)
+HRESULT KShowView::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments)
 {
-    return run(id);
+    ZVALUE value = 0;
+    int *const setting = valueOf(id);
+    if (!setting && id != ShowCommand::InkColor)
+        return run(id);
+    if (!m_order || !arguments || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &value)))
+        return E_INVALIDARG;
+    if (setting) {
+        *setting = qBound(5, int(value), 300);
+        InvalidateRect(nullptr);
+        return S_OK;
+    }
+    m_pointer.inkColor = QColor(value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF);
+    choose(ShowPointer::Pen);
+    return S_OK;
+}
+
+// ---- What buttons beside the show ask ----
+
+int *KShowView::valueOf(uint32_t command)
+{
+    switch (command) {
+    case ShowCommand::MagnifierScale: return &m_pointer.magnification;
+    case ShowCommand::MagnifierSize: return &m_pointer.magnifierSize;
+    case ShowCommand::SpotlightMask: return &m_pointer.darkness;
+    case ShowCommand::SpotlightSize: return &m_pointer.spotSize;
+    default: return nullptr;
+    }
+}
+
+KShowView::CommandState KShowView::stateOf(uint32_t command) const
+{
+    const auto on = [](bool isOn) { return isOn ? On : Off; };
+    const auto possible = [](bool isPossible) { return isPossible ? Off : Impossible; };
+    const auto isPen = [this](InkStroke::Pen pen) { return m_pointer.tool == ShowPointer::Pen && m_pointer.pen == pen; };
+    const auto isForm = [this](InkStroke::Form form) { return m_pointer.tool == ShowPointer::Pen && m_pointer.form == form; };
+    switch (command) {
+    case ShowCommand::Previous:
+    case ShowCommand::PreviousSlide: return possible(m_order->before() || m_nextStep > 0);
+    case ShowCommand::Next:
+    case ShowCommand::NextSlide:
+    case ShowCommand::SpeakerNotes: return possible(!m_order->isAtEnd());
+    case ShowCommand::Pause: return possible(!m_paused);
+    case ShowCommand::Resume: return possible(m_paused);
+    case ShowCommand::EndBlackScreen: return possible(m_cover.isValid());
+    case ShowCommand::EraserAll: return possible(!m_ink.isEmpty());
+    case ShowCommand::First:
+    case ShowCommand::Last:
+    case ShowCommand::AllSlides:
+    case ShowCommand::LastViewed:
+    case ShowCommand::Help:
+    case ShowCommand::EndShow:
+    case ShowCommand::InkColor:
+    case ShowCommand::MagnifierScale:
+    case ShowCommand::MagnifierSize:
+    case ShowCommand::SpotlightMask:
+    case ShowCommand::SpotlightSize: return Off;
+    case ShowCommand::BlackScreen: return on(m_cover == Qt::black);
+    case ShowCommand::WhiteScreen: return on(m_cover == Qt::white);
+    case ShowCommand::Arrowhead: return on(m_pointer.tool == ShowPointer::Arrow);
+    case ShowCommand::BallpointPen: return on(isPen(InkStroke::Ballpoint));
+    case ShowCommand::WatercolorPen: return on(isPen(InkStroke::Felt));
+    case ShowCommand::Highlighter: return on(isPen(InkStroke::Highlighter));
+    case ShowCommand::DrawScribble: return on(isForm(InkStroke::Scribble));
+    case ShowCommand::DrawLine: return on(isForm(InkStroke::Line));
+    case ShowCommand::DrawWave: return on(isForm(InkStroke::Wave));
+    case ShowCommand::DrawRectangle: return on(isForm(InkStroke::Rectangle));
+    case ShowCommand::EraserOne: return on(m_pointer.tool == ShowPointer::Eraser);
+    case ShowCommand::ShowHideInk: return on(m_showsInk);
+    case ShowCommand::LaserPen: return on(m_pointer.tool == ShowPointer::Laser);
+    case ShowCommand::Magnifier: return on(m_pointer.tool == ShowPointer::Magnifier);
+    case ShowCommand::Spotlight: return on(m_pointer.tool == ShowPointer::Spotlight);
+    default: return Unknown;
+    }
+}
+
+HRESULT KShowView::Get(const GUID *, ULONG code, void *, void *out)
+{
+    const uint32_t command = code & 0xFFFF;
+    const CommandState state = m_order ? stateOf(command) : Unknown;
+    if (state == Unknown)
+        return NotHandled;
+    const QColor ink = m_pointer.inkColor;
+    ZVALUE answer = 0;
+    switch (code >> 16) {
+    case StateRefresh: return S_OK;
+    case StateVisible: answer = 1; break;
+    case StateEnabled: answer = state != Impossible; break;
+    case StateChecked: answer = state == On; break;
+    case StateValue:
+        answer = valueOf(command) ? *valueOf(command) : ZVALUE(ink.red() | ink.green() << 8 | ink.blue() << 16 | uint32_t(ink.alpha()) << 24);
+        break;
+    default: return E_NOTIMPL;
+    }
+    if (out)
+        *static_cast<ZVALUE *>(out) = answer;
+    return S_OK;
 }
 
 // ---- Pens and lights ----
@@ -130,7 +236,7 @@ HRESULT KShowView::runTool(uint32_t command)
     case ShowCommand::DrawWave: draw(InkStroke::Wave); break;
     case ShowCommand::DrawRectangle: draw(InkStroke::Rectangle); break;
     case ShowCommand::EraserOne: toggle(ShowPointer::Eraser); break;
-    case ShowCommand::EraserAll: m_ink.erase(m_order->slide()); break;
+    case ShowCommand::EraserAll: m_ink.erase(m_cover.isValid() ? nullptr : m_order->slide()); break;
     case ShowCommand::ShowHideInk: m_showsInk = !m_showsInk; break;
     case ShowCommand::LaserPen:
     case ShowCommand::LaserPenShortcut: toggle(ShowPointer::Laser); break;
@@ -190,13 +296,16 @@ bool KShowView::goToNumber(int number)
 
 void KShowView::chooseSlide()
 {
-    const auto presentation = m_show->object<IPresentation>();
-    int chosen = -1;
-    if (m_order->slide())
-        presentation->slides()->indexOf(m_order->slide(), &chosen);
+    int chosen = qMin(m_order->index(), m_order->slides()->GetCount() - 1);
     const tv_stdptr<vynoldapi::SlideShowView> self(this);
-    if (runDialog(BrowseSlidesDialog, static_cast<vynoldapi::SlideShowView *>(this), nullptr, &chosen) == DialogConfirmed && m_order)
-        GotoSlide(chosen + 1);
+    if (runDialog(BrowseSlidesDialog, static_cast<vynoldapi::SlideShowView *>(this), nullptr, &chosen) != DialogConfirmed || !m_order)
+        return;
+    // The upper half tells which list was shown. A slide of the show itself is taken at its place there.
+    const int place = chosen & 0xFFFF;
+    if (chosen >> 16 == IKShowSlides::AllSlides)
+        GotoSlide(place);
+    else
+        GoTo(place - 1);
 }
 
 void KShowView::playNamedShow(const QString &name, bool returns)

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-constexpr ULONG IgnoreLeftRelease = 855;
+constexpr ULONG IgnoreLeftRelease = 855, NobodyLooks = 840, SomebodyLooks = 841;
 constexpr int PointerRestTime = 3000;
 
 void KShowView::showPointer()
@@ -76,8 +76,41 @@ void KShowView::follow(const SlideAction &action)
     SoundPlayer::play(action.sound);
 }
 
+void KShowView::showMediaBar(const QPoint &point)
+{
+    const QRect slide = slideRect();
+    QRectF place;
+    const bool isFree = m_scene && !m_transition && !m_cover.isValid() && m_show->GetShowType() != IKPlayerCtrlPara::AtKiosk;
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
+    if (medium == m_controlled)
+        return;
+    hideMediaBar();
+    drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
+    const auto window = shape && shape->media() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    if (!window)
+        return;
+    const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
+    zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
+    place.translate(slide.topLeft());
+    bar.rect = QRectF(place.topLeft() * m_ratio, place.size() * m_ratio);
+    bar.control = m_media->graphOf(m_order->slide(), shape, m_scene->timeLine().mediaUse(medium), folder);
+    m_controlled = medium;
+    window->FireCoreNotify(&bar);
+}
+
+void KShowView::hideMediaBar()
+{
+    const auto window = std::exchange(m_controlled, 0) ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    if (!window)
+        return;
+    zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst + 1, window.get());
+    bar.hideNow = true;
+    window->FireCoreNotify(&bar);
+}
+
 void KShowView::hover(const QPoint &point)
 {
+    showMediaBar(point);
     const SlideAction *click = actionAt(point, SlideAction::OnClick);
     const SlideAction *over = actionAt(point, SlideAction::OnHover);
     const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;
@@ -143,19 +176,21 @@ bool KShowView::clickObject(const QPoint &point)
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     const QRect slide = slideRect();
-    if (m_transition || m_cover.isValid() || !m_order->slide() || slide.isEmpty())
+    // A dark or white screen is a board to draw on.
+    ISlide *const ground = m_cover.isValid() ? nullptr : m_order->slide();
+    if (m_transition || (!ground && !m_cover.isValid()) || slide.isEmpty())
         return false;
     const QPointF part(double(point.x() - slide.x()) / slide.width(), double(point.y() - slide.y()) / slide.height());
     const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
     if (m_pointer.tool == ShowPointer::Eraser) {
-        if ((isPressed || isDragged) && m_ink.eraseAt(m_order->slide(), part))
+        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part))
             InvalidateRect(nullptr);
         return isPressed || isDragged || ((action == MouseClick || action == MouseRelease) && button == 0);
     }
     if (m_pointer.tool != ShowPointer::Pen)
         return false;
     if (isPressed)
-        m_ink.begin({ m_order->slide(), m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
+        m_ink.begin({ ground, m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
     else if (isDragged)
         m_ink.draw(part);
     else if (action == MouseRelease)
@@ -166,14 +201,15 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     return true;
 }
 
-HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
+HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftState shift, const QPoint &point)
 {
     if (!m_order)
         return NotHandled;
-    m_pointer.at = { x, y };
+    m_isSpeakersMouse = ofSpeaker;
+    m_pointer.at = point;
     if (m_alone.isActive())
         m_alone.start();
-    if (useTool(uint32_t(action), button, shift, { x, y })) {
+    if (useTool(uint32_t(action), button, shift, point)) {
         showPointer();
         return S_OK;
     }
@@ -184,7 +220,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         updateCursor();
         if (m_pointer.isLight())
             InvalidateRect(nullptr);
-        hover({ x, y });
+        hover(point);
         return S_OK;
     // A hand that trembles still clicks.
     case MouseDragQuery: return NoDrag;
@@ -195,7 +231,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
     }
     if (button == 0 && std::exchange(m_ignoresClick, false))
         return S_OK;
-    if (button == 0 && clickObject({ x, y }))
+    if (button == 0 && clickObject(point))
         return S_OK;
     if (isKiosk)
         return S_OK;
@@ -203,7 +239,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         && (!m_scene || m_nextStep >= m_scene->timeLine().stepCount()))
         return S_OK;
     if (button == 1 && m_show->GetRightClickMenu()) {
-        openMenu({ x, y });
+        openMenu(point);
         return S_OK;
     }
     return run(button == 0 ? ShowCommand::Next : ShowCommand::Previous);
@@ -329,8 +365,25 @@ HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 
 HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
-    if (code != ClientSizeChanged)
-        return E_FAIL;
-    SetClientSize(int(a), int(b));
-    return S_OK;
+    switch (code) {
+    case ClientSizeChanged:
+        if (!m_rests && a > 0 && b > 0)
+            SetClientSize(int(a), int(b));
+        return S_OK;
+    case NobodyLooks:
+        if (!m_paused && SUCCEEDED(run(ShowCommand::Pause)))
+            m_rests = true;
+        return S_OK;
+    case SomebodyLooks: {
+        if (std::exchange(m_rests, false))
+            run(ShowCommand::Resume);
+        int width = 0, height = 0;
+        if (m_pane)
+            m_pane->GetClientSize(&width, &height);
+        if (width > 0 && height > 0)
+            SetClientSize(width, height);
+        return S_OK;
+    }
+    default: return E_FAIL;
+    }
 }

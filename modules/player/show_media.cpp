@@ -1,10 +1,7 @@
 #include "modules/player/show_media.h"
 
-#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
-#include "modules/player/medium_file.h"
-#include "modules/player/offline_player.h"
-#include "modules/player/video_frames.h"
+#include "modules/player/media_graph.h"
 
 #include <algorithm>
 
@@ -14,84 +11,39 @@ public:
         : slide(slide)
         , shape(shape->id())
         , slidesLeft(use.slides)
-        , m_cut(mediaCutOf(shape->media()))
-        , m_volume(use.volume * 100)
-        , m_loops(use.loops)
-        , m_file(shape->media(), folder)
-        , m_frames(changed)
+        , graph(zbase::adoptPtr<KMediaGraph>(zbase::KComObject<KMediaGraph>::create()))
     {
-        if (shape->media()->mediaKind() == MediaVideo)
-            m_player.setVideoOutput(&m_frames);
-        m_player.setVolume(qRound(m_cut.fadeIn ? 0 : m_volume));
-        m_player.open(m_file.path());
-        QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
-            if (status == QMediaPlayer::EndOfMedia)
-                end();
-        });
-        if (!m_cut.isWhole()) {
-            constexpr int Often = 40;
-            m_player.setNotifyInterval(Often);
-            QObject::connect(&m_player, &QMediaPlayer::positionChanged, &m_player, [this](qint64 position) { follow(position); });
-        }
+        constexpr int Percent = 100;
+        graph->init({ shape->media(), folder, { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) }, changed });
     }
+
+    /// A bar may know the graph yet.
+    ~Player() { graph->Stop(); }
 
     void run(const QString &command)
     {
         if (command == QLatin1String("stop")) {
-            m_player.stop();
+            graph->Stop();
         } else if (command.startsWith(QLatin1String("playFrom"))) {
-            const double seconds = command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble();
-            m_player.setPosition(qint64(m_cut.start + seconds * 1000));
-            m_player.play();
-        } else if (command == QLatin1String("pause") || m_player.state() == QMediaPlayer::PlayingState) {
-            m_player.pause();
+            constexpr double Second = 1000;
+            graph->SetPosition(qint64(command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble() * Second));
+            graph->Resume();
+        } else if (command == QLatin1String("pause") || graph->GetState() == IKMediaGraph::Playing) {
+            graph->Pause();
         } else {
-            if (m_player.state() == QMediaPlayer::StoppedState && m_cut.start)
-                m_player.setPosition(qint64(m_cut.start));
-            m_player.play();
+            graph->Resume();
         }
     }
 
     MediumLook look() const
     {
-        const bool isStopped = m_player.state() == QMediaPlayer::StoppedState;
-        return isStopped ? MediumLook() : MediumLook { m_frames.image, true };
+        return { graph->GetPicture(), graph->GetState() == IKMediaGraph::Playing || graph->GetState() == IKMediaGraph::Paused };
     }
 
     zbase::tv_stdptr<ISlide> slide;
     unsigned shape;
     int slidesLeft;
-
-private:
-    void end()
-    {
-        if (!m_loops)
-            return m_player.stop();
-        m_player.setPosition(qint64(m_cut.start));
-        m_player.play();
-    }
-    /// Keeps to the part that is to be heard, and grows loud and fades in it.
-    void follow(qint64 position)
-    {
-        const double last = double(m_player.duration()) - m_cut.end;
-        if (m_player.state() != QMediaPlayer::PlayingState || last <= 0)
-            return;
-        if (m_cut.end && position >= last)
-            return end();
-        double part = 1;
-        if (m_cut.fadeIn)
-            part = qMin(part, (double(position) - m_cut.start) / m_cut.fadeIn);
-        if (m_cut.fadeOut)
-            part = qMin(part, (last - double(position)) / m_cut.fadeOut);
-        m_player.setVolume(qRound(m_volume * qBound(0.0, part, 1.0)));
-    }
-
-    const MediaCut m_cut;
-    const double m_volume; ///< percent
-    const bool m_loops;
-    MediumFile m_file;
-    VideoFrames m_frames;
-    OfflinePlayer m_player;
+    zbase::tv_stdptr<KMediaGraph> graph;
 };
 
 ShowMedia::ShowMedia(std::function<void()> changed)
@@ -101,18 +53,32 @@ ShowMedia::ShowMedia(std::function<void()> changed)
 
 ShowMedia::~ShowMedia() = default;
 
+ShowMedia::Player *ShowMedia::find(ISlide *slide, unsigned shape) const
+{
+    const auto found = std::find_if(m_players.begin(), m_players.end(),
+        [&](const auto &player) { return player->slide == slide && player->shape == shape; });
+    return found == m_players.end() ? nullptr : found->get();
+}
+
 void ShowMedia::run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder)
 {
     if (!shape || !shape->media())
         return;
-    const auto found = std::find_if(m_players.begin(), m_players.end(),
-        [&](const auto &player) { return player->slide == slide && player->shape == shape->id(); });
-    if (found != m_players.end())
-        return (*found)->run(command);
-    if (command == QLatin1String("stop") || command == QLatin1String("pause"))
-        return;
-    m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed));
-    m_players.back()->run(command);
+    const bool begins = command != QLatin1String("stop") && command != QLatin1String("pause");
+    if (begins)
+        graphOf(slide, shape, use, folder);
+    if (Player *player = find(slide, shape->id()))
+        player->run(command);
+}
+
+IKMediaGraph *ShowMedia::graphOf(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder)
+{
+    Player *player = find(slide, shape->id());
+    if (!player) {
+        m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed));
+        player = m_players.back().get();
+    }
+    return player->graph.get();
 }
 
 void ShowMedia::leaveSlide()
@@ -123,9 +89,6 @@ void ShowMedia::leaveSlide()
 
 MediumLook ShowMedia::lookOf(ISlide *slide, unsigned shape) const
 {
-    for (const auto &player : m_players) {
-        if (player->slide == slide && player->shape == shape)
-            return player->look();
-    }
-    return {};
+    const Player *player = find(slide, shape);
+    return player ? player->look() : MediumLook();
 }

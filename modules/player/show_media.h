@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/ptr.h"
 #include "vyn/animation/timing/time_line.h"
+#include "vyn/api/interfaces/media.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/show/player/slide_scene.h"
 
@@ -21,12 +22,15 @@ public:
 
     /// "playFrom(0.0)", "togglePause", "stop" and such. folder: from which linked files count.
     void run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder);
+    /// To play and seek it by hand; it belongs to the show.
+    IKMediaGraph *graphOf(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some.
     void leaveSlide();
     MediumLook lookOf(ISlide *slide, unsigned shape) const;
 
 private:
     class Player;
+    Player *find(ISlide *slide, unsigned shape) const;
     std::function<void()> m_changed;
     std::vector<std::unique_ptr<Player>> m_players;
 };

@@ -69,7 +69,7 @@ void KShowView::openMenu(const QPoint &point)
     const auto command = [&](QMenu *to, const char *name, uint32_t id) { return add(to, text(name), [=] { run(id); }); };
 
     command(menu, "&Next", ShowCommand::Next);
-    command(menu, "&Previous", ShowCommand::Previous)->setEnabled(m_order->before() || m_nextStep > 0);
+    command(menu, "&Previous", ShowCommand::Previous)->setEnabled(CanGoBack());
     command(menu, "First Page", ShowCommand::First);
     command(menu, "Last Page", ShowCommand::Last);
     command(menu, "Last &Viewed", ShowCommand::LastViewed);

@@ -1,12 +1,12 @@
 #include "modules/player/show_order.h"
 
-#include "vyn/api/interfaces/player.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 
 ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops)
     : m_presentation(presentation)
+    , m_list(slides)
     , m_index(start)
     , m_loops(loops)
 {

@@ -1,10 +1,10 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/model/slides/slide.h"
 
 #include <vector>
 
-struct IKShowSlides;
 struct IPresentation;
 
 /// Where a show is, and which slide comes when. Slides may be hidden or deleted while it runs: they are passed over.
@@ -22,6 +22,13 @@ public:
     ISlide *after() const { return slideAt(nextIndex()); }
     ISlide *before() const { return slideAt(previousIndex()); }
 
+    // Places in the list of the show; its length at the end.
+    int index() const { return isAtEnd() ? int(m_slides.size()) : m_index; }
+    int nextIndex() const;
+    /// Also to a hidden one.
+    bool goTo(int index);
+    IKShowSlides *slides() const { return m_list.get(); }
+
     void next();
     /// Also a hidden one.
     void nextOfAll();
@@ -37,13 +44,12 @@ public:
 private:
     bool mayShow(int index, bool hiddenToo = false) const;
     int step(int from, int direction, bool hiddenToo = false) const;
-    int nextIndex() const;
     int previousIndex() const;
     ISlide *slideAt(int index) const;
-    bool goTo(int index);
     void enter(ISlide *slide, int index);
 
     IPresentation *m_presentation;
+    zbase::tv_stdptr<IKShowSlides> m_list;
     std::vector<zbase::tv_stdptr<ISlide>> m_slides;
     zbase::tv_stdptr<ISlide> m_slide, m_viewed;
     int m_index;

@@ -36,7 +36,7 @@ void KShowView::showSlide(Entrance entrance)
     stopClock();
     m_passed = 0;
     noteTime();
-    m_cover = QColor();
+    uncover();
     m_typed = 0;
     m_actions.reset();
     m_hovered = { -1, -1 };
@@ -52,6 +52,7 @@ void KShowView::showSlide(Entrance entrance)
 
     ISlide *const former = m_scene ? m_scene->slide() : nullptr;
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
+    hideMediaBar();
     if (m_scene)
         m_media->leaveSlide();
     m_scene = m_scenes->scene(m_order->slide());

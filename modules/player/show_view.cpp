@@ -43,6 +43,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         return E_FAIL;
     m_show = show;
     m_document = show->object<IKPresentationInfo>();
+    m_pane = show->object<IKView>();
     m_order.emplace(presentation.get(), slides.get(), qMax(0, show->GetControlValue()), show->IsLoopUntilStopped());
     m_scenes.emplace(presentation->documentLayer(), !show->ShowsWithoutAnimation());
     m_media.emplace([this] {
@@ -57,7 +58,11 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_preparing.setSingleShot(true);
     QObject::connect(&m_preparing, &QTimer::timeout, [this] { prepareNext(); });
     m_pointerRests.setSingleShot(true);
-    QObject::connect(&m_pointerRests, &QTimer::timeout, [this] { GetCursor()->setVisible(false); });
+    QObject::connect(&m_pointerRests, &QTimer::timeout, [this] {
+        // Only the audience is disturbed by it.
+        if (!m_isSpeakersMouse)
+            GetCursor()->setVisible(false);
+    });
     // The next visitor begins at the beginning.
     if (show->GetShowType() == IKPlayerCtrlPara::AtKiosk && show->GetRestartTime() > 0) {
         m_alone.setInterval(show->GetRestartTime());
@@ -95,6 +100,10 @@ void KShowView::stop()
     m_left.clear();
     m_document.reset();
     m_show.reset();
+    m_pane.reset();
+    if (m_podium)
+        m_podium->forgetShow();
+    m_podium.reset();
 }
 
 void KShowView::documentChanged()
@@ -197,6 +206,32 @@ MediumLooks KShowView::mediumLooks() const
     return [this](unsigned shape) { return m_media->lookOf(m_scene->slide(), shape); };
 }
 
+void KShowView::paintFrame(QPainter *painter)
+{
+    const QRect view(QPoint(), m_size), slide = slideRect();
+    if (m_cover.isValid()) {
+        painter->fillRect(view, m_cover);
+        m_ink.paint(painter, nullptr, slide);
+    } else if (m_transition) {
+        for (const QRect &bar : QRegion(view) - slide)
+            painter->fillRect(bar, Qt::black);
+        paintTransition(painter, *m_transition);
+    } else if (m_scene) {
+        paintSlide(painter, slide);
+        m_pointer.paint(painter, m_size, [&] { paintSlide(painter, slide); });
+    } else {
+        static const NamedText starting { "vyn_vyncore", "Start slide show...", "VY_START_PLAYING" };
+        painter->fillRect(view, Qt::black);
+        painter->setPen(QColor(0xa2, 0xa9, 0xb4));
+        QFont font = painter->font();
+        font.setPixelSize(qMax(12, view.height() / 40));
+        painter->setFont(font);
+        painter->drawText(view, Qt::AlignCenter,
+            m_order && m_order->isAtEnd() ? QCoreApplication::translate("KShowView", "End of slide show, click to exit.")
+                                          : starting.text());
+    }
+}
+
 HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
 {
     if (!m_show) {
@@ -206,31 +241,59 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     const double ratio = painter->device()->devicePixelRatioF();
     if (ratio != m_ratio)
         resize(ratio);
-    if (m_cover.isValid()) {
-        painter->fill(m_cover);
-        return S_OK;
-    }
-    QPainter *p = painter->painter();
-    const QRect slide = slideRect();
-    if (m_transition) {
-        for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - slide)
-            p->fillRect(bar, Qt::black);
-        paintTransition(p, *m_transition);
-        return S_OK;
-    }
-    if (!m_scene) {
-        static const NamedText starting { "vyn_vyncore", "Start slide show...", "VY_START_PLAYING" };
-        painter->fill(Qt::black);
-        p->setPen(Qt::white);
-        if (m_order->isAtEnd())
-            p->drawText(QRect(0, 12, m_size.width(), 40), Qt::AlignHCenter | Qt::AlignTop,
-                QCoreApplication::translate("KShowView", "End of slide show, click to exit."));
-        else
-            p->drawText(QRect(QPoint(), m_size), Qt::AlignCenter, starting.text());
-        return S_OK;
-    }
-    paintSlide(p, slide);
-    m_pointer.paint(p, m_size, [&] { paintSlide(p, slide); });
+    paintFrame(painter->painter());
+    return S_OK;
+}
+
+// ---- The speaker ----
+
+HRESULT KShowView::CreatePodium(IKView *pane, IViewEvent **out)
+{
+    if (!pane || !out || !m_show)
+        return E_INVALIDARG;
+    m_podium.attach(zbase::KComObject<KPodiumInput>::create(this, pane));
+    *out = m_podium.get();
+    (*out)->AddRef();
+    return S_OK;
+}
+
+ICursor *KShowView::GetCursor()
+{
+    IKView *pane = m_podium && m_isSpeakersMouse ? m_podium->pane() : m_pane.get();
+    return pane ? pane->GetCursor() : Base::GetCursor();
+}
+
+HRESULT KShowView::InvalidateRect(const QRect *rect)
+{
+    if (m_podium)
+        m_podium->showChanged(rect);
+    return m_pane ? m_pane->InvalidateRect(rect) : Base::InvalidateRect(rect);
+}
+
+void KShowView::MapToGlobal(int *x, int *y)
+{
+    if (m_podium && m_isSpeakersMouse)
+        m_podium->mapToGlobal(x, y);
+    else if (m_pane)
+        m_pane->MapToGlobal(x, y);
+    else
+        Base::MapToGlobal(x, y);
+}
+
+HRESULT KShowView::GetShowSlides(IKShowSlides **out)
+{
+    if (!m_order || !out)
+        return E_FAIL;
+    *out = m_order->slides();
+    (*out)->AddRef();
+    return S_OK;
+}
+
+HRESULT KShowView::GoTo(int index)
+{
+    if (!m_order || !m_order->goTo(index))
+        return E_INVALIDARG;
+    showSlide(AtOnce);
     return S_OK;
 }
 
@@ -259,32 +322,6 @@ HRESULT KShowView::GetShownSlide(IUnknown **out)
     return S_OK;
 }
 
-HRESULT KShowView::GetNextSlide(ISlide **out)
-{
-    ISlide *next = m_order ? m_order->after() : nullptr;
-    if (!next)
-        return E_FAIL;
-    next->AddRef();
-    *out = next;
-    return S_OK;
-}
-
-QImage KShowView::GetPicture()
-{
-    if (!m_scene)
-        return {};
-    // What moves is told as it will be.
-    std::vector<PlayedStep> played = m_played;
-    for (PlayedStep &step : played)
-        step.time = qMax(step.time, qMin(m_scene->timeLine().duration(step.sequence, step.step), 1e9));
-    QImage picture = m_scene->picture(played, mediumLooks());
-    if (m_showsInk && !m_ink.isEmpty()) {
-        QPainter painter(&picture);
-        m_ink.paint(&painter, m_order->slide(), QRect(QPoint(), slideRect().size()));
-    }
-    return picture;
-}
-
 HRESULT KShowView::GetRehearsalTimes(int *slide, int *total, bool *isPaused)
 {
     if (!m_show || !isRehearsal())
@@ -304,19 +341,17 @@ HRESULT KShowView::get_Slide(vynoldapi::_Slide **result)
 
 HRESULT KShowView::get_RangeKind(int32_t *result)
 {
-    tv_stdptr<IKShowSlides> slides;
-    if (!result || !m_show || FAILED(m_show->GetShowSlides(slides.put())))
+    if (!result || !m_order)
         return E_FAIL;
-    *result = slides->GetRange();
+    *result = m_order->slides()->GetRange();
     return S_OK;
 }
 
 HRESULT KShowView::get_SlideShowName(BSTR *result)
 {
-    tv_stdptr<IKShowSlides> slides;
-    if (!result || !m_show || FAILED(m_show->GetShowSlides(slides.put())))
+    if (!result || !m_order)
         return E_FAIL;
-    *result = bstrFrom(slides->GetShowName());
+    *result = bstrFrom(m_order->slides()->GetShowName());
     return S_OK;
 }
 

@@ -2,6 +2,7 @@
 #include "core/base/core_object.h"
 #include "core/layer/view.h"
 #include "modules/player/narration.h"
+#include "modules/player/podium_input.h"
 #include "modules/player/pointer.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_media.h"
@@ -51,10 +52,27 @@ public:
     int GetKind() override { return PresenterShowView; }
     HRESULT GetShownSlide(IUnknown **out) override;
 
+    // In a pane of a document window: that one's, since its widget was made over it. Where the speaker's mouse is, his.
+    ICursor *GetCursor() override;
+    ITimer *GetTimer() override { return m_pane ? m_pane->GetTimer() : Base::GetTimer(); }
+    HRESULT InvalidateRect(const QRect *rect) override;
+    void MapToGlobal(int *x, int *y) override;
+
     // ---- For the speaker ----
-    HRESULT GetNextSlide(ISlide **out) override;
-    QImage GetPicture() override;
     HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) override;
+    HRESULT GetShowSlides(IKShowSlides **out) override;
+    int GetIndex() override { return m_order ? m_order->index() : 0; }
+    int GetNextIndex() override { return m_order ? m_order->nextIndex() : 0; }
+    HRESULT GoTo(int index) override;
+    bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
+    HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
+    /// What the audience sees now, in a view of the show's size.
+    void paintFrame(QPainter *painter);
+    bool isCovered() const { return m_cover.isValid(); }
+    /// Where the slide lies in that view.
+    QRect slideRect() const;
+    /// Points are those of the audience's view.
+    HRESULT takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftState shift, const QPoint &point);
 
     // ---- For scripts ----
     HRESULT get_Slide(vynoldapi::_Slide **result) override;
@@ -69,17 +87,22 @@ public:
 
     // ---- Input ----
     HRESULT OnPaint(zpt::PainterExt *painter) override;
-    HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override
+    {
+        return takeMouse(false, action, button, shift, { x, y });
+    }
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnEvent(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) override;
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
 
 protected:
     KShowView() = default;
     virtual ~KShowView() = default;
 
 private:
+    using Base = KViewBase<vynoldapi::SlideShowView>;
     class DocumentEvents;
 
     // ---- Playing ----
@@ -115,7 +138,12 @@ private:
     // ---- Commands ----
     HRESULT run(uint32_t command);
     HRESULT runTool(uint32_t command);
+    /// Off, On or Impossible; Unknown for what the show can't do.
+    enum CommandState { Off, On, Impossible, Unknown };
+    CommandState stateOf(uint32_t command) const;
+    int *valueOf(uint32_t command);
     void cover(const QColor &color);
+    void uncover();
     void choose(ShowPointer::Tool tool);
     void choosePen(InkStroke::Pen pen);
     void setArrow(ShowPointer::Visibility arrow);
@@ -133,6 +161,9 @@ private:
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
     void hover(const QPoint &point);
+    /// For the video or sound under the pointer.
+    void showMediaBar(const QPoint &point);
+    void hideMediaBar();
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
     void runMedia(unsigned shape, const QString &command);
@@ -141,13 +172,15 @@ private:
     bool typeDigit(ULONG key);
 
     // ---- Painting ----
-    QRect slideRect() const;
     void resize(double ratio);
     MediumLooks mediumLooks() const;
     void paintSlide(QPainter *painter, const QRect &place);
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
     zbase::tv_stdptr<IKPresentationInfo> m_document;
+    zbase::tv_stdptr<IKView> m_pane; ///< null in a window of its own
+    zbase::tv_stdptr<KPodiumInput> m_podium; ///< null unless the speaker has a desk
+    bool m_isSpeakersMouse = false; ///< that moved last
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
     std::vector<ShowOrder> m_left; ///< shows that go on after the present one
@@ -169,6 +202,7 @@ private:
     int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
     int m_clock = -1;
     bool m_paused = false, m_advancesOnClick = true;
+    bool m_rests = false; ///< nobody sees it
 
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     SlideTimes m_times; ///< while rehearsing
@@ -177,6 +211,7 @@ private:
 
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it
+    unsigned m_controlled = 0; ///< the medium that has a bar
     QPointF m_hovered { -1, -1 }; ///< middle of the action that the mouse has just reached
     int m_typed = 0; ///< number of a slide
     ShowInk m_ink;

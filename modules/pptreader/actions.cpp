@@ -1,13 +1,6 @@
 #include "modules/pptreader/text.h"
 
-#include <QUrl>
-
 namespace ppt {
-
-static QString address(const QString &target)
-{
-    return QString::fromLatin1(QUrl(target).toEncoded());
-}
 
 /// Its number among the document's shows; -1 when there is none of that name.
 static int namedShow(const Deck &deck, const Link &link)
@@ -32,7 +25,8 @@ void writeAction(Part &part, const Action &action)
     static constexpr const char *jumps[] = { "", "nextslide", "previousslide", "firstslide", "lastslide",
         "lastslideviewed", "endshow" };
     Cursor c = action.info.find(RtInteractiveInfoAtom).cursor();
-    c.skip(4);
+    QString soundName;
+    const QString sound = part.relateSound(c.u32(), &soundName);
     const Link link = part.deck.link(c.u32());
     const int kind = c.u8();
     const int objectVerb = c.u8(), jump = c.u8(), flags = c.u8(), target = c.u8();
@@ -56,29 +50,34 @@ void writeAction(Part &part, const Action &action)
     } else if (kind == RunMacro && !run.isEmpty()) {
         verb = QLatin1String("ppaction://macro?name=") + run;
     } else if (kind == RunProgram && !(run + link.target).isEmpty()) {
-        id = part.relate("hyperlink", address(run.isEmpty() ? link.target : run), true);
+        id = part.relate("hyperlink", addressOf(run.isEmpty() ? link.target : run), true);
         verb = QStringLiteral("ppaction://program");
     } else if (kind == ObjectVerb) {
         verb = QStringLiteral("ppaction://ole?verb=%1").arg(objectVerb);
     } else if (kind == PlayMedium) {
         verb = QStringLiteral("ppaction://media");
     } else if (kind == Hyperlink && !link.target.isEmpty()) {
-        id = part.relate("hyperlink", address(link.target), true);
+        id = part.relate("hyperlink", addressOf(link.target), true);
         if (target == ToPresentation)
             verb = QStringLiteral("ppaction://hlinkpres?slideindex=1&slidetitle=");
         else if (target == ToFile)
             verb = QStringLiteral("ppaction://hlinkfile");
+    } else if (!sound.isEmpty() || flags & (Highlights | StopsSound)) {
+        verb = QStringLiteral("ppaction://noaction");
     } else {
         return;
     }
     const char *const hover = action.ofShape ? "a:hlinkHover" : "a:hlinkMouseOver";
-    part.w.empty(action.onHover ? hover : "a:hlinkClick").attribute("r:id", id);
+    part.w.start(action.onHover ? hover : "a:hlinkClick").attribute("r:id", id);
     if (!verb.isEmpty())
         part.w.attribute("action", verb);
     if (flags & Highlights)
         part.w.attribute("highlightClick", true);
     if (flags & StopsSound)
         part.w.attribute("endSnd", true);
+    if (!sound.isEmpty())
+        part.w.empty("a:snd").attribute("r:embed", sound).attribute("name", soundName);
+    part.w.end();
 }
 
 }

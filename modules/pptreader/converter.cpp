@@ -1,5 +1,6 @@
 #include "modules/pptreader/converter.h"
 
+#include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
 #include "modules/pptreader/summary.h"
@@ -108,8 +109,12 @@ struct Master {
     QString part;
     TextStyles styles;
     ColorScheme colors;
-    const Master *above = nullptr; ///< of a title master
-    std::map<int, QString> layouts; ///< parts by form
+    KeptTheme theme;
+    const Master *above = nullptr; ///< of a title master, and of one that newer programs merged with a layout
+    std::map<int, QString> layouts; ///< parts by form; kept ones come first
+
+    /// The number by which newer programs know it; 0 without one.
+    uint32_t number(RecordType kind = RtMasterNumber) const { return page.record.find(kind).cursor().u32(); }
 };
 
 class Converter {
@@ -129,6 +134,7 @@ public:
     void run()
     {
         readMasters();
+        writeKeptLayouts();
         for (size_t i = 0; i < m_slides.size(); ++i)
             m_all.slides.insert(m_slides[i].id, slidePart(i));
         writeNotesMaster();
@@ -156,8 +162,19 @@ private:
             master.part = QStringLiteral("ppt/slideMasters/slideMaster%1.xml").arg(++number);
             master.styles = readTextStyles(page.record, m_defaults);
             master.colors = colorScheme(page.record);
-            if (!m_main)
-                m_main = &master;
+            master.theme = KeptTheme(page, master.colors);
+        }
+        for (auto &[id, master] : m_masters) {
+            const uint32_t number = master.number(RtMergedMasterNumber);
+            for (const auto &[otherId, other] : m_masters) {
+                if (number && other.number() == number && &other != &master)
+                    master.above = &other;
+            }
+        }
+        for (const Page &page : pages) {
+            const auto master = m_masters.find(page.id);
+            if (!m_main && master != m_masters.end() && !master->second.above)
+                m_main = &master->second;
         }
         for (const Page &page : pages) {
             const auto above = m_masters.find(page.atom().master);
@@ -178,6 +195,94 @@ private:
     }
 
     // ---- Layouts ----
+
+    void writeKeptLayouts()
+    {
+        for (auto &[id, master] : m_masters) {
+            for (const Record &record : master.page.record.children()) {
+                if (record.type == RtLaterLayout)
+                    writeKeptLayout(master, record);
+            }
+        }
+    }
+
+    /// What is drawn on a layout that was merged with its master stands in the records only.
+    void writeKeptLayout(Master &master, const Record &record)
+    {
+        constexpr int BeforeOthers = -1000;
+        const KeptMarkup kept(record);
+        const KeptLayout layout(kept);
+        if (!kept)
+            return;
+        Master &main = master.above ? const_cast<Master &>(*master.above) : master;
+        const QString part = QStringLiteral("ppt/slideLayouts/slideLayout%1.xml").arg(++m_layoutCount);
+        main.layouts.emplace(BeforeOthers + record.instance, part);
+        m_keptLayouts.insert({ main.number() ? main.number() : main.number(RtMergedMasterNumber), record.instance }, part);
+        const bool isInRecords = master.above && !layout.hasDrawing();
+
+        Part p(m_all, part, master.colors);
+        startPart(p.w, "p:sldLayout");
+        if (!layout.type.isEmpty())
+            p.w.attribute("type", layout.type);
+        p.w.attribute("preserve", true);
+        if (isInRecords || (!layout.showsMasterShapes && !master.number(RtMergedMasterNumber)))
+            p.w.attribute("showMasterSp", false);
+        p.w.start("p:cSld").attribute("name", layout.name);
+        if (!layout.background.isEmpty())
+            p.w.raw(kept.adopted(p, layout.background));
+        else if (isInRecords)
+            writeBackground(p, master.page);
+        for (const KeptLayout::Entry &shape : layout.shapes)
+            p.takeShapeId(shape.id);
+        const auto writeShapes = [&] {
+            for (const KeptLayout::Entry &shape : layout.shapes) {
+                p.w.raw(kept.adopted(p, shape.markup));
+                m_layoutMarks[part].insert(shape.id, shape.mark);
+                m_layoutPlaces[part].insert(shape.mark.index, placeOf(shape, main));
+            }
+            writeFooterPlaceholders(p, master, layout);
+        };
+        if (isInRecords) {
+            PageShapes drawing { master.page, master.styles, {}, true };
+            drawing.isWithoutPlaceholders = true;
+            writeShapeTree(p, drawing, writeShapes);
+        } else {
+            startTree(p.w);
+            writeShapes();
+            p.w.end();
+        }
+        p.w.end();
+        for (const QByteArray &markup : layout.rest)
+            p.w.raw(kept.adopted(p, markup));
+        p.relate("slideMaster", main.part);
+        p.finish("presentationml.slideLayout");
+    }
+
+    static QRectF placeOf(const KeptLayout::Entry &shape, const Master &master)
+    {
+        const QRectF &p = shape.place;
+        const auto isTitle = [](const PlaceholderMark &mark) { return mark && strstr(mark.type, "itle") && *mark.type != 's'; };
+        if (!p.isNull())
+            return { p.x() / kEmuPerUnit, p.y() / kEmuPerUnit, p.width() / kEmuPerUnit, p.height() / kEmuPerUnit };
+        for (const Shape &above : placeholdersOf(master.page)) {
+            if (!above.placeholder.isFooter() && isTitle(above.placeholder) == isTitle(shape.mark))
+                return above.place;
+        }
+        return {};
+    }
+
+    /// Of a slide: the one that newer programs gave it, or that of its form.
+    QString layoutOf(const Page &slide, const Master &master)
+    {
+        Cursor known = slide.record.find(RtLaterLayoutNumber).cursor();
+        const uint32_t number = known.u32();
+        const QString layout = m_keptLayouts.value({ number, known.i32() });
+        if (!layout.isEmpty())
+            return layout;
+        const Record own = master.number(RtMergedMasterNumber) ? master.page.record.find(RtLaterLayout) : Record();
+        const QString merged = own ? m_keptLayouts.value({ master.number(RtMergedMasterNumber), own.instance }) : QString();
+        return merged.isEmpty() ? layoutOf(master, slide.atom().layout) : merged;
+    }
 
     /// One for each form in use, with the places that the first slides give to its placeholders.
     QString layoutOf(const Master &master, int form)
@@ -266,17 +371,19 @@ private:
         return std::any_of(shapes.begin(), shapes.end(), [type](const Shape &shape) { return !strcmp(shape.placeholder.type, type); });
     }
 
-    void writeFooterPlaceholders(Part &p, const Master &master)
+    void writeFooterPlaceholders(Part &p, const Master &master, const KeptLayout &known = KeptLayout(KeptMarkup()))
     {
         for (const char *type : { "dt", "ftr", "sldNum" }) {
-            if (hasFooter(master, type))
+            const bool isThere = std::any_of(known.shapes.begin(), known.shapes.end(),
+                [type](const KeptLayout::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
+            if (!isThere && hasFooter(master, type))
                 writeFooter(p, type, {}, 0);
         }
     }
 
     void writeFooter(Part &p, const char *type, const QString &text, int dateFormat)
     {
-        static const QHash<QByteArray, int> indexes { { "dt", 12 }, { "ftr", 13 }, { "sldNum", 14 }, { "hdr", 15 } };
+        static const QHash<QByteArray, int> indexes { { "dt", 10 }, { "ftr", 11 }, { "sldNum", 12 }, { "hdr", 9 } };
         const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
         writePlaceholder(p, { type, indexes.value(type) }, QStringLiteral("Footer"), [&] {
             xml::Writer &w = p.w;
@@ -311,7 +418,7 @@ private:
         if (!atom.showsMasterShapes || (!own && atom.layout == TitleSlide && omitsTitleSlides()))
             return;
         for (const Shape &shape : placeholdersOf(slide)) {
-            if (shape.placeholder.index >= 12)
+            if (shape.placeholder.isFooter())
                 return;
         }
         const bool isToday = footer.flags & HeaderFooter::Today;
@@ -340,7 +447,7 @@ private:
         if (!master || slide.record.type != RtSlide)
             return writeEmptySlide(index);
         const ColorScheme colors = atom.hasMasterColors ? master->colors : colorScheme(slide.record);
-        const QString layout = layoutOf(*master, atom.layout);
+        const QString layout = layoutOf(slide, *master);
         Part p(m_all, slidePart(index), colors);
         p.relate("slideLayout", layout);
         constexpr int Hidden = 0x4;
@@ -354,18 +461,20 @@ private:
         p.w.start("p:cSld");
         if (!atom.hasMasterBackground)
             writeBackground(p, slide);
-        const PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
+        PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
+        shapes.marks = m_layoutMarks.value(layout);
         writeShapeTree(p, shapes, [&] { writeFootersOfSlide(p, slide, atom, *master); });
+        writeTags(p, slide.record);
         p.w.end();
         if (atom.hasMasterColors || colors == master->colors) {
             writeMapping(p);
         } else {
             p.w.start("p:clrMapOvr").empty("a:overrideClrMapping");
-            writeMappingOfColors(p.w);
+            writeColorMap(p.w);
             p.w.end();
             writeThemeOverride(p, index, colors);
         }
-        writeTransition(p.w, slide.record);
+        writeTransition(p, slide.record);
         writeTiming(p, slide, int(index));
         m_comments.write(p, slide, int(index + 1));
         writeNotes(p, slide, atom, index);
@@ -389,34 +498,6 @@ private:
         p.w.end();
     }
 
-    static void writeMappingOfColors(xml::Writer &w)
-    {
-        constexpr const char *pairs[][2] = { { "bg1", "lt1" }, { "tx1", "dk1" }, { "bg2", "lt2" }, { "tx2", "dk2" },
-            { "accent1", "accent1" }, { "accent2", "accent2" }, { "accent3", "accent3" }, { "accent4", "accent4" },
-            { "accent5", "accent5" }, { "accent6", "accent6" }, { "hlink", "hlink" }, { "folHlink", "folHlink" } };
-        for (const auto &pair : pairs)
-            w.attribute(pair[0], pair[1]);
-    }
-
-    static void writeColors(xml::Writer &w, const ColorScheme &colors)
-    {
-        // What the old eight don't have is near to what their charts used.
-        const struct {
-            const char *name;
-            int color;
-        } names[] = { { "a:dk1", 1 }, { "a:lt1", 0 }, { "a:dk2", 3 }, { "a:lt2", 2 }, { "a:accent1", 4 },
-            { "a:accent2", 5 }, { "a:accent3", 0 }, { "a:accent4", 1 }, { "a:accent5", 4 }, { "a:accent6", 5 },
-            { "a:hlink", 6 }, { "a:folHlink", 7 } };
-        w.start("a:clrScheme").attribute("name", "Colors");
-        for (const auto &entry : names) {
-            const QRgb rgb = colors[size_t(entry.color)] & 0xFFFFFF;
-            w.start(entry.name);
-            w.empty("a:srgbClr").attribute("val", QByteArray::number(rgb, 16).rightJustified(6, '0').toUpper());
-            w.end();
-        }
-        w.end();
-    }
-
     void writeThemeOverride(Part &slide, size_t index, const ColorScheme &colors)
     {
         Part p(m_all, QStringLiteral("ppt/theme/themeOverride%1.xml").arg(index + 1), colors);
@@ -431,6 +512,10 @@ private:
     void writeTheme(const QString &part, const Master &master)
     {
         Part p(m_all, part, master.colors);
+        if (master.theme) {
+            p.finish("theme", master.theme.markup(p));
+            return;
+        }
         xml::Writer &w = p.w;
         startPart(w, "a:theme");
         w.attribute("name", "Design");
@@ -470,7 +555,7 @@ private:
 
     QString themeFont(const Master &master, bool isTitle) const
     {
-        return m_deck.font(master.styles[isTitle ? TitleText : BodyText][0].characters.font);
+        return master.theme ? master.theme.font(isTitle) : m_deck.font(master.styles[isTitle ? TitleText : BodyText][0].characters.font);
     }
 
     void writeMaster(Master &master)
@@ -485,9 +570,10 @@ private:
         w.start("p:cSld");
         writeBackground(p, master.page);
         writeShapeTree(p, { master.page, master.styles, {}, true });
+        writeTags(p, master.page.record);
         w.end();
         w.empty("p:clrMap");
-        writeMappingOfColors(w);
+        writeColorMap(w, master.theme.map());
         w.start("p:sldLayoutIdLst");
         for (const auto &[form, layout] : master.layouts) {
             w.empty("p:sldLayoutId").attribute("id", int64_t(m_nextId++));
@@ -499,15 +585,25 @@ private:
             const char *name;
             int kind;
         } styles[] = { { "p:titleStyle", TitleText }, { "p:bodyStyle", BodyText }, { "p:otherStyle", OtherText } };
+        const KeptMarkup kept(master.page.record.find(RtLaterTextStyles));
         for (const auto &style : styles) {
             const bool isTitle = style.kind == TitleText;
             w.start(style.name);
-            writeTextLevels(p, master.styles[size_t(style.kind)], themeFont(master, isTitle), isTitle);
+            writeLevels(p, kept, style.name + 2, master.styles[size_t(style.kind)], themeFont(master, isTitle), isTitle);
             w.end();
         }
         w.end();
         p.relate("theme", theme);
         p.finish("presentationml.slideMaster");
+    }
+
+    static void writeLevels(Part &p, const KeptMarkup &kept, const char *style, const TextLevels &levels, const QString &themeFont = {}, bool isTitle = false)
+    {
+        const QByteArray markup = keptTextLevels(p, kept, style, levels);
+        if (markup.isEmpty())
+            writeTextLevels(p, levels, themeFont, isTitle);
+        else
+            p.w.raw(markup);
     }
 
     // ---- Notes ----
@@ -518,7 +614,9 @@ private:
         if (!page.record || !m_main)
             return;
         Master master = *m_main;
+        master.page = page;
         master.colors = colorScheme(page.record);
+        master.theme = KeptTheme(page, master.colors);
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
         Part p(m_all, QStringLiteral("ppt/notesMasters/notesMaster1.xml"), master.colors);
@@ -528,9 +626,9 @@ private:
         writeShapeTree(p, { page, m_defaults, {}, true });
         p.w.end();
         p.w.empty("p:clrMap");
-        writeMappingOfColors(p.w);
+        writeColorMap(p.w, master.theme.map());
         p.w.start("p:notesStyle");
-        writeTextLevels(p, m_defaults[NotesText]);
+        writeLevels(p, KeptMarkup(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText]);
         p.w.end();
         p.relate("theme", theme);
         p.finish("presentationml.notesMaster");
@@ -595,9 +693,15 @@ private:
         w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
         w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
         writeNamedShows(p);
+        writeTags(p, m_deck.document().find(RtList));
         w.start("p:defaultTextStyle");
         writeTextLevels(p, m_main ? m_main->styles[OtherText] : m_defaults[OtherText]);
         w.end();
+        if (const KeptMarkup styles(m_deck.document().find(RtLaterTableStyles)); styles) {
+            Part list(m_all, QStringLiteral("ppt/tableStyles.xml"), {});
+            list.finish("presentationml.tableStyles", styles.adopted(list, styles.markup()));
+            p.relate("tableStyles", list.name);
+        }
         m_comments.writeAuthors(p);
         writeShowSettings(p);
         p.finish("presentationml.presentation.main");
@@ -617,7 +721,9 @@ private:
     const HeaderFooter m_footers;
     std::map<uint32_t, Master> m_masters;
     const Master *m_main = nullptr;
+    QHash<QPair<uint32_t, int>, QString> m_keptLayouts; ///< by numbers of their master and their own
     QHash<QString, QHash<int, QRectF>> m_layoutPlaces;
+    QHash<QString, QHash<int, PlaceholderMark>> m_layoutMarks;
     Comments m_comments;
     QString m_notesMaster;
     ColorScheme m_notesColors {};

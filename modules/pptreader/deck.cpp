@@ -4,7 +4,9 @@
 #include "core/base/compound_file.h"
 #include "core/markup/zip_archive.h"
 #include "modules/pptreader/lock.h"
+#include "vyn/animation/timing/sounds.h"
 
+#include <QFile>
 #include <QSet>
 #include <QUrl>
 
@@ -330,6 +332,51 @@ Object Deck::embeddedObject(uint32_t id) const
         const QByteArray bytes(data.data(), data.left());
         if (stored.type == RtExOleObjStorage)
             return { entry.find(RtString, ProgramName).string(), size ? unpacked(bytes, size) : bytes };
+    }
+    return {};
+}
+
+Sound Deck::sound(uint32_t number) const
+{
+    enum Text { Name = 0, Number = 2, BuiltIn = 3 };
+    for (const Record &entry : m_document.find(RtSoundCollection).children()) {
+        if (entry.type != RtSound || !number || entry.find(RtString, Number).string().toUInt() != number)
+            continue;
+        const Record data = entry.find(RtSoundData);
+        Sound sound { entry.find(RtString, Name).string(), QByteArray(data.data, data.size) };
+        const int builtIn = entry.find(RtString, BuiltIn).string().toInt();
+        for (const BuiltInSound &known : builtInSounds()) {
+            QFile file(known.path());
+            if (sound.bytes.isEmpty() && known.id == builtIn && file.open(QIODevice::ReadOnly))
+                sound.bytes = file.readAll();
+        }
+        return sound;
+    }
+    return {};
+}
+
+Medium Deck::medium(uint32_t id) const
+{
+    enum Flag { Loops = 1, Rewinds = 2 };
+    static constexpr std::pair<int, Medium::Kind> kinds[]
+        = { { RtVideo, Medium::Video }, { RtMidiAudio, Medium::Audio }, { RtWavAudioEmbedded, Medium::Audio },
+              { RtWavAudioLink, Medium::Audio }, { RtCdAudio, Medium::CdAudio } };
+    for (Record entry : m_document.find(RtExObjList).children()) {
+        if (entry.type == RtAviMovie || entry.type == RtMciMovie)
+            entry = entry.find(RtVideo);
+        Cursor c = entry.find(RtMediaAtom).cursor();
+        if (!c.left() || c.u32() != id)
+            continue;
+        const int flags = c.u16();
+        Medium medium;
+        for (const auto &[type, kind] : kinds)
+            medium.kind = type == entry.type ? kind : medium.kind;
+        medium.file = entry.find(RtString, 0).string();
+        medium.sound = entry.find(RtWavAudioEmbeddedAtom).cursor().u32();
+        medium.loops = flags & Loops;
+        medium.rewinds = flags & Rewinds;
+        medium.tracks = entry.find(RtCdAudioAtom);
+        return medium;
     }
     return {};
 }

@@ -52,6 +52,20 @@ struct Object {
     QByteArray storage;
 };
 
+struct Sound {
+    QString name;
+    QByteArray bytes;
+};
+
+/// A film or sound that lies on a slide.
+struct Medium {
+    enum Kind { None, Video, Audio, CdAudio } kind = None;
+    QString file; ///< that it is linked to
+    uint32_t sound = 0; ///< else its number in the document
+    bool loops = false, rewinds = false;
+    Record tracks; ///< of a disc
+};
+
 enum class DeckFault { None, NotADeck, Encrypted, UnknownLock, TooOld, Damaged };
 
 class Deck {
@@ -75,6 +89,9 @@ public:
     /// By its number in the store, from 1 on.
     Picture picture(int number) const;
     Object embeddedObject(uint32_t id) const;
+    /// Without bytes when there is none.
+    Sound sound(uint32_t number) const;
+    Medium medium(uint32_t id) const;
 
 private:
     /// Answers where the lock is described; 0 without one.

@@ -1,4 +1,5 @@
 // How the program reaches the reader of binary presentations.
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
@@ -10,21 +11,11 @@
 #include "modules/pptreader/timing.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QFile>
+
 using zbase::tv_stdptr;
 
 #define ENTRY extern "C" __attribute__((visibility("default")))
-
-ENTRY HRESULT filterpluginFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
-{
-    constexpr uint32_t Format = 0xFFF00011;
-    QByteArray bytes;
-    ppt::DeckFault fault = ppt::DeckFault::NotADeck;
-    if (!readMedium(medium, &bytes) || (!ppt::Deck::open(bytes, {}, &fault) && fault == ppt::DeckFault::NotADeck))
-        return NotHandled;
-    if (id)
-        *id = Format;
-    return S_OK;
-}
 
 /// It is saved as it was opened.
 static void keepPassword(IUnknown *target, const QString &password)
@@ -36,39 +27,75 @@ static void keepPassword(IUnknown *target, const QString &password)
         passwords->setOpenPassword(password);
 }
 
-ENTRY HRESULT filterpluginBuiltinImport(
-    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
+namespace {
+
+/// The package that was made of a binary file, and what only the finished presentation can take.
+class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
+public:
+    HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
+    {
+        const HRESULT result = package->fill(target, notifier);
+        const auto presentation = zbase::queryInterface<IPresentation>(target);
+        if (SUCCEEDED(result) && presentation)
+            ppt::addOldAnimations(presentation.get(), std::move(animations));
+        if (SUCCEEDED(result) && !password.isEmpty())
+            keepPassword(target, password);
+        return result;
+    }
+
+    tv_stdptr<IKPrepared> package;
+    std::vector<ppt::OldAnimation> animations;
+    QString password;
+};
+
+/// Others needn't be read whole to see that they are something else.
+bool mayBeDeck(const tagFILTERMEDIUM &medium)
+{
+    constexpr char Compound[] = "\xD0\xCF\x11\xE0";
+    if (medium.kind != MediumFile)
+        return true;
+    QFile file(bstrToQString(medium.name));
+    return file.open(QIODevice::ReadOnly) && file.read(4) == Compound;
+}
+
+}
+
+ENTRY HRESULT filterpluginImportPrepare(
+    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
     QByteArray bytes;
-    if (!medium || !readMedium(medium, &bytes))
+    if (!medium || !out)
+        return E_INVALIDARG;
+    if (!mayBeDeck(*medium))
+        return NotHandled;
+    if (!readMedium(medium, &bytes))
         return STG_E_ACCESSDENIED;
-    QString password;
+    const auto prepared = zbase::adoptPtr(new PreparedDeck);
     HRESULT answer = IoPasswordNeeded;
     const auto ask = [&](int attempt) {
         KVariant value;
         answer = notifier ? notifier->onEvent(IKFilterEventNotify::OpenPassword, ZVALUE(attempt), &value) : answer;
-        password = SUCCEEDED(answer) ? value.toQString() + QLatin1String("") : QString();
-        return password;
+        prepared->password = SUCCEEDED(answer) ? value.toQString() + QLatin1String("") : QString();
+        return prepared->password;
     };
     ppt::DeckFault fault;
     const std::unique_ptr<ppt::Deck> deck = ppt::Deck::open(bytes, ask, &fault);
+    if (!deck && fault == ppt::DeckFault::NotADeck)
+        return NotHandled;
     if (!deck && fault == ppt::DeckFault::Encrypted)
         return answer == E_FAIL ? IoStoppedByUser : FAILED(answer) ? answer : IoPasswordNeeded;
     if (!deck)
         return fault == ppt::DeckFault::UnknownLock ? IoCipherA : IoUnknownFormat;
+    if (work && work->IsCancelled())
+        return IoStoppedByUser;
     tagFILTERMEDIUM package;
     const KFilterMediumGuardian guardian(package);
     package.kind = MediumStream;
-    std::vector<ppt::OldAnimation> animations;
-    createStreamOnBytes(ppt::packageOf(*deck, &animations), &package.stream);
+    createStreamOnBytes(ppt::packageOf(*deck, &prepared->animations), &package.stream);
     KModule reader(QStringLiteral("pptxrw"));
-    auto *read = reader.load() ? reader.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
-    constexpr uint32_t AnyPackage = 0xFFF00001;
-    const HRESULT result = read ? read(AnyPackage, notifier, &package, target) : E_FAIL;
-    const auto presentation = zbase::queryInterface<IPresentation>(target);
-    if (SUCCEEDED(result) && presentation)
-        ppt::addOldAnimations(presentation.get(), std::move(animations));
-    if (SUCCEEDED(result) && !password.isEmpty())
-        keepPassword(target, password);
-    return result;
+    auto *prepare = reader.load() ? reader.resolve<FilterPrepare>("filterpluginImportPrepare") : nullptr;
+    const HRESULT result = prepare ? prepare(0, notifier, &package, work, prepared->package.put()) : E_FAIL;
+    if (result == S_OK)
+        *out = tv_stdptr<IKPrepared>(prepared.get()).detach();
+    return result == NotHandled ? IoUnknownFormat : result;
 }

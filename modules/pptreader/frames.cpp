@@ -14,7 +14,7 @@ static void startFrame(Part &part, const Shape &shape, const char *fallback, con
     w.start("p:nvGraphicFramePr");
     writeProperties(part, fallback, shape);
     w.empty("p:cNvGraphicFramePr");
-    w.empty("p:nvPr");
+    writeRole(part, shape);
     w.end();
     writePlace(w, "p:xfrm", shape.place);
     w.start("a:graphic");

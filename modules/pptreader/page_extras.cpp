@@ -27,20 +27,23 @@ constexpr Effect kEffects[] = { { 1, "p:random" }, { 2, "p:blinds", kAcross, 2 }
 
 }
 
-void writeTransition(xml::Writer &w, const Record &slide)
+void writeTransition(Part &part, const Record &slide)
 {
-    enum Flag { OnClick = 1, ByTime = 0x400 };
+    enum Flag { OnClick = 1, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
     static constexpr const char *speeds[] = { "slow", "med", "fast" };
     const Record record = slide.find(RtSlideShowInfo);
     Cursor c = record.cursor();
     const int time = c.i32();
-    c.skip(4);
+    QString soundName;
+    const QString sound = part.relateSound(c.u32(), &soundName);
     const int direction = c.u8(), number = c.u8(), flags = c.u16(), speed = c.u8();
     const auto effect = std::find_if(
         std::begin(kEffects), std::end(kEffects), [number](const Effect &e) { return e.number == number; });
     const bool hasEffect = effect != std::end(kEffects);
-    if (!record || (!hasEffect && flags & OnClick && !(flags & ByTime)))
+    const bool isHeard = !sound.isEmpty() || flags & StopsSound;
+    if (!record || (!hasEffect && !isHeard && flags & OnClick && !(flags & ByTime)))
         return;
+    xml::Writer &w = part.w;
     w.start("p:transition").attribute("spd", speeds[qMin(speed, 2)]);
     if (!(flags & OnClick))
         w.attribute("advClick", false);
@@ -55,6 +58,19 @@ void writeTransition(xml::Writer &w, const Record &slide)
             w.attribute("orient", kAlong[direction >> 1 & 1]).attribute("dir", kZooms[direction & 1]);
         if (number == Wheel)
             w.attribute("spokes", qBound(1, direction, 8));
+    }
+    if (isHeard) {
+        w.start("p:sndAc");
+        if (sound.isEmpty()) {
+            w.empty("p:endSnd");
+        } else {
+            w.start("p:stSnd");
+            if (flags & LoopsSound)
+                w.attribute("loop", true);
+            w.empty("p:snd").attribute("r:embed", sound).attribute("name", soundName);
+            w.end();
+        }
+        w.end();
     }
     w.end();
 }

@@ -5,7 +5,7 @@
 namespace ppt {
 
 /// How the slide comes and when it goes: p:transition.
-void writeTransition(xml::Writer &w, const Record &slide);
+void writeTransition(Part &part, const Record &slide);
 
 /// How the show of the whole document runs, as a part of its own.
 void writeShowSettings(Part &presentation);

@@ -1,5 +1,7 @@
 #include "modules/pptreader/part.h"
 
+#include <QUrl>
+
 namespace ppt {
 
 const char *const kSchemeNames[8] = { "bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink" };
@@ -14,13 +16,17 @@ Part::Part(Conversion &conversion, const QString &name, const ColorScheme &color
 
 QString Part::relate(const char *type, const QString &target, bool external)
 {
-    const QString fullType =
-        QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + QLatin1String(type);
+    return relateAs(
+        QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + QLatin1String(type), target, external);
+}
+
+QString Part::relateAs(const QString &wholeType, const QString &target, bool external)
+{
     for (const opc::Relationship &known : m_relationships) {
-        if (known.type == fullType && known.target == target && known.external == external)
+        if (known.type == wholeType && known.target == target && known.external == external)
             return known.id;
     }
-    m_relationships.append({ m_relationships.freeId(), fullType, target, external });
+    m_relationships.append({ m_relationships.freeId(), wholeType, target, external });
     return (m_relationships.end() - 1)->id;
 }
 
@@ -44,13 +50,63 @@ QString Part::relatePicture(const QByteArray &bytes, const char *extension, cons
     return relate("image", part);
 }
 
+QString Part::relateSound(uint32_t number, QString *name)
+{
+    const Sound sound = deck.sound(number);
+    *name = sound.name;
+    if (sound.bytes.isEmpty())
+        return {};
+    QString &file = all.sounds[number];
+    if (file.isEmpty()) {
+        file = QStringLiteral("ppt/media/sound%1.wav").arg(number);
+        all.package.add(file, QStringLiteral("audio/x-wav"), sound.bytes);
+    }
+    return relate("audio", file);
+}
+
 void Part::finish(const char *contentType)
+{
+    finish(contentType, w.finish());
+}
+
+void Part::finish(const char *contentType, const QByteArray &markup)
 {
     all.package.add(name,
         QLatin1String("application/vnd.openxmlformats-officedocument.") + QLatin1String(contentType)
             + QLatin1String("+xml"),
-        w.finish());
+        markup);
     all.package.setRelationships(name, m_relationships);
+}
+
+QString addressOf(const QString &target)
+{
+    QString path = target;
+    if (QUrl(target).scheme().size() < 2) { // a file: "C:\film.avi", "\\server\film.avi", "film.avi"
+        path.replace(QLatin1Char('\\'), QLatin1Char('/'));
+        if (path.startsWith(QLatin1String("//")))
+            path.prepend(QLatin1String("file:"));
+        else if (path.midRef(1, 2) == QLatin1String(":/"))
+            path.prepend(QLatin1String("file:///"));
+    }
+    return QString::fromLatin1(QUrl(path).toEncoded());
+}
+
+void writeTags(Part &part, const Record &owner)
+{
+    std::vector<Record> tags;
+    for (const Record &tag : owner.find(RtProgTags).children()) {
+        if (tag.type == RtProgStringTag)
+            tags.push_back(tag);
+    }
+    if (tags.empty())
+        return;
+    Part list(part.all, part.all.package.freeName(QStringLiteral("ppt/tags/tag%1.xml")), part.colors);
+    list.w.start("p:tagLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    for (const Record &tag : tags)
+        list.w.empty("p:tag").attribute("name", tag.find(RtString, 0).string()).attribute("val", tag.find(RtString, 1).string());
+    list.finish("presentationml.tags");
+    part.w.start("p:custDataLst").empty("p:tags").attribute("r:id", part.relate("tags", list.name));
+    part.w.end();
 }
 
 void Part::writeTextColor(uint32_t color)

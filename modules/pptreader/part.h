@@ -4,12 +4,19 @@
 #include "core/markup/xml_writer.h"
 #include "modules/pptreader/deck.h"
 
+#include <QSet>
+
 namespace ppt {
 
 /// How the oldest programs animated a shape: with one effect. It is made once the presentation is there.
 struct OldAnimation {
     int slide = 0; ///< from 0
     int shape = 0, order = 0;
+    Sound sound;
+    bool stopsSound = false;
+    Medium medium; ///< that the shape plays
+    int slides = 1; ///< how many it goes on for
+    bool isHidden = false; ///< while it doesn't play
     int effect = 0; ///< code of an entrance
     int build = 0, textUnit = 0, after = 0, delay = 0;
     uint32_t dimColor = 0;
@@ -26,6 +33,7 @@ struct Conversion {
     const Deck &deck;
     opc::PackageWriter &package;
     QHash<int, QString> pictures; ///< parts by number in the store; empty for those that are damaged
+    QHash<uint32_t, QString> sounds; ///< parts by number
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
     std::vector<OldAnimation> oldAnimations;
 };
@@ -37,17 +45,30 @@ public:
 
     /// The id of a relationship; `target` is the name of a part, or an address outside.
     QString relate(const char *type, const QString &target, bool external = false);
+    QString relateAs(const QString &wholeType, const QString &target, bool external = false);
     /// The id of the relationship to a picture of the store; empty when there is none.
     QString relatePicture(int number);
     QString relatePicture(const QByteArray &bytes, const char *extension, const char *contentType);
+    /// The id of the relationship to a sound of the document; empty when there is none.
+    QString relateSound(uint32_t number, QString *name);
     /// Adds the part to the package.
     void finish(const char *contentType);
+    /// The same with markup that was written elsewhere.
+    void finish(const char *contentType, const QByteArray &markup);
 
     /// A colour of text, or of the theme's eight.
     void writeTextColor(uint32_t color);
-    int nextShapeId() { return m_lastShapeId++; }
+    int nextShapeId() { return m_nextShapeId++; }
+    /// Shapes that come later get greater ones.
+    void takeShapeId(int id) { m_nextShapeId = qMax(m_nextShapeId, id + 1); }
     QHash<uint32_t, int> shapeIds; ///< of the shapes written so far, by the number that they had
-    std::vector<std::pair<int, Record>> animated; ///< those with an effect of the old kind
+    struct Animated {
+        int shape;
+        Record effect;
+        Medium medium;
+    };
+    QSet<int> emptyPlaceholders; ///< ids of shapes
+    std::vector<Animated> animated; ///< those that have an effect of the old kind or play something
 
     Conversion &all;
     const Deck &deck;
@@ -57,9 +78,14 @@ public:
 
 private:
     opc::Relationships m_relationships;
-    int m_lastShapeId = 2;
+    int m_nextShapeId = 2;
 };
 
 extern const char *const kSchemeNames[8];
+
+/// Of a file, a web page or a program, as relationships name it.
+QString addressOf(const QString &target);
+/// What add-ons have written down about an object: p:custDataLst. Nothing without any.
+void writeTags(Part &part, const Record &owner);
 
 }

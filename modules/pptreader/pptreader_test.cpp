@@ -1,12 +1,18 @@
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/storage.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/preset_shape_type.h"
 #include "core/drawing/shape.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/package.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/action_settings.h"
@@ -16,6 +22,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QDir>
 #include <random>
 
@@ -64,8 +71,16 @@ QByteArray timeLine(U shape)
             + node(1, 24, U(-1), record(0xF13D, property(20, 4)) + node(0, 1, 0, waits + node(0, 1, 0, effect))));
 }
 
+/// Records that a deck has beside the usual ones.
+struct More {
+    bool timeLine = false;
+    QByteArray ofEllipse {}, options {}, ofMaster {}, ofSlide {}, ofDocument {};
+    int optionCount = 0;
+    QByteArray optionData {};
+};
+
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
-QByteArray smallDeck(bool withTimeLine = false, const QByteArray &ofEllipse = {})
+QByteArray smallDeck(const More &more = {})
 {
     const QByteArray slideAtom = record(0x3EF, bytes(U(7), U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
     const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
@@ -77,14 +92,14 @@ QByteArray smallDeck(bool withTimeLine = false, const QByteArray &ofEllipse = {}
         record(0xF00A, bytes(U(2), U(0xA00)), 1) + record(0xF010, bytes(H(576), H(576), H(1152), H(1152)))
             + record(0xF011, record(0xBC3, bytes(U(0), H(0x0D), H(0)))) + record(0xF00D, text));
     const QByteArray ellipse = record(0xF004,
-        record(0xF00A, bytes(U(3), U(0xA00)), 3) + record(0xF00B, bytes(H(385), U(0x0000FF)), 1)
+        record(0xF00A, bytes(U(3), U(0xA00)), 3) + record(0xF00B, bytes(H(385), U(0x0000FF)) + more.options + more.optionData, 1 + more.optionCount)
             + record(0xF010, bytes(H(0), H(0), H(576), H(1152)))
             + record(0xF011,
                 record(0x1014,
                     record(0xFF1,
                         bytes(U(0x7000000), U(0x4404), U(0), U(250), H(1), H(1), uint8_t(1), uint8_t(12), uint8_t(2),
-                            U(0), uint8_t(0)))) + ofEllipse));
-    const QByteArray later = withTimeLine
+                            U(0), uint8_t(0)))) + more.ofEllipse));
+    const QByteArray later = more.timeLine
         ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3))))
         : QByteArray();
     const auto drawing = [&](const QByteArray &shapes) {
@@ -96,9 +111,9 @@ QByteArray smallDeck(bool withTimeLine = false, const QByteArray &ofEllipse = {}
     const QByteArray objects[] = {
         record(0x3E8,
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
-                + list(1, 2, 0x80000000) + list(0, 3, 256)),
-        record(0x3F8, masterAtom + drawing({})),
-        record(0x3EE, slideAtom + drawing(title + ellipse) + later),
+                + list(1, 2, 0x80000000) + list(0, 3, 256) + more.ofDocument),
+        record(0x3F8, masterAtom + drawing({}) + more.ofMaster),
+        record(0x3EE, slideAtom + drawing(title + ellipse) + later + more.ofSlide),
     };
     QByteArray stream, places = bytes(U(3u << 20 | 1));
     for (const QByteArray &object : objects) {
@@ -124,13 +139,11 @@ QByteArray smallDeck(bool withTimeLine = false, const QByteArray &ofEllipse = {}
 
 HRESULT read(TestPresentation &presentation, const QByteArray &file, IKFilterEventNotify *notifier = nullptr)
 {
-    KModule module(QStringLiteral("pptreader"));
-    auto *run = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
     tagFILTERMEDIUM medium;
     const KFilterMediumGuardian guardian(medium);
     medium.kind = MediumStream;
     createStreamOnBytes(file, &medium.stream);
-    return run ? run(0, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+    return readDocument(QStringLiteral("pptreader"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
 }
 
 struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {
@@ -177,7 +190,7 @@ TEST(BinaryPresentations, shapesDoWhatTheyDid)
     };
     for (const auto &c : cases) {
         TestPresentation p;
-        ASSERT_EQ(S_OK, read(p, smallDeck(false, c.info)));
+        ASSERT_EQ(S_OK, read(p, smallDeck({ false, c.info })));
         drawing::AbstractShape *ellipse = p->slides()->item(0)->getShapeTree()->childAt(1);
         const auto data = zbase::queryInterface<IKPresClientData>(ellipse->GetClientData());
         ASSERT_TRUE(data);
@@ -195,7 +208,7 @@ TEST(BinaryPresentations, bringTheirAnimations)
 {
     for (const bool hasTimeLine : { false, true }) {
         TestPresentation p;
-        ASSERT_EQ(S_OK, read(p, smallDeck(hasTimeLine)));
+        ASSERT_EQ(S_OK, read(p, smallDeck({ hasTimeLine })));
         ISlide *slide = p->slides()->item(0);
         const SlideTiming timing(slide);
         ASSERT_EQ(1u, timing.sequences[0].effects.size());
@@ -209,10 +222,107 @@ TEST(BinaryPresentations, bringTheirAnimations)
     }
 }
 
+namespace {
+
+QByteArray sounds()
+{
+    return record(0x7E4,
+        record(0x7E6, record(0xFBA, utf16("Ding"), 0) + record(0xFBA, utf16("3"), 2) + record(0x7E7, "RIFF and so on")));
+}
+
+/// What newer programs put beside their records.
+QByteArray keptPackage(const char *type, const QByteArray &markup)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    const QByteArray spaces = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\""
+                              " xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"";
+    package.add("drs/x.xml", "application/xml", QByteArray(markup).insert(markup.indexOf('>'), spaces));
+    opc::Relationships root;
+    root.append({ "rId1", QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + type, "drs/x.xml" });
+    package.setRelationships({}, root);
+    return package.finish() ? buffer.data() : QByteArray();
+}
+
+}
+
+TEST(BinaryPresentations, bringSoundsFilmsAndTags)
+{
+    const auto tag = [](const char *name, const char *value) {
+        return record(0x1388, record(0x1389, record(0xFBA, utf16(name), 0) + record(0xFBA, utf16(value), 1)));
+    };
+    More more;
+    // A film that plays on and on.
+    more.ofDocument = sounds()
+        + record(0x409, record(0x1006, record(0x1005, record(0x1004, bytes(U(7), U(1))) + record(0xFBA, utf16("C:\\a b.avi"), 0))));
+    more.ofEllipse = record(0xBC1, bytes(U(7))) + tag("KIND", "film")
+        + record(0xFF2, record(0xFF3, bytes(U(3), U(0), uint8_t(3), uint8_t(0), uint8_t(1), uint8_t(0), U(0))));
+    more.ofSlide = tag("STATE", "done") + record(0x3F9, bytes(U(0), U(3), uint8_t(0), uint8_t(6), H(0x51), uint8_t(1)));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    ISlide *slide = p->slides()->item(0);
+    drawing::AbstractShape *ellipse = slide->getShapeTree()->childAt(1);
+    ASSERT_TRUE(ellipse->media());
+    EXPECT_EQ("file:///C:/a%20b.avi", ellipse->media()->text(MediaLink));
+    SlideTiming timing(slide);
+    EXPECT_TRUE(mediaPlayback(timing, ellipse->id()).loops);
+    EXPECT_TRUE(mediaPlayback(timing, ellipse->id()).startsByItself);
+    const SlideTransition transition = slideTransition(slide);
+    EXPECT_EQ("Ding", transition.sound.name);
+    EXPECT_TRUE(transition.sound.loops);
+
+    zbase::tv_stdptr<IKTags> ofShape, ofSlide;
+    ellipse->GetTags(ofShape.put(), 0);
+    slide->getTags(ofSlide.put(), 0);
+    ASSERT_TRUE(ofShape && ofSlide);
+    EXPECT_EQ("film", ofShape->value("KIND"));
+    EXPECT_EQ("done", ofSlide->value("STATE"));
+    const auto data = zbase::queryInterface<IKPresClientData>(ellipse->GetClientData());
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    zbase::tv_stdptr<IKActionSettingImpl> onClick;
+    ASSERT_TRUE(data && SUCCEEDED(data->getActionSettings(actions.put())));
+    ASSERT_EQ(S_OK, actions->GetItem(IKActionSettingsImpl::MouseClick, onClick.put()));
+    zbase::tv_stdptr<IKExObjAtom> sound;
+    EXPECT_TRUE(SUCCEEDED(onClick->GetSound(sound.put())) && sound);
+}
+
+/// While nobody has changed the records that stand for it.
+TEST(BinaryPresentations, takeBackWhatNewerProgramsKept)
+{
+    const QByteArray page = keptPackage("slideLayout",
+        "<p:sldLayout type=\"obj\"><p:cSld name=\"Mine\"><p:spTree><p:nvGrpSpPr><p:cNvPr id=\"1\" name=\"\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>"
+        "<p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"Title\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"title\"/></p:nvPr></p:nvSpPr><p:spPr/>"
+        "</p:sp></p:spTree></p:cSld></p:sldLayout>");
+    const auto shape = [](const char *width) {
+        return keptPackage("shapeXml",
+            QByteArray("<p:sp><p:nvSpPr><p:cNvPr id=\"9\" name=\"x\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+                       "<a:ext cx=\"") + width + "\" cy=\"1828800\"/></a:xfrm><a:prstGeom prst=\"cloud\"/></p:spPr></p:sp>");
+    };
+    for (const bool isMoved : { false, true }) {
+        More more;
+        more.optionData = shape(isMoved ? "1000000" : "914400");
+        more.optionCount = 1;
+        more.options = bytes(H(0x8000 | 937), U(more.optionData.size()));
+        more.ofMaster = record(0x41C, bytes(U(5))) + record(0x41E, page, 4);
+        more.ofSlide = record(0x422, bytes(U(5), U(4)));
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        ISlide *slide = p->slides()->item(0);
+        const auto layout = zbase::queryInterface<ISlideBase>(slide->getFollowedSlide());
+        const WCHAR *name = nullptr;
+        ASSERT_TRUE(layout);
+        layout->getName(&name);
+        EXPECT_EQ("Mine", toQString(name));
+        const drawing::AbstractShape *ellipse = slide->getShapeTree()->childAt(1);
+        EXPECT_EQ(isMoved ? "ellipse" : "cloud", drawing::presetShapeName(ellipse->geometry2D().type()).toStdString());
+    }
+}
+
 /// Whatever is in them, files end in a document or an error.
 TEST(BinaryPresentations, survivesDamage)
 {
-    const QByteArray whole = smallDeck(true);
+    const QByteArray whole = smallDeck({ true });
     std::mt19937 random(5);
     for (int i = 0; i < 300; ++i) {
         QByteArray file = whole;

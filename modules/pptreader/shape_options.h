@@ -73,6 +73,7 @@ enum Option : int {
     ShapeDescription = 897,
     TableSwitches = 927,
     TableRows = 928,
+    KeptPackage = 937,
     ShapeSwitches = 959
 };
 

@@ -3,8 +3,12 @@
 #include "core/drawing/shape_types.h"
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
+#include "modules/pptreader/kept_packages.h"
 
 #include <QtMath>
+
+#include <algorithm>
+#include <optional>
 
 namespace ppt {
 
@@ -26,10 +30,10 @@ static PlaceholderMark readPlaceholder(const Record &client)
         { "subTitle", 1 },
         { "sldImg", 2 },
         { "body", 3 },
-        { "dt", 12 },
-        { "sldNum", 14 },
-        { "ftr", 13 },
-        { "hdr", 15 },
+        { "dt", 10 },
+        { "sldNum", 12 },
+        { "ftr", 11 },
+        { "hdr", 9 },
         { "sldImg", 2 },
         { "body", 3 },
         { "title", 0 },
@@ -48,7 +52,7 @@ static PlaceholderMark readPlaceholder(const Record &client)
         { "pic", 0 },
     };
     static constexpr const char *sizes[] = { "", "half", "quarter" };
-    constexpr int FirstWithoutTitle = 10, FirstOfLater = 20;
+    constexpr int FirstWithoutTitle = 14, FirstOfLater = 20;
     const Record atom = client.find(RtPlaceholder), footer = client.find(RtLaterFooter);
     if (!atom && !footer)
         return {};
@@ -68,6 +72,12 @@ static PlaceholderMark readPlaceholder(const Record &client)
     const bool isTitle = strcmp(mark.type, "title") == 0 || strcmp(mark.type, "ctrTitle") == 0;
     mark.index = isTitle ? 0 : kinds[kind].index ? kinds[kind].index : position ? position : FirstWithoutTitle;
     return mark;
+}
+
+bool PlaceholderMark::isFooter() const
+{
+    constexpr const char *types[] = { "dt", "ftr", "sldNum", "hdr" };
+    return std::any_of(std::begin(types), std::end(types), [this](const char *known) { return !strcmp(type, known); });
 }
 
 Shape::Shape(const Record &record)
@@ -171,14 +181,23 @@ static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
         w.attribute("flipV", true);
 }
 
+void writeTransform(xml::Writer &w, const char *name, const Shape &shape)
+{
+    startTransform(w, name, shape);
+    writeRect(w, "a:off", "a:ext", shape.place);
+    w.end();
+}
+
 void writeProperties(Part &part, const char *fallback, const Shape &shape)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
     const int id = part.nextShapeId();
     part.shapeIds.insert(shape.record.find(RtShapeAtom).cursor().u32(), id);
-    if (const Record animation = shape.client().find(RtAnimationInfo).find(RtAnimationInfoAtom))
-        part.animated.emplace_back(id, animation);
+    const Record animation = shape.client().find(RtAnimationInfo).find(RtAnimationInfoAtom);
+    const Medium medium = part.deck.medium(shape.client().find(RtExObjRef).cursor().u32());
+    if (animation || medium.kind)
+        part.animated.push_back({ id, animation, medium });
     const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
     w.start("p:cNvPr").attribute("id", id);
     w.attribute("name", name.isEmpty() ? QLatin1String(fallback) + QString::number(id) : name);
@@ -193,21 +212,63 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
     w.end();
 }
 
+static void writePlaceholderElement(xml::Writer &w, const PlaceholderMark &mark)
+{
+    if (!mark)
+        return;
+    w.empty("p:ph");
+    if (*mark.type)
+        w.attribute("type", mark.type);
+    if (mark.isVertical)
+        w.attribute("orient", "vert");
+    if (*mark.size)
+        w.attribute("sz", mark.size);
+    if (mark.index)
+        w.attribute("idx", mark.index);
+}
+
 void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark)
 {
     w.start("p:nvPr");
-    if (mark) {
-        w.empty("p:ph");
-        if (*mark.type)
-            w.attribute("type", mark.type);
-        if (mark.isVertical)
-            w.attribute("orient", "vert");
-        if (*mark.size)
-            w.attribute("sz", mark.size);
-        if (mark.index)
-            w.attribute("idx", mark.index);
-    }
+    writePlaceholderElement(w, mark);
     w.end();
+}
+
+/// Where on a disc a piece begins or ends.
+static void writeTrack(xml::Writer &w, const char *name, Cursor &c)
+{
+    const int track = c.u8(), minutes = c.u8(), seconds = c.u8();
+    c.skip(1);
+    w.empty(name).attribute("track", track).attribute("time", minutes * 60 + seconds);
+}
+
+static void writeMedium(Part &part, const Medium &medium)
+{
+    xml::Writer &w = part.w;
+    QString name;
+    if (medium.kind == Medium::CdAudio) {
+        Cursor tracks = medium.tracks.cursor();
+        w.start("a:audioCd");
+        writeTrack(w, "a:st", tracks);
+        writeTrack(w, "a:end", tracks);
+        w.end();
+    } else if (const QString sound = part.relateSound(medium.sound, &name); !sound.isEmpty()) {
+        w.empty("a:wavAudioFile").attribute("r:embed", sound).attribute("name", name);
+    } else if (!medium.file.isEmpty()) {
+        const bool isVideo = medium.kind == Medium::Video;
+        w.empty(isVideo ? "a:videoFile" : "a:audioFile");
+        w.attribute("r:link", part.relate(isVideo ? "video" : "audio", addressOf(medium.file), true));
+    }
+}
+
+void writeRole(Part &part, const Shape &shape)
+{
+    part.w.start("p:nvPr");
+    writePlaceholderElement(part.w, shape.placeholder);
+    if (const Record reference = shape.client().find(RtExObjRef))
+        writeMedium(part, part.deck.medium(reference.cursor().u32()));
+    writeTags(part, shape.client());
+    part.w.end();
 }
 
 static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *warp)
@@ -273,16 +334,17 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
 {
     const Text text = shape.text(page.page);
     const bool isArt = !warp.isEmpty();
+    if (shape.placeholder && text.isEmpty())
+        part.emptyPlaceholders.insert(part.shapeIds.value(shape.record.find(RtShapeAtom).cursor().u32()));
     if (!shape.record.find(RtTextBox) && !isArt && !shape.placeholder)
         return;
     xml::Writer &w = part.w;
     w.start("p:txBody");
     writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
     w.start("a:lstStyle");
-    const bool isFooter = shape.placeholder.index >= 12 && shape.placeholder.index <= 15;
     // What is no placeholder follows the style of its kind of text all the same.
     const bool isFreeTitle = !shape.placeholder && !isArt && text.kind() != OtherText;
-    if (page.isLayout && isFooter)
+    if (page.isLayout && shape.placeholder && shape.placeholder.isFooter())
         writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
     else if (isFreeTitle || (page.isLayout && text.kind() >= CenteredBody))
         writeTextLevels(part, page.styles[size_t(text.kind())]);
@@ -304,7 +366,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     w.start("p:cNvPicPr");
     w.empty("a:picLocks").attribute("noChangeAspect", true);
     w.end();
-    writePlaceholderMark(w, shape.placeholder);
+    writeRole(part, shape);
     w.end();
     w.start("p:blipFill");
     w.start("a:blip").attribute("r:embed", picture);
@@ -319,9 +381,7 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     w.end();
     w.end();
     w.start("p:spPr");
-    startTransform(w, "a:xfrm", shape);
-    writeRect(w, "a:off", "a:ext", shape.place);
-    w.end();
+    writeTransform(w, "a:xfrm", shape);
     writeGeometry(part, shape.type, o, shape.place.size());
     // Only what is said: pictures have no frame of themselves.
     constexpr int Filled = 0x10, Drawn = 0x8;
@@ -334,9 +394,42 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     w.end();
 }
 
-static void writeShape(Part &part, const PageShapes &page, const Shape &shape)
+/// What people read in a shape, or in all of a group, for comparing. Null when something in it can be clicked: only the records
+/// know where that leads.
+static std::optional<QStringList> textsOf(const PageShapes &page, const std::vector<Record> &shapes)
 {
-    if (shape.has(Shape::Deleted))
+    QStringList texts;
+    for (const Record &record : shapes) {
+        if (record.type != RtShape)
+            continue;
+        const Text text = Shape(record).text(page.page);
+        if (text.hasLinks())
+            return {};
+        if (!text.isEmpty())
+            texts.append(text.plainText());
+    }
+    return texts;
+}
+
+/// As newer programs left it.
+static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, const std::vector<Record> &records, bool isInGroup)
+{
+    if (!shape.options.has(KeptPackage))
+        return false;
+    const std::optional<QStringList> texts = textsOf(page, records);
+    return texts && writeKeptShape(part, shape, *texts, isInGroup);
+}
+
+/// But for rounding.
+static bool isSamePlace(const QRectF &a, const QRectF &b)
+{
+    const QPointF first = a.topLeft() - b.topLeft(), last = a.bottomRight() - b.bottomRight();
+    return qMax(first.manhattanLength(), last.manhattanLength()) < 2;
+}
+
+static void writeShape(Part &part, const PageShapes &page, const Shape &shape, bool isInGroup = false)
+{
+    if (shape.has(Shape::Deleted) || writeKept(part, page, shape, { shape.record }, isInGroup))
         return;
     if (shape.options.value(PictureNumber)) {
         const QString picture = part.relatePicture(int(shape.options.value(PictureNumber)));
@@ -357,13 +450,11 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape)
     w.empty(isConnector ? "p:cNvCxnSpPr" : "p:cNvSpPr");
     if (shape.type == drawing::OldTextBox && !shape.placeholder)
         w.attribute("txBox", true);
-    writePlaceholderMark(w, shape.placeholder);
+    writeRole(part, shape);
     w.end();
     w.start("p:spPr");
-    if (!shape.placeholder || page.inheritedPlaces.value(shape.placeholder.index) != shape.place) {
-        startTransform(w, "a:xfrm", shape);
-        writeRect(w, "a:off", "a:ext", shape.place);
-        w.end();
+    if (!shape.placeholder || !isSamePlace(page.inheritedPlaces.value(shape.placeholder.index), shape.place)) {
+        writeTransform(w, "a:xfrm", shape);
     }
     writeGeometry(part, isArt ? 1 : shape.type, shape.options, shape.place.size());
     if (isArt) {
@@ -389,7 +480,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
     if (members.empty() || depth > kDeepest)
         return;
     const Shape own(members.front());
-    if (own.has(Shape::Deleted) || writeTable(part, page, own, members))
+    if (own.has(Shape::Deleted) || writeKept(part, page, own, members, depth > 1) || writeTable(part, page, own, members))
         return;
     Cursor c = own.record.find(RtGroupSpace).cursor();
     const int left = c.i32(), top = c.i32(), right = c.i32();
@@ -399,7 +490,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
     w.start("p:nvGrpSpPr");
     writeProperties(part, "Group ", own);
     w.empty("p:cNvGrpSpPr");
-    w.empty("p:nvPr");
+    writeRole(part, own);
     w.end();
     w.start("p:grpSpPr");
     startTransform(w, "a:xfrm", own);
@@ -411,7 +502,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
         if (members[i].type == RtShapeGroup)
             writeGroup(part, page, members[i], depth + 1);
         else if (members[i].type == RtShape)
-            writeShape(part, page, Shape(members[i]));
+            writeShape(part, page, Shape(members[i]), true);
     }
     w.end();
 }
@@ -441,8 +532,13 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
         if (members[i].type == RtShapeGroup)
             writeGroup(part, page, members[i], 1);
-        else if (members[i].type == RtShape)
-            writeShape(part, page, Shape(members[i]));
+        if (members[i].type != RtShape)
+            continue;
+        Shape shape(members[i]);
+        if (const Record number = shape.client().find(RtLaterShapeId); number && shape.placeholder)
+            shape.placeholder = page.marks.value(number.cursor().i32(), shape.placeholder);
+        if (!shape.placeholder || !page.isWithoutPlaceholders)
+            writeShape(part, page, shape);
     }
     if (writeMore)
         writeMore();

@@ -17,6 +17,7 @@ struct PlaceholderMark {
     bool isVertical = false;
 
     explicit operator bool() const { return type; }
+    bool isFooter() const; ///< or a date, a number, a header
 };
 
 /// One drawn shape as the file has it.
@@ -42,6 +43,8 @@ struct PageShapes {
     TextStyles styles; ///< of the master
     QHash<int, QRectF> inheritedPlaces; ///< of placeholders, by index, that needn't be repeated
     bool isLayout = false; ///< placeholders give formats, not texts
+    bool isWithoutPlaceholders = false;
+    QHash<int, PlaceholderMark> marks = {}; ///< of the layout's placeholders, by the numbers that later versions gave them
 };
 
 /// The shapes that lie directly on a page, without groups.
@@ -54,9 +57,13 @@ void writeBackground(Part &part, const Page &page);
 void writePlaceholder(
     Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText);
 void writePlace(xml::Writer &w, const char *name, const QRectF &place);
+/// The same with rotation and mirroring.
+void writeTransform(xml::Writer &w, const char *name, const Shape &shape);
 void startTree(xml::Writer &w);
-/// p:nvPr, empty for other shapes.
+/// p:nvPr of a shape that has only this.
 void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark);
+/// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
+void writeRole(Part &part, const Shape &shape);
 /// p:cNvPr with name, description and what a click does.
 void writeProperties(Part &part, const char *fallback, const Shape &shape);
 void writePicture(Part &part, const Shape &shape, const QString &picture);

@@ -19,6 +19,9 @@ public:
     Text(const std::vector<Record> &records, const Record &later);
 
     bool isEmpty() const { return m_text.isEmpty(); }
+    /// Fields are one sign each.
+    const QString &plainText() const { return m_text; }
+    bool hasLinks() const { return !m_links.empty(); }
     int kind() const { return m_kind; }
     /// How it begins.
     LevelFormat firstFormat() const;

@@ -2,8 +2,12 @@
 
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
+#include "core/markup/xml_reader.h"
+#include "modules/pptreader/kept_packages.h"
 #include "vyn/animation/presets/entry_effects.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/sounds.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -22,6 +26,9 @@ enum TimeRecord {
     RtBuildAtom = 0x2B03,
     RtTextBuild = 0x2B08,
     RtTextBuildAtom = 0x2B09,
+    RtBuildLevel = 0x2B0A,
+    RtChartBuild = 0x2B04,
+    RtDiagramBuild = 0x2B06,
     RtTargetShape = 0x2AFB,
     RtTargetPage = 0x2B01,
     RtCondition = 0xF125,
@@ -80,7 +87,7 @@ struct Value {
 
 class TimingConverter {
 public:
-    explicit TimingConverter(const Part &part)
+    explicit TimingConverter(Part &part)
         : m_part(part)
     {
     }
@@ -96,6 +103,8 @@ public:
         for (const Record &build : builds.children()) {
             if (build.type == RtTextBuild)
                 addBuild(list, build);
+            else if (build.type == RtChartBuild || build.type == RtDiagramBuild)
+                addObjectBuild(list, build);
         }
         if (!list.children.empty())
             timing.add(std::move(list));
@@ -103,7 +112,7 @@ public:
     }
 
 private:
-    enum NodeKind { Parallel, Sequence, Behavior = 3 };
+    enum NodeKind { Parallel, Sequence, Behavior = 3, Medium = 4 };
 
     /// Without a name when nothing is left of it.
     MarkupElement node(const Record &record, int depth)
@@ -112,7 +121,7 @@ private:
         Cursor atom = record.find(RtNodeAtom).cursor();
         atom.skip(8);
         const int kind = atom.i32();
-        if (depth > MaxDepth || (kind != Parallel && kind != Sequence && kind != Behavior))
+        if (depth > MaxDepth || (kind != Parallel && kind != Sequence && kind != Behavior && kind != Medium))
             return {};
         // Others refer to it by its place in the tree, as newer files do.
         const int id = ++m_lastId;
@@ -127,6 +136,8 @@ private:
         }
         if (kind == Behavior)
             return behavior(record, std::move(time));
+        if (kind == Medium)
+            return medium(record, std::move(time));
         if (children.children.empty())
             return {};
         time.add(std::move(children));
@@ -322,9 +333,17 @@ private:
         }
         Cursor c = shape.cursor();
         const int kind = c.i32(), isSound = c.i32() != 1;
-        const int id = m_part.shapeIds.value(c.u32());
+        const uint32_t number = c.u32();
+        if (isSound) {
+            QString name;
+            const QString sound = m_part.relateSound(number, &name);
+            if (!sound.isEmpty())
+                to.add({ "p:tgtEl" }).add({ "p:sndTgt" }).set("r:embed", sound).set("name", name);
+            return !sound.isEmpty();
+        }
+        const int id = m_part.shapeIds.value(number);
         const int first = c.i32(), last = c.i32();
-        if (!id || isSound)
+        if (!id)
             return false;
         MarkupElement &target = to.add({ "p:tgtEl" }).add({ "p:spTgt" }).set("spid", id);
         if (kind == TextRange && first >= 0 && last >= first)
@@ -332,6 +351,35 @@ private:
         if (kind == ShapeOnly)
             target.add({ "p:bg" });
         return true;
+    }
+
+    /// A film or sound while it plays.
+    MarkupElement medium(const Record &record, MarkupElement time)
+    {
+        enum Property { Slides = 15, Hides = 18, Volume = 22, Mute = 23, FullScreen = 26 };
+        constexpr int IsVideo = 4;
+        constexpr double Whole = 100000;
+        const bool isVideo = record.find(RtTarget).find(RtTargetShape).cursor().i32() == IsVideo;
+        const auto value = [properties = record.find(RtProperties)](int property, double missing) {
+            const Record found = properties.find(RtValue, property);
+            return found ? Value(found).number : missing;
+        };
+        MarkupElement element { isVideo ? "p:video" : "p:audio" };
+        if (isVideo && value(FullScreen, 0) != 0)
+            element.set("fullScrn", 1);
+        MarkupElement &common = element.add({ "p:cMediaNode" });
+        common.set("vol", qRound(qBound(0.0, value(Volume, 0.5), 1.0) * Whole));
+        if (value(Mute, 0) != 0)
+            common.set("mute", 1);
+        if (const int slides = int(value(Slides, 1)); slides > 1)
+            common.set("numSld", slides);
+        if (value(Hides, 0) != 0)
+            common.set("showWhenStopped", 0);
+        common.add(std::move(time));
+        if (!addTarget(common, record))
+            return {};
+        ++m_behaviors;
+        return element;
     }
 
     // ---- What they do ----
@@ -385,9 +433,12 @@ private:
                 }
                 break;
             }
-            case RtSet:
-                element.add({ "p:to" }).add({ "p:strVal" }).set("val", Value(found.find(RtValue, 1)).text);
+            case RtSet: {
+                const QString text = Value(found.find(RtValue, 1)).text;
+                if (text != QLatin1String("ERROR")) // some writers didn't know better
+                    element.add({ "p:to" }).add({ "p:strVal" }).set("val", text);
                 break;
+            }
             case RtCommand: {
                 static constexpr const char *kinds[] = { "evt", "call", "verb" };
                 setWord(element, "type", word(kinds, atom.u32()));
@@ -494,7 +545,7 @@ private:
         }
     }
 
-    void addBuild(MarkupElement &list, const Record &record) const
+    void addBuild(MarkupElement &list, const Record &record)
     {
         static constexpr const char *kinds[] = { "allAtOnce", "p", "cust", "whole" };
         Cursor atom = record.find(RtBuildAtom).cursor(), text = record.find(RtTextBuildAtom).cursor();
@@ -503,7 +554,7 @@ private:
         const int shape = m_part.shapeIds.value(atom.u32());
         const uint32_t kind = text.u32();
         const int level = text.i32();
-        if (!shape)
+        if (!shape || (kind && m_part.emptyPlaceholders.contains(shape)))
             return;
         MarkupElement &build = list.add({ "p:bldP" }).set("spid", shape).set("grpId", group);
         setWord(build, "build", word(kinds, kind));
@@ -513,26 +564,65 @@ private:
             build.set("animBg", 1);
         if (text.u8())
             build.set("rev", 1);
+        text.skip(1);
+        if (text.u8())
+            build.set("advAuto", text.u32());
+        // What each level does that is built later.
+        MarkupElement templates { "p:tmplLst" };
+        int depth = 0;
+        for (const Record &child : record.children()) {
+            if (child.type == RtBuildLevel)
+                depth = child.cursor().i32();
+            MarkupElement effect = child.type == RtNode ? node(child, 0) : MarkupElement();
+            if (!effect.name.isEmpty())
+                templates.add({ "p:tmpl" }).set("lvl", depth).add({ "p:tnLst" }).add(std::move(effect));
+        }
+        if (!templates.children.empty())
+            build.add(std::move(templates));
     }
 
-    const Part &m_part;
+    /// Charts and diagrams, piece by piece.
+    void addObjectBuild(MarkupElement &list, const Record &record) const
+    {
+        static constexpr const char *ofCharts[] = { "allAtOnce", "series", "category", "seriesEl", "categoryEl" };
+        static constexpr const char *ofDiagrams[] = { "whole", "depthByNode", "depthByBranch", "breadthByNode", "breadthByLvl",
+            "cw", "cwIn", "cwOut", "ccw", "ccwIn", "ccwOut", "inByRing", "outByRing", "up", "down", "allAtOnce", "cust" };
+        const bool isChart = record.type == RtChartBuild;
+        Cursor atom = record.find(RtBuildAtom).cursor(), how = record.find(record.type + 1).cursor();
+        atom.skip(4);
+        const uint32_t group = atom.u32(), kind = how.u32();
+        const int shape = m_part.shapeIds.value(atom.u32());
+        if (!shape)
+            return;
+        MarkupElement &build = list.add({ isChart ? "p:bldOleChart" : "p:bldDgm" }).set("spid", shape).set("grpId", group);
+        setWord(build, "bld", isChart ? word(ofCharts, kind) : word(ofDiagrams, kind));
+        if (isChart && !how.u8())
+            build.set("animBg", 0);
+    }
+
+    Part &m_part;
     int m_lastId = 0, m_behaviors = 0;
 };
 
 }
 
-static OldAnimation readOldAnimation(int slide, int shape, const Record &record)
+static OldAnimation readOldAnimation(const Deck &deck, int slide, const Part::Animated &animated)
 {
-    enum Flag { ByItself = 0x4, MovesBox = 0x4000 };
-    Cursor c = record.cursor();
+    enum Flag { ByItself = 0x4, HasSound = 0x10, StopsSound = 0x40, Hides = 0x1000, MovesBox = 0x4000 };
+    Cursor c = animated.effect.cursor();
     OldAnimation animation;
     animation.slide = slide;
+    animation.medium = animated.medium;
     animation.dimColor = c.u32();
     const int flags = c.i32();
-    c.skip(4);
+    const uint32_t sound = c.u32();
+    if (flags & HasSound)
+        animation.sound = deck.sound(sound);
+    animation.stopsSound = flags & StopsSound;
     animation.delay = qMax(0, c.i32());
     animation.order = c.u16();
-    c.skip(2);
+    animation.slides = qBound(1, c.u16(), int(AllSlides));
+    animation.isHidden = flags & Hides;
     animation.build = c.u8();
     const int family = c.u8(), variant = c.u8();
     animation.effect = (family + 1) << 8 | (variant + 1);
@@ -540,26 +630,67 @@ static OldAnimation readOldAnimation(int slide, int shape, const Record &record)
     animation.textUnit = c.u8();
     animation.startsByItself = flags & ByItself;
     // Objects of other programs have an entry, too, that says nothing.
-    animation.shape = animation.build || flags & MovesBox ? shape : 0;
+    animation.shape = animation.build || flags & MovesBox || animation.medium.kind ? animated.shape : 0;
     return animation;
+}
+
+/// As newer programs left it, unless effects came or went since. Shapes go by the numbers of the records there.
+static QByteArray keptTiming(Part &part, const Page &page, const QByteArray &converted)
+{
+    constexpr char Behavior[] = "<p:cBhvr";
+    const KeptMarkup kept(page.record.find(RtLaterTiming));
+    if (!kept || kept.markup().count(Behavior) != converted.count(Behavior))
+        return {};
+    QByteArray markup = kept.adopted(part, kept.markup());
+    constexpr const char *elements[] = { "spTgt", "bldP", "bldGraphic", "bldOleChart", "bldDgm", "inkTgt" };
+    for (const char *element : elements) {
+        xml::Reader reader(markup);
+        if (!reader.readRoot())
+            return {};
+        const std::vector<std::string_view> ids = reader.valuesOf(xml::nameCode(element), xml::nameCode("spid"));
+        const QByteArray old = reader.document();
+        markup.clear();
+        const char *done = old.constData();
+        for (const std::string_view id : ids) {
+            const int shape = part.shapeIds.value(QByteArray(id.data(), int(id.size())).toUInt());
+            if (!shape)
+                return {};
+            markup.append(done, int(id.data() - done)).append(QByteArray::number(shape));
+            done = id.data() + id.size();
+        }
+        markup.append(done, int(old.constData() + old.size() - done));
+    }
+    return markup.mid(markup.indexOf("<p:timing"));
 }
 
 void writeTiming(Part &part, const Page &page, int number)
 {
     const Record later = taggedRecord(page.record, "___PPT10"), tree = later.find(RtNode);
     if (!tree) {
-        for (const auto &[shape, record] : part.animated)
-            part.all.oldAnimations.push_back(readOldAnimation(number, shape, record));
+        for (const Part::Animated &animated : part.animated)
+            part.all.oldAnimations.push_back(readOldAnimation(part.deck, number, animated));
         return;
     }
     const MarkupElement timing = TimingConverter(part).timing(tree, later.find(RtBuildList));
-    if (!timing.name.isEmpty())
-        part.w.raw(timing.write());
+    const QByteArray markup = timing.name.isEmpty() ? QByteArray() : timing.write();
+    const QByteArray kept = keptTiming(part, page, markup);
+    if (!markup.isEmpty())
+        part.w.raw(kept.isEmpty() ? markup : kept);
 }
 
 static void addOldAnimation(SlideTiming &timing, drawing::AbstractShape *shape, const OldAnimation &animation)
 {
     constexpr int Appears = 0x0101, ByFirstLevel = 2, ByLastLevel = 6;
+    if (animation.medium.kind) {
+        MediaPlayback playback;
+        playback.startsByItself = animation.startsByItself;
+        playback.loops = animation.medium.loops;
+        playback.rewinds = animation.medium.rewinds;
+        playback.isHidden = animation.isHidden;
+        playback.slides = animation.slides;
+        setMediaPlayback(timing, shape->id(), animation.medium.kind == Medium::Video, playback, 0);
+        return;
+    }
     const EntryEffect *entry = findEntryEffect(animation.effect);
     if (!entry && animation.effect != Appears)
         return;
@@ -579,6 +710,10 @@ static void addOldAnimation(SlideTiming &timing, drawing::AbstractShape *shape, 
             effect.setStart(AnimationEffect::AfterPrevious);
             effect.setDelay(animation.delay);
         }
+        if (!animation.sound.bytes.isEmpty())
+            timing.setSound(effect, { SlideSound::Plays, animation.sound.name, zbase::byteSource(animation.sound.bytes) });
+        else if (animation.stopsSound)
+            timing.setSound(effect, { SlideSound::StopsPrevious });
         if (animation.textUnit > 0 && animation.textUnit < int(std::size(units)))
             effect.setTextUnit(units[animation.textUnit], 1);
         if (animation.after > 0 && animation.after < int(std::size(afters))) {

@@ -316,7 +316,8 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     slide->setSlideNumber(m_numbers.ofId(id));
     if (layout)
         slide->applyLayout(layout);
-    if (FAILED(readPage(markupOf(part), part, slide.get()))) {
+    m_cache.hasGaps = false;
+    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")

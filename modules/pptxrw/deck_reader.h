@@ -86,6 +86,7 @@ private:
     void readExtensions(dml::ReadContext &c);
     void readSections(xml::Reader &reader);
     void readNamedShows(dml::ReadContext &c);
+    void readExtraColors(xml::Reader &reader);
     void readPresentationProperties(const QString &part);
     void readPrintSettings(dml::ReadContext &c);
     void readShowSettings(dml::ReadContext &c);

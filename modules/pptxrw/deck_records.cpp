@@ -3,6 +3,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
+#include "core/drawing/mru_colors.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
@@ -93,6 +94,20 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
     }
 }
 
+void DeckReader::readExtraColors(xml::Reader &reader)
+{
+    std::vector<uint32_t> newestFirst;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "srgbClr"_x)
+            newestFirst.push_back(0xFF000000 | reader.string("val"_x).toUInt(nullptr, 16));
+    }
+    tv_stdptr<IKMruColors> colors;
+    if (FAILED(m_presentation->getMruColors(colors.put())) || !colors)
+        m_presentation->createMruColors(colors.put());
+    for (auto color = newestFirst.rbegin(); colors && color != newestFirst.rend(); ++color)
+        colors->add(*color);
+}
+
 void DeckReader::readPresentationProperties(const QString &part)
 {
     xml::Reader reader(markupOf(part));
@@ -105,6 +120,8 @@ void DeckReader::readPresentationProperties(const QString &part)
                 readShowSettings(c);
             else if (reader.name() == "prnPr"_x)
                 readPrintSettings(c);
+            else if (reader.name() == "clrMru"_x)
+                readExtraColors(reader);
             else
                 keepNamed(c, child, "presentationPr");
         }

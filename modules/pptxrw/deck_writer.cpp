@@ -99,7 +99,7 @@ HRESULT DeckWriter::writeDocument(uint32_t format)
     for (int i = 0; ISlide *slide = m_presentation->slides()->item(i); ++i)
         m_slides.push_back(slide);
     writePresentation(kind->type);
-    return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
+    return S_OK;
 }
 
 /// A master comes with the layouts that are named, a layout with its master.

@@ -21,7 +21,7 @@ public:
     DeckWriter(KPresentation *presentation, opc::PackageWriter &package);
 
     /// The whole presentation. `format` is the filter's id: it tells presentations, templates and shows apart, and
-    /// whether macros stay.
+    /// whether macros stay. The caller finishes the package, on any thread.
     HRESULT writeDocument(uint32_t format);
     /// A file of its own out of some pages, with all that they follow.
     HRESULT writePages(const std::vector<ISlideBase *> &pages);
@@ -57,6 +57,7 @@ private:
     void writeExtensions(dml::WriteContext &);
     void writeSections(dml::WriteContext &, ISections *);
     void writeSource(dml::WriteContext &);
+    void writeExtraColors(dml::WriteContext &);
     void writePresentationProperties(dml::WriteContext &presentation);
     void writePrintSettings(dml::WriteContext &);
     void writeShowSettings(dml::WriteContext &, ISlideShowSettings *);

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/mru_colors.h"
 #include "core/text/embedded_fonts.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
@@ -194,6 +195,18 @@ void DeckWriter::writeSource(dml::WriteContext &c)
     c.xml.end();
 }
 
+/// The colours that people chose beside those of the theme, the newest first.
+void DeckWriter::writeExtraColors(dml::WriteContext &c)
+{
+    tv_stdptr<IKMruColors> colors;
+    if (FAILED(m_presentation->getMruColors(colors.put())) || !colors || !colors->count())
+        return;
+    c.xml.start("p:clrMru");
+    for (int i = 0; i < colors->count(); ++i)
+        c.xml.empty("a:srgbClr").attribute("val", QStringLiteral("%1").arg(colors->colorAt(i) & 0xFFFFFF, 6, 16, QLatin1Char('0')).toUpper());
+    c.xml.end();
+}
+
 void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
 {
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/presProps.xml"));
@@ -209,7 +222,7 @@ void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
     tv_stdptr<ISlideShowSettings> settings;
     if (SUCCEEDED(m_presentation->getSlideShowSettings(settings.put())) && settings)
         writeShowSettings(c, settings.get());
-    dml::writeKept(c, "presentationPr/clrMru");
+    writeExtraColors(c);
     dml::writeKept(c, "presentationPr/extLst");
     presentation.relate("presProps", part);
     finish(c, "presentationml.presProps+xml");

@@ -1,6 +1,8 @@
 // How the program reaches the reader of presentation files.
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/stream.h"
+#include "core/drawing/data_mgr.h"
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -43,11 +45,10 @@ static HRESULT resultOf(opc::PackageFault fault)
 }
 
 /// Asks for passwords until one fits.
-static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, KPresentation *presentation,
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text,
     std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
-    QString text;
     if (!notifier)
         return IoPasswordNeeded;
     if (!readMedium(medium, &file))
@@ -57,8 +58,8 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
         const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
         if (FAILED(answer))
             return answer == E_FAIL ? IoStoppedByUser : answer;
-        text = password.toQString();
-        const opc::Unlocked result = opc::decryptPackage(file, text, &content);
+        *text = password.toQString();
+        const opc::Unlocked result = opc::decryptPackage(file, *text, &content);
         if (result == opc::Unlocked::Unknown)
             return IoUnknownFormat;
         if (result == opc::Unlocked::Yes)
@@ -66,10 +67,6 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
     }
     opc::PackageFault fault;
     package = opc::Package::fromBytes(content, &fault);
-    tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    if (const auto passwords = holder.query<IKDocumentPasswords>())
-        passwords->setOpenPassword(text); // it is saved as it was opened
     return resultOf(fault);
 }
 
@@ -94,96 +91,176 @@ static KPresentation *presentationOf(IUnknown *target)
     return dynamic_cast<KPresentation *>(face.get());
 }
 
-static HRESULT readFile(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *target)
-{
-    KPresentation *presentation = target ? presentationOf(target) : nullptr;
-    if (!medium || !presentation)
-        return E_INVALIDARG;
-    opc::PackageFault fault = opc::PackageFault::None;
-    std::unique_ptr<opc::Package> package = openPackage(medium, fault);
-    const HRESULT opened = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, presentation, package) : resultOf(fault);
-    if (FAILED(opened) || !package)
-        return FAILED(opened) ? opened : IoUnknownFormat;
-    DeckReader reader(presentation, package.get());
-    const HRESULT result = reader.readDocument();
-    QStringList damage = reader.damage();
-    if (package->isCutOff())
-        damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
-    constexpr int MostLines = 5;
-    if (const int more = damage.size() - MostLines; more > 0) {
-        damage = damage.mid(0, MostLines);
-        damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
+namespace {
+
+/// An open package, and what is to be said of it.
+class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
+public:
+    HRESULT fill(IUnknown *target, IKFilterEventNotify *) override
+    {
+        KPresentation *presentation = target ? presentationOf(target) : nullptr;
+        if (!presentation)
+            return E_INVALIDARG;
+        tv_stdptr<IUnknown> holder;
+        if (!password.isEmpty())
+            presentation->getCryptDocument(holder.put());
+        if (const auto passwords = holder.query<IKDocumentPasswords>())
+            passwords->setOpenPassword(password); // it is saved as it was opened
+        DeckReader reader(presentation, package.get());
+        const HRESULT result = reader.readDocument();
+        if (SUCCEEDED(result))
+            tellDamage(reader.damage());
+        return result;
     }
-    if (SUCCEEDED(result) && !damage.isEmpty()) {
-        if (medium->kind == MediumFile) {
-            const QString name = QFileInfo(QString::fromUtf16(medium->name)).fileName();
-            damage.prepend(
-                QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(name));
+
+    std::unique_ptr<opc::Package> package;
+    QString password, fileName;
+
+private:
+    void tellDamage(QStringList damage) const
+    {
+        constexpr int MostLines = 5;
+        if (package->isCutOff())
+            damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
+        if (const int more = damage.size() - MostLines; more > 0) {
+            damage = damage.mid(0, MostLines);
+            damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
         }
+        if (damage.isEmpty())
+            return;
+        if (!fileName.isEmpty())
+            damage.prepend(
+                QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(fileName));
         zrt::reportProblem(damage.join(QLatin1Char('\n')));
     }
-    return result;
+};
+
+/// Of all six kinds; those with macros have names of their own.
+bool holdsPresentation(const opc::Package &package)
+{
+    const opc::Relationship *main = package.relationships({}).first("officeDocument");
+    const QString type = main ? package.contentType(main->target) : QString();
+    return type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
 }
 
-/// S_OK for presentations of all six kinds, with a password or without.
-static HRESULT checkFormat(tagFILTERMEDIUM *medium, uint32_t *id)
+}
+
+ENTRY HRESULT filterpluginImportPrepare(
+    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
+    if (!medium || !out)
+        return E_INVALIDARG;
+    const auto prepared = zbase::adoptPtr(new PreparedDeck);
     opc::PackageFault fault = opc::PackageFault::None;
-    const std::unique_ptr<opc::Package> package = medium ? openPackage(medium, fault) : nullptr;
-    const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
-    const QString type = main ? package->contentType(main->target) : QString();
-    // Those with macros have names of their own.
-    const bool isPresentation
-        = type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
-    if (!isPresentation && fault != opc::PackageFault::Encrypted)
-        return NotHandled;
-    if (id)
-        *id = kFirstFormat;
+    prepared->package = openPackage(medium, fault);
+    const HRESULT opened
+        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, prepared->package) : S_OK;
+    if (FAILED(opened))
+        return opened;
+    if (!prepared->package || !holdsPresentation(*prepared->package))
+        return fault == opc::PackageFault::NoAccess ? STG_E_ACCESSDENIED : NotHandled;
+    if (work && !prepared->package->warmUp(work))
+        return IoStoppedByUser;
+    if (medium->kind == MediumFile)
+        prepared->fileName = QFileInfo(QString::fromUtf16(medium->name)).fileName();
+    *out = tv_stdptr<IKPrepared>(prepared.get()).detach();
     return S_OK;
 }
 
-ENTRY HRESULT filterpluginFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
-{
-    return checkFormat(medium, id);
-}
+namespace {
 
-ENTRY HRESULT filterpluginPptXmlReadFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
-{
-    return checkFormat(medium, id);
-}
+/// Passes on what is written once it knows where to. Tells how much that was, and stops when the work is cancelled: a film
+/// may take long.
+class LaterDevice : public QIODevice {
+public:
+    LaterDevice() { open(QIODevice::WriteOnly | QIODevice::Unbuffered); }
+    bool isSequential() const override { return true; }
+    void lead(QIODevice *target, IBreakIO *work)
+    {
+        m_target = target;
+        m_work = work;
+    }
+    int64_t expected = 1 << 20; ///< about so many bytes
 
-ENTRY HRESULT filterpluginBuiltinImport(
-    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
-{
-    return readFile(medium, notifier, target);
-}
+private:
+    qint64 readData(char *, qint64) override { return -1; }
+    qint64 writeData(const char *data, qint64 size) override
+    {
+        if (!m_target || (m_work && m_work->IsCancelled()))
+            return -1;
+        const qint64 written = m_target->write(data, size);
+        m_done += std::max<qint64>(written, 0);
+        if (m_work)
+            m_work->SetProgressPercent(uint64_t(std::min<int64_t>(m_done * 100 / expected, 99)));
+        return written;
+    }
 
-ENTRY HRESULT filterpluginBuiltinExport(
-    uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *source)
-{
-    KPresentation *presentation = source ? presentationOf(source) : nullptr;
-    if (!medium || !presentation)
-        return E_INVALIDARG;
-    const auto write = [&](QIODevice *device) {
-        opc::PackageWriter package(device);
-        return DeckWriter(presentation, package).writeDocument(id);
-    };
-    if (id != kFlatFormat)
-        return saveTo(medium, presentation, write);
-    return saveTo(medium, presentation, [&](QIODevice *device) {
+    QIODevice *m_target = nullptr;
+    IBreakIO *m_work = nullptr;
+    int64_t m_done = 0;
+};
+
+/// The parts of a file before they are packed.
+class PackageSnapshot final : public zbase::KUnknown<IKSnapshot> {
+public:
+    HRESULT take(KPresentation *presentation, uint32_t format)
+    {
+        tv_stdptr<IUnknown> holder;
+        presentation->getCryptDocument(holder.put());
+        if (const auto passwords = holder.query<IKDocumentPasswords>())
+            m_password = passwords->openPassword();
+        m_isFlat = format == kFlatFormat;
+        tv_stdptr<IKDrawingDataMgr> data;
+        if (SUCCEEDED(presentation->getDrawingDataManager(data.put()))) {
+            for (const auto &medium : data->media())
+                m_device.expected += medium->data() ? medium->data()->size() : 0;
+        }
+        return DeckWriter(presentation, m_package).writeDocument(format);
+    }
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
+    {
+        return medium ? saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }) : E_INVALIDARG;
+    }
+
+private:
+    HRESULT writeTo(QIODevice *device, IBreakIO *work)
+    {
         QBuffer archive;
         archive.open(QIODevice::WriteOnly);
-        const HRESULT result = write(&archive);
-        if (FAILED(result))
-            return result;
+        m_device.lead(m_isFlat ? &archive : device, work);
+        if (!m_package.finish())
+            return work && work->IsCancelled() ? IoStoppedByUser : STG_E_WRITEFAULT;
+        if (!m_isFlat)
+            return S_OK;
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(archive.data());
         return package && opc::writeFlat(*package, device) ? S_OK : STG_E_WRITEFAULT;
-    });
+    }
+
+    LaterDevice m_device;
+    opc::PackageWriter m_package { &m_device };
+    QString m_password;
+    bool m_isFlat = false;
+};
+
+}
+
+ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+{
+    KPresentation *presentation = source ? presentationOf(source) : nullptr;
+    if (!presentation || !out)
+        return E_INVALIDARG;
+    auto snapshot = zbase::adoptPtr(new PackageSnapshot);
+    const HRESULT result = snapshot->take(presentation, id);
+    if (SUCCEEDED(result))
+        *out = snapshot.detach();
+    return result;
 }
 
 ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)
 {
-    return readFile(medium, nullptr, target);
+    tv_stdptr<IKPrepared> prepared;
+    const HRESULT result = filterpluginImportPrepare(0, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put());
+    return result == S_OK ? prepared->fill(target, nullptr) : FAILED(result) ? result : IoUnknownFormat;
 }
 
 /// The small picture that a file brings of itself; an empty one for most.

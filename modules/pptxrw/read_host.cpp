@@ -15,6 +15,7 @@
 #include "vyn/model/text/text_fields.h"
 
 #include <QSet>
+#include <QUrl>
 #include <QUrlQuery>
 
 namespace pptxrw {
@@ -255,7 +256,8 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
     } else if (verb == QLatin1String("program")) {
         kind = ActionRunProgram;
-        setting->SetRun(wstr(target));
+        const QUrl program(target);
+        setting->SetRun(wstr(program.isLocalFile() ? program.toLocalFile() : target));
     } else if (verb == QLatin1String("macro")) {
         kind = ActionRunMacro;
         setting->SetRun(wstr(query.queryItemValue(QStringLiteral("name"))));

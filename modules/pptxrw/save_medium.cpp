@@ -2,9 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
-#include "core/markup/document_passwords.h"
 #include "core/markup/package_encryption.h"
-#include "vyn/model/document/presentation.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -51,12 +49,8 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
 }
 
 HRESULT saveTo(
-    const tagFILTERMEDIUM *medium, KPresentation *presentation, const std::function<HRESULT(QIODevice *)> &write)
+    const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write)
 {
-    zbase::tv_stdptr<IUnknown> holder;
-    presentation->getCryptDocument(holder.put());
-    const auto passwords = holder.query<IKDocumentPasswords>();
-    const QString password = passwords ? passwords->openPassword() : QString();
     if (medium->kind == MediumFile && password.isEmpty())
         return writeFile(QString::fromUtf16(medium->name), write);
 

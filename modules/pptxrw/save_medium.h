@@ -3,13 +3,12 @@
 
 #include <functional>
 
-class KPresentation;
 class QIODevice;
 
 namespace pptxrw {
 
-/// Writes a file to the medium, encrypted when the presentation has a password to open it.
+/// Writes a file to the medium, encrypted when there is a password to open it. Any thread.
 HRESULT saveTo(
-    const tagFILTERMEDIUM *medium, KPresentation *presentation, const std::function<HRESULT(QIODevice *)> &write);
+    const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write);
 
 }

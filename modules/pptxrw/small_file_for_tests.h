@@ -5,6 +5,7 @@
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "vyn/model/document/presentation_for_tests.h"
 
@@ -15,13 +16,10 @@
 
 namespace pptxrw_test {
 
-inline HRESULT transfer(const char *entry, uint32_t id, TestPresentation &presentation, tagFILTERMEDIUM &medium,
-    IKFilterEventNotify *notifier = nullptr)
+inline HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEventNotify *notifier = nullptr)
 {
-    KModule module(QStringLiteral("pptxrw"));
-    auto *run = module.load() ? module.resolve<FilterTransfer>(entry) : nullptr;
     const KFilterMediumGuardian guardian(medium);
-    return run ? run(id, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+    return readDocument(QStringLiteral("pptxrw"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
 }
 
 inline HRESULT readFile(TestPresentation &presentation, const QString &path)
@@ -29,7 +27,7 @@ inline HRESULT readFile(TestPresentation &presentation, const QString &path)
     tagFILTERMEDIUM medium;
     medium.kind = MediumFile;
     medium.name = bstrFrom(path);
-    return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium);
+    return read(presentation, medium);
 }
 
 inline HRESULT readBytes(
@@ -38,7 +36,7 @@ inline HRESULT readBytes(
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     createStreamOnBytes(bytes, &medium.stream);
-    return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium, notifier);
+    return read(presentation, medium, notifier);
 }
 
 /// Null when it fails.
@@ -49,7 +47,10 @@ inline QByteArray savedBytes(TestPresentation &presentation, uint32_t format = 0
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     medium.stream = zbase::tv_stdptr<IStream>(stream).detach();
-    return SUCCEEDED(transfer("filterpluginBuiltinExport", format, presentation, medium))
+    KModule module(QStringLiteral("pptxrw"));
+    auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
+    const KFilterMediumGuardian guardian(medium);
+    return SUCCEEDED(writeNow(write, format, nullptr, static_cast<IPresentation *>(presentation.document.get()), &medium))
         ? readWholeStream(stream.get())
         : QByteArray();
 }

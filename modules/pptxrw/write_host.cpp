@@ -176,6 +176,12 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         return { {}, {}, false };
     const QString address = toQString(link->GetAddress()), place = toQString(link->GetSubAddress());
     if (address.isEmpty()) {
+        constexpr std::pair<const char *, const char *> jumps[] = { { "-1,-1,NEXT", "nextslide" },
+            { "-1,-1,PREV", "previousslide" }, { "-1,-1,FIRST", "firstslide" }, { "-1,-1,LAST", "lastslide" } };
+        for (const auto &[own, jump] : jumps) {
+            if (place == QLatin1String(own))
+                return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(jump) };
+        }
         const int number = place.section(QLatin1Char(','), 0, 0).toInt();
         const PageNames::Page *slide = pages.findSlide(number & int(SlideNumberMask));
         if (!c.package) // only compared

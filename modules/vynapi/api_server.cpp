@@ -3,6 +3,7 @@
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_session.h"
+#include "vyn/io/filters/io_scheduler.h"
 
 #include <QDir>
 #include <QJsonArray>
@@ -10,6 +11,7 @@
 #include <QJsonObject>
 #include <QLocalSocket>
 #include <QStandardPaths>
+#include <QTimer>
 
 #include <csignal>
 
@@ -38,6 +40,12 @@ private:
     {
         if (m_working)
             return;
+        // People wait for a file: until it is there, nobody else may edit.
+        constexpr int Pause = 50;
+        if (KIOScheduler::isWaiting()) {
+            QTimer::singleShot(Pause, this, &Connection::read);
+            return;
+        }
         m_working = true;
         while (!m_left && m_socket->canReadLine()) {
             const QByteArray reply = QJsonDocument(answer(m_socket->readLine())).toJson(QJsonDocument::Compact);
@@ -80,7 +88,10 @@ private:
 
         const QString member = request.value(QLatin1String("member")).toString();
         const bool sets = request.contains(QLatin1String("value"));
-        const bool calls = member.isEmpty() || request.contains(QLatin1String("arguments")) || script::isMethod(object, member);
+        const bool calls = member.isEmpty() || request.contains(QLatin1String("arguments"));
+        // Many clients look at a member before they use it. That must not delete a slide.
+        if (!sets && !calls && script::isMethod(object, member))
+            return fail(QStringLiteral("%1 is a method: it runs only with \"arguments\"").arg(member));
         std::vector<KVariant> arguments;
         if (sets)
             arguments.push_back(m_objects.fromOutside(request.value(QLatin1String("value")).toVariant()));

@@ -11,7 +11,7 @@
 ///     {"listen": true}                                    tells of events from now on, such as
 ///                                                         {"event": 23, "sender": {"$object": 1}, "value": 0, "file": "/a.pptx"}
 ///     {"result": {"$object": 3}} or {"error": "Slides has no such item"}, and the "id" of the request if it had one
-/// Objects are numbers, which last as long as the connection.
+/// Methods run only with "arguments". Objects are numbers, which last as long as the connection.
 class ApiServer {
 public:
     explicit ApiServer(IUnknown *application);

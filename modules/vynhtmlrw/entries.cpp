@@ -1,7 +1,9 @@
 // How the program reaches the writer of web pages.
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 #include "modules/vynhtmlrw/web_page.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -10,8 +12,10 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
+#include <QMap>
 #include <QSaveFile>
 #include <QUrl>
+#include <QUuid>
 
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
@@ -46,58 +50,78 @@ static QByteArray inLines(const QByteArray &base64)
     return lines;
 }
 
-/// The page as a message that holds all of it.
-static HRESULT makeSingleFile(IPresentation *presentation, QByteArray *out)
-{
-    QBuffer page;
-    page.open(QIODevice::WriteOnly);
-    const HRESULT result = writeWebPage(presentation, &page, [](const QByteArray &file, const char *suffix) {
-        return (qstrcmp(suffix, "jpg") ? "data:image/png;base64," : "data:image/jpeg;base64,") + file.toBase64();
-    });
-    // Base64 never begins a line with a hyphen, so the boundary can't come in the page.
-    *out = "MIME-Version: 1.0\r\nContent-Type: multipart/related; type=\"text/html\"; boundary=\"--page\"\r\n\r\n"
-           "----page\r\nContent-Type: text/html; charset=\"utf-8\"\r\nContent-Transfer-Encoding: base64\r\n"
-           "Content-Location: file:///presentation.html\r\n\r\n"
-        + inLines(page.data().toBase64()) + "----page--\r\n";
-    return result;
+namespace {
+
+/// The page and its pictures. These are named by what they hold: a page that is written anew never shows those of another
+/// state.
+class WebPageSnapshot final : public zbase::KUnknown<IKSnapshot> {
+public:
+    HRESULT take(IPresentation *presentation, bool isSingle)
+    {
+        m_isSingle = isSingle;
+        QBuffer page(&m_page);
+        page.open(QIODevice::WriteOnly);
+        return writeWebPage(presentation, &page, [this](const QByteArray &file, const char *suffix) {
+            if (m_isSingle)
+                return (qstrcmp(suffix, "jpg") ? "data:image/png;base64," : "data:image/jpeg;base64,") + file.toBase64();
+            const QByteArray name
+                = QCryptographicHash::hash(file, QCryptographicHash::Sha1).toHex().left(16) + '.' + suffix;
+            m_pictures.insert(QString::fromLatin1(name), file);
+            return m_folder + '/' + name;
+        });
+    }
+
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
+    {
+        const bool isFile = medium && medium->kind == MediumFile;
+        if (!m_isSingle)
+            return isFile ? writeWithFolder(QString::fromUtf16(medium->name), work) : E_INVALIDARG;
+        // Base64 never begins a line with a hyphen, so the boundary can't come in the page.
+        const QByteArray bytes
+            = "MIME-Version: 1.0\r\nContent-Type: multipart/related; type=\"text/html\"; boundary=\"--page\"\r\n\r\n"
+              "----page\r\nContent-Type: text/html; charset=\"utf-8\"\r\nContent-Transfer-Encoding: base64\r\n"
+              "Content-Location: file:///presentation.html\r\n\r\n"
+            + inLines(m_page.toBase64()) + "----page--\r\n";
+        if (isFile)
+            return writeFile(QString::fromUtf16(medium->name), bytes);
+        return medium && medium->kind == MediumStream ? writeToStream(medium->stream, bytes) : E_INVALIDARG;
+    }
+
+private:
+    HRESULT writeWithFolder(const QString &path, IBreakIO *work)
+    {
+        const QFileInfo target(path);
+        const QString name = target.completeBaseName() + QStringLiteral("_files");
+        const QDir folder(target.dir().filePath(name));
+        if (!m_pictures.isEmpty() && !folder.mkpath(QStringLiteral(".")))
+            return STG_E_ACCESSDENIED;
+        for (auto picture = m_pictures.constBegin(); picture != m_pictures.constEnd(); ++picture) {
+            if (work && work->IsCancelled())
+                return IoStoppedByUser;
+            const HRESULT stored = writeFile(folder.filePath(picture.key()), picture.value());
+            if (FAILED(stored))
+                return stored;
+        }
+        return writeFile(path, QByteArray(m_page).replace(m_folder, QUrl::toPercentEncoding(name)));
+    }
+
+    /// Stands for the folder's name, which only the file's name tells.
+    const QByteArray m_folder = QUuid::createUuid().toByteArray(QUuid::Id128);
+    QByteArray m_page;
+    QMap<QString, QByteArray> m_pictures;
+    bool m_isSingle = false;
+};
+
 }
 
-/// Pictures are named by what they hold: a page that is written anew never shows those of another state.
-static HRESULT writeWithFolder(IPresentation *presentation, const QString &path)
+ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
 {
-    const QFileInfo target(path);
-    const QString name = target.completeBaseName() + QStringLiteral("_files");
-    const QDir folder(target.dir().filePath(name));
-    HRESULT stored = S_OK;
-    QBuffer page;
-    page.open(QIODevice::WriteOnly);
-    const HRESULT result = writeWebPage(presentation, &page, [&](const QByteArray &file, const char *suffix) {
-        const QByteArray own
-            = QCryptographicHash::hash(file, QCryptographicHash::Sha1).toHex().left(16) + '.' + suffix;
-        if (SUCCEEDED(stored))
-            stored = folder.mkpath(QStringLiteral(".")) ? writeFile(folder.filePath(QString::fromLatin1(own)), file)
-                                                        : STG_E_ACCESSDENIED;
-        return QUrl::toPercentEncoding(name) + '/' + own;
-    });
-    return FAILED(result) ? result : FAILED(stored) ? stored : writeFile(path, page.data());
-}
-
-ENTRY HRESULT filterpluginBuiltinExport(
-    uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *source)
-{
-    if (!medium || !source)
-        return E_INVALIDARG;
     const auto presentation = zbase::queryInterface<IPresentation>(source);
-    if (!presentation)
+    if (!presentation || !out)
         return E_INVALIDARG;
-    const bool isFile = medium->kind == MediumFile;
-    if (id != kSingleFile && isFile)
-        return writeWithFolder(presentation.get(), QString::fromUtf16(medium->name));
-    if (id != kSingleFile || (!isFile && medium->kind != MediumStream))
-        return E_INVALIDARG;
-    QByteArray bytes;
-    const HRESULT result = makeSingleFile(presentation.get(), &bytes);
-    if (FAILED(result))
-        return result;
-    return isFile ? writeFile(QString::fromUtf16(medium->name), bytes) : writeToStream(medium->stream, bytes);
+    auto snapshot = zbase::adoptPtr(new WebPageSnapshot);
+    const HRESULT result = snapshot->take(presentation.get(), id == kSingleFile);
+    if (SUCCEEDED(result))
+        *out = snapshot.detach();
+    return result;
 }

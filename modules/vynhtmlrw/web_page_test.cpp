@@ -1,4 +1,5 @@
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "core/markup/snapshot.h"
 
 #include <QDir>
 #include <QFile>
@@ -51,12 +52,12 @@ QByteArray written(const QString &path, uint32_t format)
     TestPresentation document;
     EXPECT_EQ(S_OK, readBytes(document, hostileDeck()));
     KModule module(QStringLiteral("vynhtmlrw"));
-    auto *write = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinExport") : nullptr;
+    auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     tagFILTERMEDIUM medium;
     medium.kind = MediumFile;
     medium.name = bstrFrom(path);
     const KFilterMediumGuardian guardian(medium);
-    EXPECT_TRUE(write && write(format, nullptr, &medium, static_cast<IPresentation *>(document.document.get())) == S_OK);
+    EXPECT_EQ(S_OK, writeNow(write, format, nullptr, static_cast<IPresentation *>(document.document.get()), &medium));
     QFile file(path);
     file.open(QIODevice::ReadOnly);
     return file.readAll();

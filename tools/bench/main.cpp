@@ -1,3 +1,5 @@
+#include "vyn/shell/startup/parts.h"
+
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
@@ -6,6 +8,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
+    registerParts();
     benchmark::Initialize(&argc, argv);
     if (benchmark::ReportUnrecognizedArguments(argc, argv))
         return 1;

@@ -9,6 +9,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/exec_guard.h"
 #include "core/text/spelling/spell_checker.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/services/options.h"
@@ -16,13 +17,12 @@
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane.h"
-
-#include <QTimer>
 
 using zbase::adoptPtr;
 using zbase::KComObject;
@@ -33,7 +33,7 @@ KVApplication *KVApplication::s_instance = nullptr;
 KVApplication *KVApplication::getInstance()
 {
     if (!s_instance)
-        s_instance = KComObject<KVApplication>::create();
+        s_instance = scriptObjects().application();
     return s_instance;
 }
 
@@ -66,7 +66,8 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     child(m_options, KComObject<KVOptions>::create(this));
     m_extraColors.attach(KComObject<KVExtraColors>::create());
     m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
-    startBackups();
+    m_backups = std::make_unique<BackupSchedule>(this);
+    backup::cleanUp(autoRecoverFolder(), m_settings->number(Setting::BackupKeepCacheDays));
     registerOffScreenDocuments();
     return S_OK;
 }
@@ -74,7 +75,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 // Windows go before documents, settings last: everything else asks them.
 void KVApplication::_OnDestroy()
 {
-    m_backupTimer.reset();
+    m_backups.reset();
     m_mainWindows.reset();
     m_globalWindows.reset();
     m_slideShowWindows.reset();

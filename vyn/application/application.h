@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "vyn/application/backup/backup_schedule.h"
 #include "vyn/application/exit_monitor.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/application_info.h"
@@ -19,7 +20,6 @@ class KVOptions;
 class KVPresentation;
 class KVPresentations;
 class KVSlideShowWindows;
-class QTimer;
 struct IKShellService;
 struct VynOpenArgs;
 namespace drawing {
@@ -72,6 +72,8 @@ public:
     KVGlobalWindows *globalWindows() const { return m_globalWindows.get(); }
     KVSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
     KRecentFiles *recentFiles(); ///< made on first request
+    /// The one that shows documents; made when there is none. Null in a program without windows.
+    zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
     /// Boxes and dialogs; null when nobody could see them.
     zbase::tv_stdptr<IKShellService> shellService() const;
     enum Alerts { NoAlerts = 1, AllAlerts = 2 };
@@ -120,8 +122,11 @@ public:
 
     // ---- Backups ----
     QString autoRecoverFolder() const;
-    /// Backs up what was changed since its last backup. atOnce: whatever the user's settings say.
-    void backUpPresentations(bool atOnce);
+    /// A presentation has changes that no backup has.
+    void workChanged() { m_backups->workChanged(); }
+    /// Backs up what was changed since its last backup. atOnce: whatever it is in the middle of.
+    /// False when changes are left, as some weren't ready.
+    bool backUpPresentations(bool atOnce);
 
     // IKApplication, IKVynApplication
     HRESULT queryService(const GUID &id, void **out) override;
@@ -153,26 +158,12 @@ public:
     bool isInDropProcess() override { return m_drops > 0; }
     bool isFileOperationRunning() override { return m_fileOperations > 0; }
 
-    // vynoldapi::_Application
+    // vynoldapi::_Application: what runs; the rest is filled in by the object that scripts see (script_objects.h)
     HRESULT get_Presentations(vynoldapi::Presentations **result) override;
     HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
     HRESULT get_ActiveWindow(vynoldapi::DocumentWindow **result) override;
     HRESULT get_ActivePresentation(vynoldapi::_Presentation **result) override;
     HRESULT get_SlideShowWindows(vynoldapi::SlideShowWindows **result) override;
-    HRESULT get_Left(float *result) override;
-    HRESULT put_Left(float value) override;
-    HRESULT get_Top(float *result) override;
-    HRESULT put_Top(float value) override;
-    HRESULT get_Width(float *result) override;
-    HRESULT put_Width(float value) override;
-    HRESULT get_Height(float *result) override;
-    HRESULT put_Height(float value) override;
-    HRESULT get_WindowState(int32_t *result) override;
-    HRESULT put_WindowState(int32_t value) override;
-    HRESULT get_MainWindowVisible(BOOL *result) override;
-    HRESULT put_MainWindowVisible(BOOL value) override;
-    HRESULT get_WindowHandle(int32_t *result) override;
-    HRESULT get_HasActiveObject(BOOL *result) override;
     HRESULT get_ShowGridLines(oldapi::ZavTriState *result) override;
     HRESULT put_ShowGridLines(oldapi::ZavTriState value) override;
     HRESULT get_ShowGuideLines(oldapi::ZavTriState *result) override;
@@ -180,35 +171,13 @@ public:
     HRESULT get_Options(vynoldapi::Options **result) override;
     HRESULT get_MainWindowCheck(VARIANT_BOOL *result) override;
     HRESULT put_MainWindowCheck(VARIANT_BOOL value) override;
-    HRESULT get_MacroEnvironmentState(VARIANT_BOOL *result) override;
     HRESULT get_RecentFiles(vynoldapi::RecentFiles **result) override;
     HRESULT get_OptionFlag(VARIANT_BOOL *result) override;
     HRESULT put_OptionFlag(VARIANT_BOOL value) override;
-    HRESULT Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result) override;
-    HRESULT get_ComAddIns(IKCoreObject **result) override;
-    HRESULT get_AdvApiRoot(IKCoreObject **result) override;
-    HRESULT get_PdfExportOptions(IKCoreObject **result) override;
-    HRESULT get_OfdExportOptions(IKCoreObject **result) override;
-    HRESULT get_TaskPanes(IKCoreObject **result) override;
-    HRESULT get_ProductName(BSTR *result) override;
-    HRESULT get_BuildText(BSTR *result) override;
-    HRESULT get_VersionText(BSTR *result) override;
     HRESULT get_StateWord(int32_t *result) override;
     HRESULT put_StateWord(int32_t value) override;
-    HRESULT get_Caption(BSTR *result) override;
-    HRESULT put_Caption(BSTR value) override;
-    HRESULT get_PluginPlatform(IKCoreObject **result) override;
-    HRESULT get_FileDialog(int32_t type, IKCoreObject **result) override;
-    HRESULT get_MacroEditor(IKCoreObject **result) override;
-    HRESULT get_LanguageSettings(IKCoreObject **result) override;
     HRESULT get_SecondWindows(vynoldapi::DocumentWindows **result) override;
     HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
-    HRESULT get_SmartArtColors(IKCoreObject **result) override;
-    HRESULT get_SmartArtQuickStyles(IKCoreObject **result) override;
-    HRESULT get_SmartArtLayouts(IKCoreObject **result) override;
-    HRESULT get_AddIns(vynoldapi::AddIns **result) override;
-    HRESULT get_EnableLivePreview(int32_t *result) override;
-    HRESULT put_EnableLivePreview(int32_t value) override;
     HRESULT Quit() override;
 
     // IKApplicationInfo
@@ -260,9 +229,6 @@ private:
 
     void setUpSettings();
     void saveSettings();
-    void startBackups();
-    /// The one that shows documents; made when there is none. Null in a program without windows.
-    zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
     void showAgain(KVPresentation *presentation);
 
     static KVApplication *s_instance;
@@ -278,7 +244,7 @@ private:
     zbase::tv_stdptr<KRecentFiles> m_recentFiles;
     std::unique_ptr<GlobalFilterMgr> m_filterManager;
     std::unique_ptr<drawing::VisualImageCacheManager> m_imageCache;
-    std::unique_ptr<QTimer> m_backupTimer;
+    std::unique_ptr<BackupSchedule> m_backups;
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
@@ -289,7 +255,6 @@ private:
     int m_lastDocumentNumber = 0;
     QMetaObject::Connection m_spellingChanged;
     int m_fileOperations = 0;
-    int m_minutes = 0; ///< since the last backups
     int m_drops = 0;
     int m_locks = 0;
     int m_backupState = 0;

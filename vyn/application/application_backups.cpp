@@ -6,8 +6,6 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 
-#include <QTimer>
-
 QString KVApplication::autoRecoverFolder() const
 {
     WCHAR buffer[MaxPath];
@@ -38,34 +36,23 @@ void KVApplication::setBackupMode(int mode, int minutes)
         m_settings->SetValue(Setting::AutoSaveTimeCycle, qMax(1, minutes));
 }
 
-void KVApplication::startBackups()
+bool KVApplication::backUpPresentations(bool atOnce)
 {
-    constexpr int Minute = 60000;
-    m_backupTimer = std::make_unique<QTimer>();
-    QObject::connect(m_backupTimer.get(), &QTimer::timeout, m_backupTimer.get(), [this] {
-        ++m_minutes;
-        const int wait = getBackupMode() == TimedBackup ? qMax(1, m_settings->number(Setting::AutoSaveTimeCycle)) : 1;
-        if (isBackupEnabled() && getBackupMode() != NoTimedBackup && m_minutes >= wait) {
-            m_minutes = 0;
-            backUpPresentations(false);
-        }
-    });
-    m_backupTimer->start(Minute);
-    backup::cleanUp(autoRecoverFolder(), m_settings->number(Setting::BackupKeepCacheDays));
-}
-
-void KVApplication::backUpPresentations(bool atOnce)
-{
+    bool isComplete = true;
     for (uint32_t i = 0; i < m_presentations->GetCount(); ++i) {
         KVPresentation *presentation = m_presentations->presentationAt(i);
         KPresentationAutoSave &saver = presentation->autoSave();
-        const bool hasNews
-            = atOnce ? saver.GetChangeCount() != saver.GetChangeCountAtAutoSave() : saver.isDue();
+        if (presentation->isSaved() || saver.GetChangeCount() == saver.GetChangeCountAtAutoSave())
+            continue;
         // In the middle of a step, the document is half of something.
-        const bool isReady = !presentation->IsBusy() && !presentation->undo().GetTransDepth();
-        if (!presentation->isSaved() && hasNews && (isReady || atOnce))
+        const bool isReady = saver.isDue() && !presentation->IsBusy() && !presentation->undo().GetTransDepth();
+        if (atOnce)
             saver.backUp();
+        else if (isReady && !KIOScheduler::isWaiting())
+            saver.startBackUp();
+        isComplete = isComplete && saver.GetChangeCount() == saver.GetChangeCountAtAutoSave();
     }
+    return isComplete;
 }
 
 HRESULT KVApplication::SaveEmergencyBackups()

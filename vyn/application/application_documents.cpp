@@ -7,6 +7,7 @@
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/document_windows.h"
 
 #include <QFileInfo>
@@ -39,7 +40,7 @@ HRESULT KVApplication::NewFreeDocument(const NewDocumentArgs &args, KVPresentati
 {
     const PerfProxy::KEnvState measured("KVApplication::NewFreeDocument");
     const StayAlive alive(this);
-    const auto made = adoptPtr<KVPresentation>(zbase::KComObject<KVPresentation>::create());
+    const auto made = adoptPtr<KVPresentation>(scriptObjects().presentation());
     HRESULT hr = made->initMembers(this);
     made->setDocumentNumber(args.number ? args.number : nextNewDocumentNumber());
     if (SUCCEEDED(hr))
@@ -88,7 +89,7 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
     const QByteArray extension = '.' + QFileInfo(path).suffix().toUtf8();
     KExceptExitOpChecker::getInstance()->EnterOp(OpenOperation, extension.constData(), nullptr);
 
-    const auto opened = adoptPtr<KVPresentation>(zbase::KComObject<KVPresentation>::create());
+    const auto opened = adoptPtr<KVPresentation>(scriptObjects().presentation());
     HRESULT hr = opened->initMembers(this);
     opened->setDocumentNumber(args.documentNumber ? args.documentNumber : nextNewDocumentNumber());
     if (SUCCEEDED(hr) && isFile) {

@@ -9,6 +9,7 @@
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_paste.h"
+#include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/styles/table_properties.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +61,28 @@ protected:
     {
         AbstractTextStream *text = table->cellAt(row, column)->textFrame()->textstream();
         return text ? toQString(text->GetTextContent(0)).left(text->GetLength() - 1) : QString();
+    }
+    void read(const QByteArray &markup, dml::ReadCache *cache = nullptr)
+    {
+        xml::Reader reader(markup);
+        ASSERT_TRUE(reader.readRoot());
+        dml::ReadContext context { reader };
+        context.cache = cache;
+        frame->removeChild(table);
+        readTable(context, frame);
+        table = static_cast<TableGraphic *>(frame->getGraphicData());
+    }
+    /// Each cell is a rectangle with one text in its first place.
+    void expectWholeCells() const
+    {
+        for (int row = 0; row < table->getRowCount(); ++row) {
+            for (int column = 0; column < table->getColCount(); ++column) {
+                const Range area = table->area(row, column);
+                const bool isFirst = area.firstRow == row && area.firstCol == column;
+                ASSERT_EQ(bool(table->slot(row, column)->textFrame()), isFirst);
+                ASSERT_EQ(table->area(area.endRow - 1, area.endCol - 1), area);
+            }
+        }
     }
     QByteArray markup() const
     {
@@ -245,23 +268,51 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
         ASSERT_EQ(markup(), before) << i;
         p.tool->Redo(0, 1);
         ASSERT_EQ(markup(), after) << i;
-        // Each cell is a rectangle with one text in its first place.
-        for (int row = 0; row < table->getRowCount(); ++row) {
-            for (int column = 0; column < table->getColCount(); ++column) {
-                const Range area = table->area(row, column);
-                const bool isFirst = area.firstRow == row && area.firstCol == column;
-                ASSERT_EQ(bool(table->slot(row, column)->textFrame()), isFirst) << i;
-                ASSERT_EQ(table->area(area.endRow - 1, area.endCol - 1), area) << i;
-            }
-        }
-        xml::Reader reader(after);
-        ASSERT_TRUE(reader.readRoot());
-        dml::ReadContext context { reader };
-        frame->removeChild(table);
-        readTable(context, frame);
-        table = static_cast<TableGraphic *>(frame->getGraphicData());
+        expectWholeCells();
+        read(after);
         ASSERT_EQ(markup(), after) << i;
     }
+}
+
+TEST_F(Tables, damagedFilesMakeNoMonsters)
+{
+    const auto table = [](int rows, int columns, const QByteArray &cells) {
+        return "<a:tbl xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:tblGrid>"
+            + QByteArray("<a:gridCol w=\"1\"/>").repeated(columns) + "</a:tblGrid>"
+            + ("<a:tr h=\"1\">" + cells + "</a:tr>").repeated(rows) + "</a:tbl>";
+    };
+    const QByteArray greedy = "<a:tc gridSpan=\"9999\" rowSpan=\"9999\"/>", covered = "<a:tc hMerge=\"1\" vMerge=\"1\"/>";
+    const struct {
+        int rows, columns;
+        QByteArray cells;
+        bool isCut;
+    } cases[] = {
+        { 20000, 20000, {}, true },
+        { 1, 200000, {}, true },
+        { 200000, 1, {}, true },
+        { 200, 100, greedy.repeated(100), false },
+        { 9, 9, (greedy + covered).repeated(5), false },
+    };
+    for (const auto &c : cases) {
+        dml::ReadCache cache;
+        read(table(c.rows, c.columns, c.cells), &cache);
+        EXPECT_EQ(cache.hasGaps, c.isCut) << c.rows << " x " << c.columns;
+        EXPECT_LE(this->table->getChildCount(), 50000);
+        if (!c.isCut)
+            expectWholeCells();
+    }
+}
+
+TEST_F(Tables, selectedCellsOutliveTheirRows)
+{
+    make(3, 3);
+    auto *selection = static_cast<TableSelection *>(table->getSelection(p->allotSelDescriptor()));
+    selection->selectCells({ 2, 3, 0, 3 });
+    deleteRows(table, 2, 3);
+    EXPECT_EQ(selection->cells(), table->wholeRange());
+    selection->selectCells({ 0, 1, 1, 3 });
+    mergeCells(table, { 0, 2, 0, 2 });
+    EXPECT_EQ(selection->cells(), table->wholeRange()) << "no cell is cut";
 }
 
 TEST_F(Tables, partsStandOutAsTheStyleSays)

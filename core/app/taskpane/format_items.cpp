@@ -237,9 +237,20 @@ static Control *activeControl(IKApplication *application)
     return found;
 }
 
+/// The innermost drawing with selected shapes, else the page's.
+static ShapeTreeControl *activeDrawing(IKApplication *application)
+{
+    auto *drawing = activeControl<ShapeTreeControl>(application);
+    for (AbstractLayerControl *above = drawing; above && drawing->selectedShapes().isEmpty(); above = above->getSupLayerControl()) {
+        if (auto *outer = dynamic_cast<ShapeTreeControl *>(above))
+            drawing = outer;
+    }
+    return drawing;
+}
+
 zbase::tv_stdptr<IKShapeRange> KFormatItems::selectedRange(IKApplication *application)
 {
-    if (auto *drawing = activeControl<ShapeTreeControl>(application)) {
+    if (ShapeTreeControl *drawing = activeDrawing(application)) {
         ShapeTreeSelection *selection = drawing->shapeSelection();
         return selection && selection->getSelectedShapeCount() ? zbase::tv_stdptr<IKShapeRange>(selection->getShapeSelection()) : nullptr;
     }

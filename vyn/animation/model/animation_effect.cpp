@@ -126,6 +126,22 @@ std::vector<MarkupElement> &AnimationEffect::behaviours()
     return part("p:childTnLst").children;
 }
 
+const MarkupElement *AnimationEffect::findBehaviour(int id) const
+{
+    for (const MarkupElement &behaviour : behaviours()) {
+        const MarkupElement *inner = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
+        if (inner && int(inner->number("id")) == id)
+            return &behaviour;
+    }
+    return nullptr;
+}
+
+MarkupElement *AnimationEffect::findBehaviour(int id)
+{
+    markup(); // no longer shared with copies
+    return const_cast<MarkupElement *>(std::as_const(*this).findBehaviour(id));
+}
+
 int AnimationEffect::id() const
 {
     return int(time().number("id"));
@@ -251,8 +267,10 @@ double AnimationEffect::ownDuration() const
 
 void AnimationEffect::setDuration(double duration)
 {
+    if (lastsOn())
+        setEndsWithNextClick(false);
     duration = qMax(1.0, duration / lengthened(std::as_const(*this)));
-    if (time().number("dur", -1) > 0) {
+    if (time().number("dur", -1) > 0 || std::as_const(*this).behaviours().empty()) {
         time().set("dur", numberOf(duration));
         return;
     }
@@ -284,8 +302,24 @@ bool AnimationEffect::lastsOn() const
     return !behaviours().empty() && std::all_of(behaviours().begin(), behaviours().end(), isEndless);
 }
 
-void AnimationEffect::setLastsOn()
+bool AnimationEffect::endsWithNextClick() const
 {
+    return time().child("p:endCondLst");
+}
+
+void AnimationEffect::setEndsWithNextClick(bool on)
+{
+    time().removeChildren("p:endCondLst");
+    if (!on)
+        return;
+    MarkupElement &condition = part("p:endCondLst").add({ "p:cond" });
+    condition.set("evt", "onNext").set("delay", 0);
+    condition.add({ "p:tgtEl" }).add({ "p:sldTgt" });
+}
+
+void AnimationEffect::setLastsOn(bool untilNextClick)
+{
+    setEndsWithNextClick(untilNextClick);
     for (MarkupElement &behaviour : behaviours()) {
         if (MarkupElement *inner = timeOfBehaviour(behaviour))
             inner->set("dur", "indefinite");
@@ -301,13 +335,8 @@ double AnimationEffect::repeatCount() const
 
 void AnimationEffect::setRepeatCount(double count)
 {
-    time().removeChildren("p:endCondLst");
+    setEndsWithNextClick(int(count) == UntilNextClick);
     time().set("repeatCount", count < 0 ? QStringLiteral("indefinite") : count == 1 ? QString() : numberOf(count * Thousand));
-    if (int(count) == UntilNextClick) {
-        MarkupElement &condition = part("p:endCondLst").add({ "p:cond" });
-        condition.set("evt", "onNext").set("delay", 0);
-        condition.add({ "p:tgtEl" }).add({ "p:sldTgt" });
-    }
 }
 
 bool AnimationEffect::turnsBack() const

@@ -66,7 +66,9 @@ public:
     void setDuration(double duration);
     /// It changes something until the slide ends, instead of for some time.
     bool lastsOn() const;
-    void setLastsOn();
+    /// untilNextClick: instead of until the slide ends.
+    void setLastsOn(bool untilNextClick = false);
+    bool endsWithNextClick() const;
     /// A number, or one of Repeats.
     double repeatCount() const;
     void setRepeatCount(double count);
@@ -111,10 +113,14 @@ public:
     /// What it does to the target, one element each.
     const std::vector<MarkupElement> &behaviours() const;
     std::vector<MarkupElement> &behaviours();
+    /// One of them by the id of its time node; null when it is gone.
+    const MarkupElement *findBehaviour(int id) const;
+    MarkupElement *findBehaviour(int id);
 
 private:
     /// Of what it does.
     double ownDuration() const;
+    void setEndsWithNextClick(bool on);
     MarkupElement &time();
     const MarkupElement &time() const;
     MarkupElement &part(const char *name);

@@ -184,15 +184,16 @@ QVariant special(const MarkupElement &node, const NodeProperty &property)
     }
     case propAnimAttributeName: return attributeOf(node) ? QVariant(attributeOf(node)) : QVariant();
     case propAnimTo: {
-        const MarkupElement *value = node.name == "p:set" ? node.child("p:to") : nullptr;
+        if (const MarkupElement *value = node.name == "p:set" ? node.child("p:to") : nullptr)
+            return heldValue(*value);
         if (node.name == "p:set")
-            return value && !value->children.empty() && value->children.front().has("val") ? QVariant(value->children.front().value("val")) : QVariant();
+            return {};
         const char *attribute = node.name == "p:animEffect" ? "filter" : "to";
         return node.has(attribute) ? QVariant(node.value(attribute)) : QVariant();
     }
     case propPointValue: {
         const MarkupElement *value = node.child("p:val");
-        return value && !value->children.empty() && value->children.front().has("val") ? QVariant(value->children.front().value("val")) : QVariant();
+        return value ? QVariant(heldValue(*value)) : QVariant();
     }
     case propAnimTargetElement:
     case propConditionShape: {
@@ -257,12 +258,12 @@ HRESULT setSpecial(MarkupElement *node, const NodeProperty &property, const QVar
         return S_OK;
     }
     case propAnimTo: {
-        const QString text = valueForAttribute(attributeOf(*node), value.toString());
         if (node->name == "p:set") {
             node->removeChildren("p:to");
-            node->add({ "p:to" }).add({ "p:strVal" }).set("val", text.isNull() ? QStringLiteral("") : text);
+            holdValue(&node->add({ "p:to" }), attributeOf(*node), value.toString());
             return S_OK;
         }
+        const QString text = valueForAttribute(attributeOf(*node), value.toString());
         if (node->name != "p:anim" && node->name != "p:animEffect")
             return E_INVALIDARG;
         node->set(node->name == "p:anim" ? "to" : "filter", value.isValid() && !text.isEmpty() ? text : QString());
@@ -270,7 +271,7 @@ HRESULT setSpecial(MarkupElement *node, const NodeProperty &property, const QVar
     }
     case propPointValue:
         node->removeChildren("p:val");
-        node->add({ "p:val" }).add({ "p:strVal" }).set("val", value.toString().isNull() ? QStringLiteral("") : value.toString());
+        holdValue(&node->add({ "p:val" }), 0, value.toString());
         return S_OK;
     default: break;
     }
@@ -332,6 +333,37 @@ QString valueForAttribute(int attribute, const QString &value)
             return QLatin1String(isOn ? own.on : own.off);
     }
     return value;
+}
+
+bool isColorAttribute(int attribute)
+{
+    static constexpr int all[] = { 7, 101, 1005, 1007, 1009 };
+    return std::find(std::begin(all), std::end(all), attribute) != std::end(all);
+}
+
+QString heldValue(const MarkupElement &holder)
+{
+    if (holder.children.empty())
+        return {};
+    const MarkupElement &value = holder.children.front();
+    if (value.name != "p:clrVal" || value.children.empty())
+        return value.value("val");
+    const MarkupElement &color = value.children.front();
+    return color.name == "a:srgbClr" ? QLatin1Char('#') + color.value("val").toLower() : color.value("val");
+}
+
+void holdValue(MarkupElement *holder, int attribute, const QString &value)
+{
+    holder->children.clear();
+    if (!isColorAttribute(attribute) || value.isEmpty()) {
+        holder->add({ "p:strVal" }).set("val", value.isNull() ? QStringLiteral("") : valueForAttribute(attribute, value));
+        return;
+    }
+    MarkupElement &color = holder->add({ "p:clrVal" });
+    if (value.startsWith(QLatin1Char('#')))
+        color.add({ "a:srgbClr" }).set("val", value.mid(1).toUpper());
+    else
+        color.add({ "a:schemeClr" }).set("val", value);
 }
 
 QVariant nodeProperty(const MarkupElement &node, int id)

@@ -36,3 +36,8 @@ HRESULT setNodeProperty(MarkupElement *node, int id, const QVariant &value);
 int attributeOf(const MarkupElement &behaviour);
 /// Switches have words of their own in files: 1 becomes "visible", or "bold".
 QString valueForAttribute(int attribute, const QString &value);
+bool isColorAttribute(int attribute);
+/// What a "p:to" or "p:val" holds. Colours are "#aabbcc", or the name that they have in the theme.
+QString heldValue(const MarkupElement &holder);
+/// Puts it in the place of the former one, in the form that suits the attribute.
+void holdValue(MarkupElement *holder, int attribute, const QString &value);

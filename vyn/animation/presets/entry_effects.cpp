@@ -13,7 +13,8 @@ static constexpr EntryEffect kEntries[] = { { 0x0201, 24, 0 }, { 0x0301, 3, 16 }
     { 0x0D18, 17, 4 }, { 0x0D19, 17, 10 }, { 0x0D1A, 17, 2 }, { 0x0D1B, 17, 11 }, { 0x0D1C, 19, 16 }, { 0x0D1D, 15, 0 }, { 0x0E01, 16, 24 },
     { 0x0E02, 16, 23 }, { 0x0E03, 16, 26 }, { 0x0E04, 16, 25 }, { 0x0F01, 11, 1 }, { 0x0F02, 11, 2 }, { 0x0F03, 11, 3 }, { 0x0F04, 1, 0 },
     { 0x0F05, 6, 20 }, { 0x0F06, 8, 20 }, { 0x0F0B, 13, 20 }, { 0x0F10, 20, 0 }, { 0x0F11, 21, 45 }, { 0x0F12, 21, 46 }, { 0x0F13, 21, 47 },
-    { 0x0F14, 21, 48 }, { 0x0F15, 21, 49 } };
+    { 0x0F14, 21, 48 }, { 0x0F15, 21, 49 },
+    { 0x0A01, 18, 6 }, { 0x0A02, 18, 7 }, { 0x0A03, 18, 15 }, { 0x0A04, 18, 14 } }; // these look like the other four strips
 static constexpr int FlashOnce = 11;
 static constexpr double Second = 1000;
 

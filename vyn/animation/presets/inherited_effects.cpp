@@ -26,22 +26,38 @@ std::unique_ptr<SlideTiming> withInheritedEffects(ISlideBase *slide)
     if (!tree)
         return nullptr;
     const auto own = timingOf(slide);
-    auto all = std::make_unique<SlideTiming>(slide);
-    int count = 0;
+    /// A placeholder of the slide, and the one above it whose effects it takes.
+    struct Heir {
+        int pagesAbove, position; ///< of the first effect on that page
+        VynIndividualShape *shape;
+        const VynIndividualShape *above;
+    };
+    std::vector<Heir> heirs;
     for (int i = 0; i < tree->childCount(); ++i) {
         auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
         const bool isFilled = shape && shape->isPlaceholder() && (!shape->hasTextFrame() || shape->textFrame()->hasText() || shape->isPicture());
         if (!isFilled || moves(*own, shape->id()))
             continue;
-        for (const VynIndividualShape *above = shape->follow(); above; above = above->follow()) {
+        int pagesAbove = 1;
+        for (const VynIndividualShape *above = shape->follow(); above; above = above->follow(), ++pagesAbove) {
             ISlideBase *page = above->getSlideBase();
             const auto timing = page ? timingOf(page) : nullptr;
             if (!timing || !moves(*timing, above->id()))
                 continue;
-            count += paintEffects(*timing, above->id(), all.get(), shape);
+            const auto &effects = timing->sequences.front().effects;
+            const auto first = std::find_if(effects.begin(), effects.end(), [above](const AnimationEffect &effect) { return effect.target().shape == above->id(); });
+            heirs.push_back({ pagesAbove, int(first - effects.begin()), shape, above });
             break;
         }
     }
+    // They play as they do there, those of the master first.
+    std::stable_sort(heirs.begin(), heirs.end(), [](const Heir &a, const Heir &b) {
+        return a.pagesAbove != b.pagesAbove ? a.pagesAbove > b.pagesAbove : a.position < b.position;
+    });
+    auto all = std::make_unique<SlideTiming>(slide);
+    int count = 0;
+    for (const Heir &heir : heirs)
+        count += paintEffects(*timingOf(heir.above->getSlideBase()), heir.above->id(), all.get(), heir.shape);
     if (!count)
         return nullptr;
     auto &main = all->sequences.front().effects;

@@ -2,56 +2,95 @@
 
 #include "vyn/animation/presets/preset_effects.h"
 
+#include <algorithm>
 #include <cmath>
 
 static constexpr double WholeVolume = 100000;
-static constexpr int StartsMedium = 83; // among the presets
+// Among the presets.
+static constexpr int StartsMedium = 83, PausesMedium = 84;
 
-static bool startsMedium(const AnimationEffect &effect, unsigned shape)
+static bool runsMedium(const AnimationEffect &effect, unsigned shape)
 {
-    const AnimationPreset *preset = effect.kind() == AnimationEffect::Media ? presetOf(effect) : nullptr;
-    return preset && preset->number == StartsMedium && effect.target().shape == shape;
+    return effect.kind() == AnimationEffect::Media && effect.target().shape == shape;
+}
+
+/// It begins with the slide, unless something before it waits for a click.
+static bool startsByItself(const std::vector<AnimationEffect> &effects, unsigned shape)
+{
+    bool isFound = false;
+    for (const AnimationEffect &effect : effects) {
+        if (effect.target().shape != shape)
+            continue;
+        const bool waits = effect.start() == AnimationEffect::OnClick;
+        if (waits && (isFound ? effect.kind() == AnimationEffect::Entrance : runsMedium(effect, shape)))
+            return false;
+        isFound |= runsMedium(effect, shape);
+    }
+    return isFound;
 }
 
 MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape)
 {
     MediaPlayback playback;
-    for (const AnimationEffect &effect : timing.sequences.front().effects)
-        playback.startsByItself |= startsMedium(effect, shape) && effect.start() != AnimationEffect::OnClick;
+    playback.startsByItself = startsByItself(timing.sequences.front().effects, shape);
     const MarkupElement *use = timing.medium(shape);
     if (!use)
         return playback;
-    playback.volume = use->isOn("mute") ? 0 : use->number("vol", WholeVolume / 2) / WholeVolume;
+    playback.volume = use->number("vol", WholeVolume / 2) / WholeVolume;
+    playback.isMuted = use->isOn("mute");
     playback.slides = int(use->number("numSld", 1));
     playback.isHidden = !use->isOn("showWhenStopped", true);
     if (const MarkupElement *time = use->child("p:cTn")) {
         playback.loops = time->is("repeatCount", "indefinite");
         playback.rewinds = time->is("fill", "remove");
     }
+    playback.fillsScreen = timing.findNode(int(use->child("p:cTn")->number("id")))->isOn("fullScrn");
     return playback;
+}
+
+/// What begins and pauses it: effects in the slide's sequence, or in the one that a click on the medium plays.
+static void writeCommands(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
+{
+    const auto add = [&](int preset, double length, int sequence, int index) {
+        AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Media, preset), { shape });
+        effect.setDuration(length);
+        effect.setStart(sequence ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious);
+        timing.insert(std::move(effect), sequence, index);
+    };
+    int place = 0;
+    for (EffectSequence &sequence : timing.sequences) {
+        if (sequence.trigger && sequence.trigger != shape)
+            continue; // other shapes may play it, too
+        auto &effects = sequence.effects;
+        const auto isCommand = [shape](const AnimationEffect &effect) { return runsMedium(effect, shape); };
+        const auto first = std::find_if(effects.begin(), effects.end(), isCommand);
+        if (!sequence.trigger && first != effects.end())
+            place = int(first - effects.begin());
+        effects.erase(std::remove_if(first, effects.end(), isCommand), effects.end());
+    }
+    // What plays across slides doesn't keep other effects waiting.
+    if (playback.startsByItself)
+        add(StartsMedium, playback.slides > 1 ? 1 : std::max(milliseconds, 1.0), 0, place);
+    if (!playback.startsByItself || isVideo) {
+        EffectSequence &clicked = timing.sequenceOf(shape);
+        add(isVideo ? PausesMedium : StartsMedium, 1, int(&clicked - timing.sequences.data()), -1);
+    }
 }
 
 void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
 {
-    const bool didStart = mediaPlayback(timing, shape).startsByItself;
+    const bool isNew = !timing.medium(shape);
+    const MediaPlayback former = mediaPlayback(timing, shape);
     MarkupElement &use = timing.ensureMedium(shape, isVideo);
-    use.unset("mute");
+    use.set("mute", playback.isMuted ? QStringLiteral("1") : QString());
     use.set("vol", int64_t(std::lround(playback.volume * WholeVolume)));
     playback.slides > 1 ? use.set("numSld", playback.slides) : use.set("numSld", QString());
     use.set("showWhenStopped", playback.isHidden ? QStringLiteral("0") : QString());
     MarkupElement &time = *use.child("p:cTn");
     time.set("repeatCount", playback.loops ? QStringLiteral("indefinite") : QString());
     time.set("fill", playback.rewinds ? "remove" : "hold");
-    if (playback.startsByItself == didStart)
-        return;
-    if (playback.startsByItself) {
-        AnimationEffect start = makeEffect(*findPreset(AnimationEffect::Media, StartsMedium), { shape });
-        // What plays across slides doesn't keep other effects waiting.
-        start.setDuration(playback.slides > 1 ? 1 : std::max(milliseconds, 1.0));
-        timing.insert(std::move(start), 0, 0);
-        return;
-    }
-    auto &effects = timing.sequences.front().effects;
-    effects.erase(std::remove_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return startsMedium(effect, shape); }),
-        effects.end());
+    if (isVideo)
+        timing.findNode(int(time.number("id")))->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
+    if (isNew || playback.startsByItself != former.startsByItself || playback.slides != former.slides)
+        writeCommands(timing, shape, isVideo, playback, milliseconds);
 }

@@ -9,10 +9,12 @@ struct MediaPlayback {
     bool rewinds = false;
     int slides = 1; ///< how many it goes on for
     double volume = 0.8; ///< 0 to 1
+    bool isMuted = false; ///< the volume waits for it to be heard again
+    bool fillsScreen = false; ///< a video in the show
 };
 
 inline constexpr int AllSlides = 999; ///< more than most presentations have, as files say it
 
 MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape);
-/// milliseconds: how long the medium takes.
+/// With the effects that begin it, alone or with a click on it. milliseconds: how long the medium takes.
 void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds);

@@ -33,7 +33,23 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     EXPECT_EQ(line.mediaUse(sound).slides, AllSlides);
     EXPECT_TRUE(line.mediaUse(sound).isHidden);
 
+    const auto commands = [&](unsigned trigger) {
+        QStringList found;
+        for (const EffectSequence &sequence : timingOf(slide())->sequences) {
+            for (const AnimationEffect &effect : sequence.effects) {
+                if (sequence.trigger == trigger && effect.target().shape == sound)
+                    found += effect.markup().find("p:cmd")->value("cmd") + QLatin1Char(' ') + QString::number(effect.duration());
+            }
+        }
+        return found.join(QLatin1Char(','));
+    };
+    EXPECT_EQ("playFrom(0.0) 1", commands(0));
+    music.slides = 1;
+    change(sound, music);
+    EXPECT_EQ("playFrom(0.0) 2000", commands(0)); // what comes after it waits for its end
+    EXPECT_EQ("", commands(sound));
     music.startsByItself = false;
     change(sound, music);
     EXPECT_FALSE(SlideTimeLine(slide()).beginsByItself());
+    EXPECT_EQ("playFrom(0.0) 1", commands(sound)); // with a click on it
 }

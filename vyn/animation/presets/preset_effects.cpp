@@ -210,6 +210,11 @@ bool setVariant(AnimationEffect *effect, int number)
     return true;
 }
 
+bool canLastOn(const AnimationPreset *preset)
+{
+    return preset && !preset->isRandom && makeEffect(*preset, {}).lastsOn();
+}
+
 // ---- Paragraphs ----
 
 std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape)

@@ -27,6 +27,9 @@ void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int va
 /// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
 bool setVariant(AnimationEffect *effect, int variant);
 
+/// Such effects change something at once, and for as long as people like.
+bool canLastOn(const AnimationPreset *preset);
+
 /// How the text of the effect's shape is taken apart.
 TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.

@@ -143,3 +143,34 @@ TEST_F(PresetEffectsTest, placeholdersMoveAsTheirLayoutSays)
     own.store();
     EXPECT_FALSE(SlideTimeLine(slide()).objects()[0].isHiddenAtFirst) << "its own animations take the place";
 }
+
+TEST_F(PresetEffectsTest, inheritedEffectsKeepTheOrderOfTheirPage)
+{
+    const auto placeholders = slidePlaceholders(slide());
+    ASSERT_GE(placeholders.size(), 2u);
+    SlideTiming above(slide()->getFollowedSlide());
+    for (const size_t index : { 1u, 0u }) {
+        placeholders[index]->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
+        addPreset(&above, placeholders[index]->follow(), *findPreset(AnimationEffect::Entrance, 10));
+    }
+    above.store();
+    const SlideTimeLine line(slide());
+    ASSERT_EQ(line.objects().size(), 2u);
+    EXPECT_EQ(line.objects()[0].shape, placeholders[1]->id());
+}
+
+TEST_F(PresetEffectsTest, someLastUntilTheNextClick)
+{
+    for (const bool untilClick : { true, false }) {
+        SlideTiming timing(slide());
+        const int id = timing.insert(makeEffect(*findPreset(AnimationEffect::Emphasis, 62), { 7 })).id();
+        timing.insert(makeEffect(*findPreset(AnimationEffect::Entrance, 1), { 8 }));
+        timing.find(id)->setLastsOn(untilClick);
+        EXPECT_EQ(std::as_const(timing).find(id)->endsWithNextClick(), untilClick);
+        const SlideTimeLine line(slide(), timing);
+        EXPECT_NEAR(line.looks({ { 0, 0, 9000 } }, { {}, {} })[0].opacity, 0.5, 1e-6);
+        EXPECT_NEAR(line.looks({ { 0, 0, 9000, 5000 }, { 0, 1, 4000 } }, { {}, {} })[0].opacity, untilClick ? 1 : 0.5, 1e-6);
+        timing.find(id)->setDuration(2000);
+        EXPECT_FALSE(std::as_const(timing).find(id)->endsWithNextClick());
+    }
+}

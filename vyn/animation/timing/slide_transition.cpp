@@ -22,6 +22,32 @@ QString partPlace(const QString &id)
     return QLatin1String(Place) + QLatin1Char('#') + id;
 }
 
+/// What waits until somebody switches it on again is no part of the file, only of the document: a time, and a sound's loop.
+constexpr char Resting[] = "restingTransition";
+
+void readResting(const zav::RawParts &parts, SlideTransition *transition)
+{
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner != QLatin1String(Resting))
+            continue;
+        transition->restingTime = transition->advanceTime < 0 ? part.name.section(QLatin1Char(' '), 0, 0).toInt() : 0;
+        transition->sound.loops |= transition->sound.kind != SlideSound::Plays && part.name.endsWith(QLatin1String("loops"));
+    }
+}
+
+zav::RawParts withResting(const zav::RawParts &parts, const SlideTransition &transition)
+{
+    zav::RawParts all;
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner != QLatin1String(Resting))
+            all.append(part);
+    }
+    const bool loops = transition.sound.loops && transition.sound.kind != SlideSound::Plays;
+    if (loops || transition.restingTime > 0)
+        all.append({ QLatin1String(Resting), QString::number(transition.restingTime) + QLatin1String(loops ? " loops" : ""), {}, zbase::byteSource({}) });
+    return all;
+}
+
 /// An effect as files write it: element, its attributes, and the extension that it comes from.
 struct Markup {
     int effect;
@@ -272,8 +298,12 @@ SlideTransition slideTransition(ISlideBase *slide)
 {
     SlideTransition transition;
     const zav::RawParts::Part *part = keptMarkup(slide);
-    if (!part)
+    const zav::KDTDAtom *record = slide->getRecord();
+    if (!part) {
+        if (record && !record->rawParts().isEmpty())
+            readResting(record->rawParts(), &transition);
         return transition;
+    }
     const QByteArray markup = part->bytes->read();
     readMarkup(markup, [&](xml::Reader &reader) {
         switch (reader.code("spd"_x)) {
@@ -293,6 +323,7 @@ SlideTransition slideTransition(ISlideBase *slide)
         }
     });
     readMorph(markup, &transition);
+    readResting(record->rawParts(), &transition);
     return transition;
 }
 
@@ -349,6 +380,13 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
     if (!effect && transition.effect != TransitionEffect::None)
         return E_INVALIDARG;
 
+    const auto store = [&](const zav::RawParts &parts) { return setKeptParts(slide, withResting(parts, transition)); };
+    SlideTransition shown = transition;
+    shown.restingTime = former.restingTime;
+    shown.sound.loops = transition.sound.kind == SlideSound::Plays ? transition.sound.loops : former.sound.loops;
+    if (shown == former)
+        return store(record->rawParts());
+
     zav::RawParts parts = record->rawParts();
     const zav::RawParts::Part *old = keptMarkup(slide);
     const QByteArray oldMarkup = old ? old->bytes->read() : QByteArray();
@@ -363,7 +401,7 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
         const QByteArray markup = withOtherTimes(oldMarkup, transition, keepsSound || !sound.isNull() ? sound : QByteArray(""));
         if (!markup.isNull()) {
             parts.append({ QLatin1String(Place), oldName, {}, zbase::byteSource(markup) });
-            return setKeptParts(slide, std::move(parts));
+            return store(parts);
         }
     }
     parts = withoutTransition(record->rawParts());
@@ -389,7 +427,7 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
     }
     const QString name = QLatin1String(isExtended ? "AlternateContent" : Place);
     parts.append({ QLatin1String(Place), name, {}, zbase::byteSource(markup) });
-    return setKeptParts(slide, std::move(parts));
+    return store(parts);
 }
 
 HRESULT changeTransition(ISlideBase *page, const std::function<void(SlideTransition &)> &change)

@@ -17,13 +17,24 @@ struct SlideTransition {
     bool advanceOnClick = true;
     int advanceTime = -1; ///< milliseconds; -1: the slide stays until somebody goes on
     SlideSound sound {};
+    int restingTime = 0; ///< milliseconds: the advance time that comes back when the slide follows by itself again
 
+    /// Milliseconds, also while it doesn't count.
+    int timeToAdvance() const { return advanceTime >= 0 ? advanceTime : restingTime; }
+    void setTimeToAdvance(int time) { (advanceTime >= 0 ? advanceTime : restingTime) = time; }
+    void setAdvancesByItself(bool on)
+    {
+        const int time = timeToAdvance();
+        advanceTime = on ? time : -1;
+        restingTime = on ? 0 : time;
+    }
     /// Milliseconds.
     int length() const { return duration >= 0 ? duration : speed == Slow ? 1000 : speed == Medium ? 750 : 500; }
     friend bool operator==(const SlideTransition &a, const SlideTransition &b)
     {
         return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration
-            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.sound == b.sound;
+            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.restingTime == b.restingTime
+            && a.sound == b.sound;
     }
 };
 

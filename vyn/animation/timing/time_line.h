@@ -95,6 +95,7 @@ struct MediaUse {
     bool loops = false;
     double volume = 0.8;
     bool isHidden = false; ///< while it doesn't play
+    bool isMuted = false, rewinds = false;
 };
 
 /// One step that was begun, and how many milliseconds ago.

@@ -435,9 +435,12 @@ private:
         constexpr double MostSlides = 1000000;
         MediaUse use;
         use.slides = int(qBound(1.0, element.number("numSld", 1), MostSlides));
-        use.volume = element.isOn("mute") ? 0 : qBound(0.0, element.number("vol", Whole / 2) / Whole, 1.0);
-        if (const MarkupElement *time = element.child("p:cTn"))
+        use.volume = qBound(0.0, element.number("vol", Whole / 2) / Whole, 1.0);
+        use.isMuted = element.isOn("mute");
+        if (const MarkupElement *time = element.child("p:cTn")) {
             use.loops = time->is("repeatCount", "indefinite");
+            use.rewinds = time->is("fill", "remove");
+        }
         const MarkupElement *target = element.child("p:tgtEl");
         if (target)
             use.shape = findShape(*target);

@@ -74,8 +74,8 @@ struct IKSlideShowWindow : IKVynWindow {
     virtual BOOL QueryActive() = 0;
     virtual HWND GetHwnd() = 0;
     virtual void SetHwnd(HWND window) = 0;
-    /// Where the speaker sees notes and the next slide, in device pixels. Empty: nowhere.
-    virtual QRect GetPresenterPlace() = 0;
+    /// The document window with the speaker's desk; null when there is none.
+    virtual IKVynWindow *GetDeskWindow() = 0;
     /// The time that is left, counted down over the slides.
     virtual void ShowCountDown() = 0;
 };

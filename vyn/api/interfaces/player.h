@@ -8,7 +8,9 @@
 #include <QImage>
 #include <QStringList>
 
+struct IKView;
 struct ISlide;
+struct IViewEvent;
 namespace vynoldapi {
 struct SlideShowView;
 }
@@ -70,7 +72,7 @@ Z_IID(IKPlayerCtrlPara, "4B6A23B0-D612-44CC-9AD1-543217609840")
 /// Plays one show. Called in this order: prepare, createView, then, once the window stands, windowReady, showReady
 /// and play; stop ends it for good.
 struct IKPlayerControl : IUnknown {
-    enum ViewKind { ShowView = 0, PresenterPlayer = 1, PreviewPlayer = 2, ReadingPlayer = 3 };
+    enum ViewKind { ShowView = 0, PreviewPlayer = 2, ReadingPlayer = 3 };
     enum PlayMode { NormalPlay = 1 };
 
     virtual HRESULT prepare() = 0;
@@ -85,12 +87,18 @@ Z_NAMED_IID(IKPlayerControl)
 
 /// What the speaker wants to know of a running show; its view answers it.
 struct IKShowProgress : IUnknown {
-    /// E_FAIL before the end.
-    virtual HRESULT GetNextSlide(ISlide **out) = 0;
-    /// What people see of the slide; null when they see none.
-    virtual QImage GetPicture() = 0;
     /// Milliseconds of the slide and of the whole rehearsal. E_FAIL for other shows.
     virtual HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) = 0;
+    /// Those of the show, hidden ones too.
+    virtual HRESULT GetShowSlides(IKShowSlides **out) = 0;
+    /// In that list; its length after the end.
+    virtual int GetIndex() = 0;
+    /// Where the next slide lies in that list; its length when there is none.
+    virtual int GetNextIndex() = 0;
+    virtual HRESULT GoTo(int index) = 0;
+    virtual bool CanGoBack() = 0;
+    /// Paints the show in the pane's size and takes the speaker's mouse and keys there. Out with a reference.
+    virtual HRESULT CreatePodium(IKView *pane, IViewEvent **out) = 0;
 };
 Z_NAMED_IID(IKShowProgress)
 
@@ -120,6 +128,7 @@ enum Id : uint32_t {
     DrawLine = 8024,
     DrawWave = 8025,
     DrawRectangle = 8026,
+    InkColor = 8027, ///< value: red in the lowest byte, alpha in the highest
     EraserOne = 8028,
     EraserAll = 8029,
     ShowHideInk = 8031,
@@ -132,6 +141,11 @@ enum Id : uint32_t {
     LaserPenShortcut = 8051,
     Magnifier = 8052,
     Spotlight = 8053,
+    // Values in percent.
+    MagnifierScale = 8054,
+    MagnifierSize = 8055,
+    SpotlightMask = 8056,
+    SpotlightSize = 8057,
     MagnifierShortcut = 8058,
     SpotlightShortcut = 8059,
 };

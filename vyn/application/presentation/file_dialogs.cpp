@@ -5,6 +5,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
@@ -12,11 +13,12 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/export_as.h"
-#include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -91,6 +93,40 @@ static bool mayLoseMacros(KVPresentation *presentation, int format)
         || presentation->application()->showMessage(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
 }
 
+/// Anybody can read a web page.
+static bool mayLosePassword(KVPresentation *presentation)
+{
+    static const NamedText head { "vyn_vyncore",
+        "The following features of your presentation are not going to be saved in HTML format:\n\n", "VY_SAVE_HTML_WARNING_1" };
+    static const NamedText encryption { "vyn_vyncore", " · File Encryption\n", "VY_SAVE_HTML_WARNING_PASSWORD" };
+    static const NamedText question { "vyn_vyncore", "\n Do you continue to save it as HTML format?", "VY_SAVE_HTML_WARNING_2" };
+    tv_stdptr<IUnknown> holder;
+    presentation->coreDocument()->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    return !passwords || passwords->openPassword().isEmpty()
+        || presentation->application()->showMessage(
+               head.text() + encryption.text() + question.text(), BoxYesNo | BoxInformation)
+        == AnswerYes;
+}
+
+/// Every slide as a picture of its own, or the one that is shown. False when the user changed his mind.
+static bool askForSlides(KVPresentation *presentation, int *onlySlide)
+{
+    const int current = printJobOfWindow(presentation).choice.current;
+    int count = 0;
+    presentation->coreDocument()->slides()->getCount(&count);
+    if (current < 0 || count < 2)
+        return true;
+    const int answer = presentation->application()->showMessage(
+        QCoreApplication::translate("vyn_vyncore",
+            "Do you want to export every slide in the presentation or only the current slide?\n"
+            "Choose Yes for every slide, No for the current slide only."),
+        BoxYesNoCancel | BoxQuestion);
+    if (answer == AnswerNo)
+        *onlySlide = current;
+    return answer == AnswerYes || answer == AnswerNo;
+}
+
 namespace {
 struct Target {
     QString path; ///< empty: the user chose none
@@ -110,19 +146,23 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell)
         presentation->hasFile() ? QFileInfo(presentation->fullPath()).path()
                                 : presentation->application()->settings()->text(Setting::DefaultFileLocation));
     parameters.addString(QStringLiteral("DefaultFileName"), proposedName(presentation));
-    parameters.addString(QStringLiteral("Filter"), saveFilter(types) + QStringLiteral("|PDF|*.pdf"));
+    parameters.addString(QStringLiteral("Filter"), saveFilter(types));
     parameters.addString(QStringLiteral("FilterIndex"), QString::number(index + 1));
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
     const size_t chosen = size_t(mapValue(answer.get(), u"FilterIndex").toInt() - 1);
     return { mapValue(answer.get(), u"FileNames"),
-        chosen < types.size()        ? int(types[chosen]->format)
-            : chosen == types.size() ? int(FormatPdf)
-                                     : int(FormatUnknown) };
+        chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation)
+static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
+{
+    const HRESULT begun = presentation->saving().start(request);
+    return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
+}
+
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
@@ -150,7 +190,12 @@ HRESULT saveAsByUser(KVPresentation *presentation)
         return FAILED(hr) ? hr : S_FALSE;
     }
     if (isExportFormat(target.format)) {
-        const HRESULT hr = exportWebPage(presentation, target.path);
+        int onlySlide = -1;
+        if (fileType(target.format)->way == FileWay::Pictures && !askForSlides(presentation, &onlySlide))
+            return S_FALSE;
+        if (fileType(target.format)->way == FileWay::Module && !mayLosePassword(presentation))
+            return S_FALSE;
+        const HRESULT hr = exportAs(presentation, target.path, target.format, onlySlide);
         if (FAILED(hr))
             presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
         return FAILED(hr) ? hr : S_FALSE;
@@ -159,16 +204,23 @@ HRESULT saveAsByUser(KVPresentation *presentation)
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    return presentation->save(request);
+    return save(presentation, request, way);
 }
 
-HRESULT saveByUser(KVPresentation *presentation)
+HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
     const bool canReplace
-        = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format());
+        = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format())
+        && !isExportFormat(presentation->format());
+    if (presentation->hasFile() && presentation->IsReadOnly()) {
+        const QString why = QCoreApplication::translate("KxApplication",
+            "%1 is read-only.  If you want to save a copy,  Click OK,  then give a new name for this file in the Save As dialog "
+            "box.");
+        presentation->application()->showMessage(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
+    }
     KSaveRequest request;
-    const HRESULT saved = canReplace ? presentation->save(request) : S_OK;
-    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation);
+    const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
+    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
 }
 
 HRESULT openByUser(KVApplication *application)

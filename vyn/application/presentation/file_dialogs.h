@@ -9,10 +9,15 @@ class KVPresentation;
 /// Dialogs of IKShellService about a KVPresentation.
 enum DocumentDialog : int { PropertiesDialog = 0x5011, PasswordsDialog = 0x507C };
 
+enum class SaveWay {
+    Waits, ///< for whoever needs the file
+    GoesOn, ///< the user works on; failures are told when they come
+};
+
 /// Saves for the user, who is asked for a name when the document has none yet, or may not be written where it is.
 /// S_FALSE when he changed his mind, or made only a copy for reading.
-HRESULT saveByUser(KVPresentation *presentation);
-HRESULT saveAsByUser(KVPresentation *presentation);
+HRESULT saveByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits);
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits);
 /// The first phrase that can stand as a file name; empty without one.
 QString fileNameFromTitle(QString title);
 /// Opens what the user chooses, several files at once if he likes.

@@ -1,4 +1,5 @@
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
@@ -12,7 +13,8 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/records/hand_out.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/view/panes/pane.h"
 
 #include <QDir>
@@ -72,6 +74,7 @@ KVPresentation::KVPresentation()
     , m_undo(this)
     , m_viewStates([this] { return dynamic_cast<IUiStateOwner *>(m_windows ? m_windows->activeWindow() : nullptr); })
     , m_autoSave(this)
+    , m_saving(std::make_unique<KPresentationSaving>(this))
     , m_format(FormatPptx)
 {
 }
@@ -308,6 +311,8 @@ void KVPresentation::documentEdited(bool asSaved)
     if (asSaved)
         m_autoSave.MarkAutoSaved();
     setSaved(asSaved);
+    if (!asSaved)
+        application()->workChanged();
 }
 
 void KVPresentation::historyMoved(bool toSaved)
@@ -316,6 +321,8 @@ void KVPresentation::historyMoved(bool toSaved)
     if (toSaved)
         m_autoSave.MarkAutoSaved();
     tellSaved(toSaved);
+    if (!toSaved)
+        application()->workChanged();
 }
 
 void KVPresentation::checkPageSize()
@@ -353,4 +360,82 @@ void KVPresentation::groupRemoved()
 {
     zavNotify notify(NotifyGroupRemoved, this);
     FireCoreNotify(&notify);
+}
+
+// ---- What it owns, for scripts ----
+
+HRESULT KVPresentation::get_PrintOptions(vynoldapi::PrintOptions **result)
+{
+    if (!result || !m_model)
+        return result ? E_FAIL : E_INVALIDARG;
+    if (!m_printOptions) {
+        m_printOptions.attach(zbase::KComObject<KVPrintOptions>::create());
+        m_printOptions->init(this);
+    }
+    return handOut<vynoldapi::PrintOptions>(m_printOptions.get(), result);
+}
+
+HRESULT KVPresentation::get_ExtraColors(vynoldapi::ExtraColors **result)
+{
+    return handOut<vynoldapi::ExtraColors>(m_extraColors.get(), result, S_OK);
+}
+
+HRESULT KVPresentation::get_Permission(IUnknown **result)
+{
+    return handOut<IUnknown>(m_permission.get(), result, E_FAIL);
+}
+
+HRESULT KVPresentation::HasHiddenSlide(int *out)
+{
+    if (!out || !m_model)
+        return out ? E_FAIL : E_INVALIDARG;
+    *out = 0;
+    for (int i = 0; ISlide *slide = *out ? nullptr : m_model->slides()->item(i); ++i)
+        *out = slide->isHidden();
+    return S_OK;
+}
+
+HRESULT KVPresentation::GetPath(BSTR *out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = bstrFrom(m_path.left(m_path.lastIndexOf(QLatin1Char('/'))).left(hasFile() ? -1 : 0));
+    return S_OK;
+}
+
+HRESULT KVPresentation::GetName(BSTR *out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = bstrFrom(m_path.mid(m_path.lastIndexOf(QLatin1Char('/')) + 1));
+    return S_OK;
+}
+
+HRESULT KVPresentation::BeginScriptTransaction()
+{
+    const HRESULT hr = m_undo.StartTrans(1);
+    m_scriptTransactions += SUCCEEDED(hr);
+    return hr;
+}
+
+HRESULT KVPresentation::CommitScriptTransaction()
+{
+    if (!m_scriptTransactions)
+        return E_UNEXPECTED;
+    --m_scriptTransactions;
+    return m_undo.CommitTrans(u"API TRANS", CommitStep, 0);
+}
+
+HRESULT KVPresentation::RollbackScriptTransaction()
+{
+    if (!m_scriptTransactions)
+        return E_UNEXPECTED;
+    --m_scriptTransactions;
+    return m_undo.Rollback();
+}
+
+void KVPresentation::commitScriptTransactions()
+{
+    while (m_scriptTransactions)
+        CommitScriptTransaction();
 }

@@ -13,7 +13,10 @@
 #include <QDateTime>
 #include <QSizeF>
 
+#include <memory>
+
 class KPresentation;
+class KPresentationSaving;
 class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
@@ -88,6 +91,7 @@ public:
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
+    KPresentationSaving &saving() { return *m_saving; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -117,7 +121,7 @@ public:
     DocumentFileLock &fileLock() { return m_lock; }
     /// Number of the document in its default name; 0 once it has a name of its own.
     void setDocumentNumber(int number) { m_number = number; }
-    HRESULT save(KSaveRequest &request);
+    HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
     /// Gives the document's file another name or folder. Never replaces another file.
@@ -197,24 +201,14 @@ public:
     void shapeChanged(IKShape *shape) override;
     void groupRemoved() override;
 
-    // vynoldapi::_Presentation
-    HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override;
-    HRESULT get_NotesMaster(vynoldapi::_Master **result) override;
-    HRESULT get_HandoutMaster(vynoldapi::_Master **result) override;
-    HRESULT get_SlideMaster(vynoldapi::_Master **result) override;
-    HRESULT get_Slides(vynoldapi::Slides **result) override;
-    HRESULT get_PageSetup(vynoldapi::PageSetup **result) override;
+    // vynoldapi::_Presentation: what runs; the rest is filled in by the object that scripts see (script_objects.h)
     HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
-    HRESULT get_SlideShowSettings(vynoldapi::SlideShowSettings **result) override;
+    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
+    HRESULT get_Permission(IUnknown **result) override;
     HRESULT get_SlideShowWindow(vynoldapi::SlideShowWindow **result) override;
     HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
-    HRESULT get_ReadOnly(oldapi::ZavTriState *result) override;
-    HRESULT get_FullName(BSTR *result) override;
     HRESULT get_Name(BSTR *result) override { return GetName(result); }
     HRESULT get_Path(BSTR *result) override { return GetPath(result); }
-    HRESULT get_Saved(oldapi::ZavTriState *result) override;
-    HRESULT put_Saved(oldapi::ZavTriState value) override;
-    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
     HRESULT Save() override;
     HRESULT SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
@@ -224,28 +218,6 @@ public:
     HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
         oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
         BSTR pictures, int32_t announceProgress, IUnknown *progress) override;
-    HRESULT get_GridDistance(float *result) override;
-    HRESULT put_GridDistance(float value) override;
-    HRESULT get_SnapToGrid(oldapi::ZavTriState *result) override;
-    HRESULT put_SnapToGrid(oldapi::ZavTriState value) override;
-    HRESULT get_Designs(vynoldapi::Designs **result) override;
-    HRESULT get_FarEastLineBreakLevel(int32_t *result) override;
-    HRESULT put_FarEastLineBreakLevel(int32_t value) override;
-    HRESULT get_NoLineBreakBefore(BSTR *result) override;
-    HRESULT put_NoLineBreakBefore(BSTR value) override;
-    HRESULT get_NoLineBreakAfter(BSTR *result) override;
-    HRESULT put_NoLineBreakAfter(BSTR value) override;
-    HRESULT get_BuiltInDocumentProperties(IUnknown **result) override;
-    HRESULT get_CustomDocumentProperties(IUnknown **result) override;
-    HRESULT get_Securities(vynoldapi::Securities **result) override;
-    HRESULT get_DisplayComments(oldapi::ZavTriState *result) override;
-    HRESULT put_DisplayComments(oldapi::ZavTriState value) override;
-    HRESULT get_CustomXMLParts(IUnknown **result) override;
-    HRESULT get_Permission(IUnknown **result) override;
-    HRESULT get_SectionProperties(vynoldapi::SectionProperties **result) override;
-    HRESULT get_Tags(vynoldapi::Tags **result) override;
-    HRESULT get_Fonts(vynoldapi::Fonts **result) override;
-    HRESULT ApplyTemplate(BSTR fileName) override;
     HRESULT NewWindow(vynoldapi::DocumentWindow **result) override;
     HRESULT Close(VARIANT_BOOL saveChanges) override;
     HRESULT Undo(int32_t steps) override { return m_undo.Undo(0, steps); }
@@ -256,6 +228,7 @@ protected:
     virtual ~KVPresentation();
 
 private:
+    friend class KPresentationSaving;
     bool queryPart(const GUID &id, void **out);
     HRESULT initModel();
 
@@ -268,8 +241,6 @@ private:
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
 
-    HRESULT mayWrite(const QString &path) const;
-    HRESULT replaceWorkOfOthers(const QString &path);
     void tellRenamed();
 
     /// What the models tell changes to. It doesn't keep the presentation alive.
@@ -288,6 +259,7 @@ private:
     KPresentationUndo m_undo;
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
+    std::unique_ptr<KPresentationSaving> m_saving;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 

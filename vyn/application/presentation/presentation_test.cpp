@@ -1,4 +1,5 @@
 #include "core/app/dialog/message_box.h"
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
@@ -251,10 +252,17 @@ TEST(Presentations, FilesOfOthersOpenForReading)
 }
 
 static HRESULT s_written = S_OK;
-static HRESULT writeHalf(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *)
+class HalfSnapshot : public zbase::KUnknown<IKSnapshot> {
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *) override
+    {
+        ::write(bstrToQString(medium->name), "half a");
+        return s_written;
+    }
+};
+static HRESULT takeHalf(uint32_t, IKFilterEventNotify *, IUnknown *, IKSnapshot **out)
 {
-    write(bstrToQString(medium->name), "half a");
-    return s_written;
+    *out = new HalfSnapshot;
+    return S_OK;
 }
 
 TEST(Presentations, FailedSavesLeaveTheOldFile)
@@ -267,9 +275,9 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     const QByteArray content = read(path);
     const QStringList files = QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
     zbase::registerBuiltinModule(QStringLiteral("pptxrw"),
-        { zbase::moduleEntry("filterpluginBuiltinExport", writeHalf),
-            zbase::moduleEntry(
-                "filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
+        { zbase::moduleEntry("filterpluginExportSnapshot", takeHalf),
+            zbase::moduleEntry("filterpluginImportPrepare",
+                +[](uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *, IKPrepared **) { return HRESULT(NotHandled); }) });
     for (const HRESULT written : { HRESULT(STG_E_MEDIUMFULL), HRESULT(S_OK) }) {
         s_written = written;
         EXPECT_LT(made->Save(), 0);
@@ -318,7 +326,7 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     KVPresentation *made = program.addPresentation();
     ASSERT_EQ(saveAs(made, path), S_OK);
     edit(made);
-    program.application->backUpPresentations(false);
+    program.application->backUpPresentations(true);
     EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 1);
     EXPECT_EQ(backup::findLost(folder), QStringList()); // it is ours
     // What the crash would leave behind.

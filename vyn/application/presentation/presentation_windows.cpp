@@ -6,6 +6,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/window_makers.h"
@@ -122,6 +123,7 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     IUnknown *const self = static_cast<vynoldapi::_Presentation *>(this);
     if (!program->fireEvent(self, EventBeforeClose, 0, fullPath()))
         return S_FALSE;
+    m_saving->settle();
     m_closing = true;
     zavCloseNotify going(NotifyDocumentGoing, this);
     zavQueryCloseNotify question(this, saveChanges != VARIANT_FALSE);

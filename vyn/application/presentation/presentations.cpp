@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
@@ -32,6 +33,8 @@ KVPresentation *KVPresentations::findByPath(const QString &path)
     for (uint32_t i = 0; i < GetCount(); ++i) {
         KVPresentation *candidate = presentationAt(i);
         if (candidate->hasFile() && _XCmpPath(wstr(candidate->fullPath()), wstr(wanted)))
+            return candidate;
+        if (const QString target = candidate->saving().target(); !target.isEmpty() && _XCmpPath(wstr(target), wstr(wanted)))
             return candidate;
     }
     return nullptr;

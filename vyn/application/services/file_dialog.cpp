@@ -159,7 +159,7 @@ public:
         const auto text = [](const char *source) { return QCoreApplication::translate("vyn_vyncore", source); };
         if (type == oldapi::zavFileDialogSaveAs) {
             for (const FileType &kind : fileTypes()) {
-                if (canSaveFormat(kind.format))
+                if (canSaveFormat(kind.format) && !isExportFormat(kind.format))
                     m_choice->filters.append({ text(kind.description), QLatin1Char('*') + QLatin1String(kind.extension) });
             }
             return;

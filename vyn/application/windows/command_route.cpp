@@ -237,7 +237,7 @@ HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
     if (!out)
         return E_POINTER;
     ZVALUE &answer = *static_cast<ZVALUE *>(out);
-    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound(m_value.toDouble());
+    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound64(m_value.toDouble());
     return S_OK;
 }
 

@@ -51,39 +51,82 @@ constexpr std::pair<int, int> kLevels[] = { { 0, 0 }, { 16, 1 }, { 1, 2 }, { 2, 
 constexpr std::pair<int, int> kUnits[]
     = { { 0, AnimationEffect::AllAtOnce }, { 1, AnimationEffect::ByWord }, { 2, AnimationEffect::ByLetter } };
 
-/// The colour that a shape is dimmed to after its effect.
-class DimColorTarget final : public FormatTarget, private FormatItem {
-public:
-    DimColorTarget(const PageRef &page, unsigned shape)
-        : m_page(page)
-        , m_shape(shape)
-    {
+/// The effect and those that one text was taken apart into with it.
+std::vector<int> madeWith(const SlideTiming &timing, const AnimationEffect &first)
+{
+    std::vector<int> ids;
+    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+        const bool isOne = effect.target().shape == first.target().shape && first.group() >= 0 && effect.group() == first.group();
+        if (isOne || effect.id() == first.id())
+            ids.push_back(effect.id());
     }
-    HRESULT read(FormatReach, const Visit &visit) override { return m_page.get() ? visit(*this) : E_FAIL; }
-    IKDocument *document() override { return m_page.document(); }
+    return ids;
+}
+
+void removeOtherEffects(SlideTiming *timing, unsigned shape)
+{
+    const AnimationEffect *first = firstEffect(*timing, shape);
+    const std::vector<int> kept = first ? madeWith(*timing, *first) : std::vector<int>();
+    for (EffectSequence &sequence : timing->sequences) {
+        auto &effects = sequence.effects;
+        const auto isOther = [&](const AnimationEffect &effect) {
+            return effect.target().shape == shape && effect.kind() != AnimationEffect::Media && std::find(kept.begin(), kept.end(), effect.id()) == kept.end();
+        };
+        effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
+    }
+}
+
+/// The colours that shapes are dimmed to after their effects. What isn't dimmed answers with the usual one.
+class DimColorTarget final : public FormatTarget {
+public:
+    DimColorTarget(const PageRef &page, const std::vector<unsigned> &shapes)
+        : m_page(page)
+    {
+        for (const unsigned shape : shapes)
+            m_shapes.push_back({ &m_page, shape });
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        HRESULT hr = m_page.get() ? S_OK : E_FAIL;
+        for (DimmedShape &shape : m_shapes)
+            hr = FAILED(hr) ? hr : visit(shape);
+        return hr;
+    }
+    AbstractModel *owner() override { return m_page.model(); }
 
 private:
-    drawing::Fill fill() override
-    {
-        const auto timing = timingOf(m_page.get());
-        const AnimationEffect *effect = firstEffect(*timing, m_shape);
-        return drawing::Fill(effect ? dimColor(*effect) : drawing::Color());
-    }
-    HRESULT setFill(const drawing::Fill &fill) override
-    {
-        SlideTiming timing(m_page.get());
-        const AnimationEffect *first = firstEffect(timing, m_shape);
-        if (!first)
-            return E_FAIL;
-        setAfterEffect(timing.find(first->id()), AnimationEffect::Dims, fill.color());
-        return timing.store();
-    }
-    HRESULT showFill(bool) override { return E_NOTIMPL; }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
-    drawing::AbstractShape *host() override { return m_page.get()->getShapeTree()->find(m_shape); }
+    struct DimmedShape final : FormatItem {
+        DimmedShape(const PageRef *page, unsigned id)
+            : page(page)
+            , id(id)
+        {
+        }
+        drawing::Fill fill() override
+        {
+            const auto timing = timingOf(page->get());
+            const AnimationEffect *effect = firstEffect(*timing, id);
+            return drawing::Fill(effect && effect->afterEffect() == AnimationEffect::Dims ? dimColor(*effect) : schemeColor("bg2"));
+        }
+        HRESULT setFill(const drawing::Fill &fill) override
+        {
+            SlideTiming timing(page->get());
+            const AnimationEffect *first = firstEffect(timing, id);
+            if (!first)
+                return E_FAIL;
+            for (const int effect : madeWith(timing, *first))
+                setAfterEffect(timing.find(effect), AnimationEffect::Dims, fill.color());
+            return timing.store();
+        }
+        HRESULT showFill(bool) override { return E_NOTIMPL; }
+        HRESULT showLine(bool) override { return E_NOTIMPL; }
+        drawing::AbstractShape *host() override { return page->get()->getShapeTree()->find(id); }
+
+        const PageRef *page;
+        const unsigned id;
+    };
 
     const PageRef m_page;
-    const unsigned m_shape;
+    std::vector<DimmedShape> m_shapes;
 };
 
 }
@@ -147,6 +190,7 @@ template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *m
             for (const unsigned shape : m_shapes) {
                 const AnimationEffect *first = firstEffect(timing, shape);
                 edit(timing, shape, first ? first->id() : 0);
+                removeOtherEffects(&timing, shape);
             }
             return timing.store();
         },
@@ -155,27 +199,29 @@ template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *m
 
 template <class T, class Edit> HRESULT KVAnimationSettings::changeEffects(const char *method, const T &value, Edit &&edit)
 {
-    return change(method, value, [&](SlideTiming &timing, unsigned shape, int id) {
-        const AnimationEffect *first = id ? timing.find(id) : nullptr;
-        const int group = first ? first->group() : -1;
-        for (AnimationEffect &effect : timing.sequences.front().effects) {
-            if (first && effect.target().shape == shape && (effect.id() == id || (group >= 0 && effect.group() == group)))
-                edit(timing, effect);
-        }
+    return change(method, value, [&](SlideTiming &timing, unsigned, int id) {
+        for (const int effect : id ? madeWith(timing, *timing.find(id)) : std::vector<int>())
+            edit(timing, *timing.find(effect));
     });
 }
 
 HRESULT KVAnimationSettings::get_DimColor(vynoldapi::ColorFormat **result)
 {
-    return m_shapes.empty() ? E_FAIL
-                            : createColorFormat(this, std::make_shared<DimColorTarget>(m_page, m_shapes.front()), drawing::ColorOfFill, nullptr, result);
+    return m_shapes.empty() ? E_FAIL : createColorFormat(this, std::make_shared<DimColorTarget>(m_page, m_shapes), drawing::ColorOfFill, nullptr, result);
 }
 
 HRESULT KVAnimationSettings::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
     const auto timing = m_page.get() ? timingOf(m_page.get()) : nullptr;
-    const AnimationEffect *effect = timing && !m_shapes.empty() ? firstEffect(*timing, m_shapes.front()) : nullptr;
-    return effect ? makeEffectObject<KVEffectSound>(this, { m_page, effect->id() }, result) : E_FAIL;
+    if (!timing || !result)
+        return result ? E_FAIL : E_INVALIDARG;
+    std::vector<EffectRef> effects;
+    for (const unsigned shape : m_shapes) {
+        const AnimationEffect *first = firstEffect(*timing, shape);
+        for (const int id : first ? madeWith(*timing, *first) : std::vector<int>())
+            effects.push_back({ m_page, id });
+    }
+    return createEffectSound(this, std::move(effects), result);
 }
 
 HRESULT KVAnimationSettings::get_EntryEffect(int32_t *result)
@@ -196,12 +242,9 @@ HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
                 setEntryVariant(timing.find(made), *entry);
             return;
         }
-        const int group = id ? timing.find(id)->group() : -1;
-        for (AnimationEffect &effect : timing.sequences.front().effects) {
-            if (effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == shape)) {
-                changePreset(&effect, preset);
-                setEntryVariant(&effect, *entry);
-            }
+        for (const int effect : id ? madeWith(timing, *timing.find(id)) : std::vector<int>()) {
+            changePreset(timing.find(effect), preset);
+            setEntryVariant(timing.find(effect), *entry);
         }
     });
 }
@@ -229,7 +272,7 @@ HRESULT KVAnimationSettings::get_AnimationOrder(int32_t *result)
         const unsigned shape = effect.target().shape;
         if (m_shapes.size() == 1 && shape == m_shapes.front())
             return answer(result, before.size() + 1);
-        if (std::find(before.begin(), before.end(), shape) == before.end())
+        if (effect.kind() == AnimationEffect::Entrance && std::find(before.begin(), before.end(), shape) == before.end())
             before.push_back(shape);
     }
     return S_FALSE;
@@ -253,15 +296,16 @@ HRESULT KVAnimationSettings::put_AnimationOrder(int32_t value)
             // Behind as many other shapes as there are to be before it.
             std::vector<unsigned> before;
             auto place = rest.begin();
+            const int count = int(effects.size());
             for (; place != rest.end(); ++place) {
                 const unsigned shape = place->target().shape;
-                if (std::find(before.begin(), before.end(), shape) != before.end())
+                if (place->kind() != AnimationEffect::Entrance || std::find(before.begin(), before.end(), shape) != before.end())
                     continue;
                 if (int(before.size()) + 1 >= value)
                     break;
                 before.push_back(shape);
             }
-            if (value < 1 || int(before.size()) + 1 < value)
+            if (value < 1 || value > count)
                 return E_INVALIDARG;
             rest.insert(place, moved.begin(), moved.end());
             effects = std::move(rest);
@@ -290,7 +334,8 @@ HRESULT KVAnimationSettings::put_AdvanceMode(int32_t value)
 HRESULT KVAnimationSettings::get_AdvanceTime(float *result)
 {
     constexpr double Never = 2147484;
-    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? effect->delay() / Second : Never; });
+    const double missing = m_shapes.size() == 1 ? Never : 0;
+    return read(result, [missing](const SlideTiming &, const AnimationEffect *effect) { return effect ? effect->delay() / Second : missing; });
 }
 
 HRESULT KVAnimationSettings::put_AdvanceTime(float value)
@@ -313,7 +358,8 @@ HRESULT KVAnimationSettings::get_PlaySettings(vynoldapi::PlaySettings **result)
 HRESULT KVAnimationSettings::get_TextLevelEffect(int32_t *result)
 {
     return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
-        return effect ? scriptValue(kLevels, int(textBuild(timing, *effect)), 0) : 0;
+        constexpr int AllLevels = 16;
+        return effect ? scriptValue(kLevels, qMax(1, int(textBuild(timing, *effect))), AllLevels) : 0;
     });
 }
 
@@ -350,14 +396,11 @@ HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
     return change("put_Animate", int32_t(value), [this, value](SlideTiming &timing, unsigned shape, int id) {
         drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
         constexpr int Appear = 1;
-        if (wantedState(value, id) && !id && own) {
+        if (wantedState(value, id) && !id && own)
             addPreset(&timing, own, *findPreset(AnimationEffect::Entrance, Appear));
-        } else if (!wantedState(value, id) && id) {
-            auto &effects = timing.sequences.front().effects;
-            effects.erase(std::remove_if(effects.begin(), effects.end(),
-                              [shape](const AnimationEffect &effect) { return effect.target().shape == shape; }),
-                effects.end());
-        }
+        else if (!wantedState(value, id) && id)
+            for (const int effect : madeWith(timing, *timing.find(id)))
+                timing.remove(effect);
     });
 }
 

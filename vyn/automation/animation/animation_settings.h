@@ -4,7 +4,7 @@
 struct IKShapeRange;
 
 /// The first effect of each shape, as one set of settings: the older way of scripts. Shapes answer together; -2 where
-/// they differ.
+/// they differ. It knows one effect for each shape, so whatever it changes loses the others.
 class KVAnimationSettings : public KCoreObject<vynoldapi::AnimationSettings> {
     Z_MAP_BEGIN(KVAnimationSettings)
     Z_ITEM(vynoldapi::AnimationSettings)
@@ -14,11 +14,10 @@ public:
     void init(IKCoreObject *parent, const PageRef &page, std::vector<unsigned> shapes);
 
     Z_GETTER(vynoldapi::ColorFormat *, DimColor)
-    /// Of the first shape.
     Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
     Z_PROPERTY(int32_t, EntryEffect)
     Z_PROPERTY(int32_t, AfterEffect)
-    /// The place among all animated shapes, from 1; of a single shape.
+    /// The place among all shapes that come in, from 1; of a single shape.
     Z_PROPERTY(int32_t, AnimationOrder)
     Z_PROPERTY(int32_t, AdvanceMode)
     Z_PROPERTY(float, AdvanceTime)

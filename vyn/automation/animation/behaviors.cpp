@@ -1,7 +1,9 @@
 #include "vyn/automation/animation/behaviors.h"
 
 #include "core/base/variant.h"
+#include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
+#include "core/drawing/theme_agent.h"
 #include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/presets/preset_steps.h"
 #include "vyn/automation/shapes/formats/color_format.h"
@@ -37,9 +39,29 @@ QString textOf(const VARIANT &value)
     return bstrToQString(VariantArg(value).toBstr());
 }
 
-QString valueFor(const MarkupElement &behaviour, const QString &text)
+/// As scripts count the colours of a scheme.
+constexpr const char *kSchemeColors[] = { "bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink" };
+
+/// Scripts give colours as numbers; of texts also as one of the scheme, marked in the highest byte.
+QString colorText(int attribute, const QString &value)
 {
-    return valueForAttribute(attributeOf(behaviour), text.isNull() ? QStringLiteral("") : text);
+    constexpr int TextColor = 101;
+    bool isNumber = false;
+    const unsigned number = unsigned(value.toLongLong(&isNumber));
+    if (!isNumber)
+        return value;
+    const unsigned index = number & 0xFFFFFF;
+    if (attribute == TextColor && number >> 24)
+        return QLatin1String(kSchemeColors[qBound(1u, index, unsigned(std::size(kSchemeColors))) - 1]);
+    return drawing::Color::fromCOLORREF(index).toRgb().name();
+}
+
+/// "#aabbcc [2]" for a colour of the scheme.
+QString withSchemeColor(const EffectRef &effect, const QString &value)
+{
+    const auto known = std::find(std::begin(kSchemeColors), std::end(kSchemeColors), value);
+    const drawing::AbstractShape *shape = known == std::end(kSchemeColors) ? nullptr : effect.shape();
+    return shape ? QStringLiteral("%1 [%2]").arg(schemeColor(*known).toRgb(shape->colorScheme()).name()).arg(known - std::begin(kSchemeColors)) : value;
 }
 
 /// A new behaviour that does nothing yet.
@@ -105,22 +127,31 @@ HRESULT KVAnimationBehaviors::get_Count(int32_t *result)
     return m_effect.read(result, [](const SlideTiming &, const AnimationEffect &effect) { return effect.behaviours().size(); });
 }
 
-template <class Object, class Interface> static HRESULT makeBehavior(IKCoreObject *parent, const EffectRef &effect, int index, Interface **out)
+template <class Object, class Interface> static HRESULT makeBehavior(IKCoreObject *parent, const EffectRef &effect, int id, Interface **out)
 {
     if (!out)
         return E_INVALIDARG;
     auto *object = zbase::KComObject<Object>::create();
     object->init(parent, effect);
-    object->setIndex(index);
+    object->setBehaviour(id);
     *out = object;
     return S_OK;
 }
 
+static int idOf(const MarkupElement &behaviour)
+{
+    const MarkupElement *time = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
+    return time ? int(time->number("id")) : 0;
+}
+
 HRESULT KVAnimationBehaviors::Item(int32_t index, vynoldapi::AnimationBehavior **result)
 {
-    int32_t count = 0;
-    const HRESULT hr = get_Count(&count);
-    return FAILED(hr) ? hr : index < 1 || index > count ? E_INVALIDARG : makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, index - 1, result);
+    int32_t id = 0;
+    const HRESULT hr = m_effect.read(&id, [index](const SlideTiming &, const AnimationEffect &effect) {
+        const auto &all = effect.behaviours();
+        return index < 1 || index > int(all.size()) ? 0 : idOf(all[size_t(index) - 1]);
+    });
+    return FAILED(hr) ? hr : id ? makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, id, result) : E_INVALIDARG;
 }
 
 HRESULT KVAnimationBehaviors::makeItem(int index, IKCoreObject **out)
@@ -133,14 +164,15 @@ HRESULT KVAnimationBehaviors::makeItem(int index, IKCoreObject **out)
 
 HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::AnimationBehavior **result)
 {
-    if (!result || type < 1 || type > int(std::size(kTypes)))
-        return E_INVALIDARG;
-    int place = 0;
-    const HRESULT hr = m_effect.call(
+    int32_t count = 0;
+    HRESULT hr = get_Count(&count);
+    if (FAILED(hr) || !result || type < 1 || type > int(std::size(kTypes)) || index > count + 1)
+        return FAILED(hr) ? hr : E_INVALIDARG;
+    const int place = index < 1 ? count : index - 1;
+    hr = m_effect.call(
         this, "KVAnimationBehaviors", "Add",
         [&](SlideTiming &, AnimationEffect &effect) {
             auto &all = effect.behaviours();
-            place = index < 1 || index > int(all.size()) ? int(all.size()) : index - 1;
             const EffectTarget target = std::as_const(effect).target();
             all.insert(all.begin() + place, emptyBehaviour(type, target.shape));
             // It may be the first now, which tells the target of all.
@@ -152,26 +184,99 @@ HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::Animat
             return S_OK;
         },
         type, index);
-    return FAILED(hr) ? hr : makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, place, result);
+    return FAILED(hr) ? hr : Item(place + 1, result);
 }
 
-// ---- One of them: E_FAIL for a kind that it isn't ----
+// ---- One of them. It answers for every kind; what it isn't reads as nothing and can't be changed. ----
 
-#define GETTER(Name, type)                                                                                             \
+#define GETTER(Name)                                                                                                   \
     HRESULT KVAnimationBehavior::get_##Name(vynoldapi::Name **result)                                                  \
     {                                                                                                                  \
-        bool isOne = false;                                                                                            \
-        const HRESULT hr = getOf(&isOne, [](const MarkupElement &own) { return own.name == kTypes[type - 1]; });       \
-        return FAILED(hr) ? hr : isOne ? makeBehavior<KV##Name>(this, m_effect, m_index, result) : E_FAIL;             \
+        return makeBehavior<KV##Name>(this, m_effect, m_behaviour, result);                                            \
     }
-GETTER(MotionEffect, 1)
-GETTER(ColorEffect, 2)
-GETTER(ScaleEffect, 3)
-GETTER(RotationEffect, 4)
-GETTER(PropertyEffect, 5)
-GETTER(FilterEffect, 7)
-GETTER(SetEffect, 8)
+GETTER(MotionEffect)
+GETTER(ColorEffect)
+GETTER(ScaleEffect)
+GETTER(RotationEffect)
+GETTER(PropertyEffect)
+GETTER(FilterEffect)
+GETTER(SetEffect)
 #undef GETTER
+
+static int typeOf(const MarkupElement &behaviour)
+{
+    const auto type = std::find(std::begin(kTypes), std::end(kTypes), behaviour.name);
+    return type == std::end(kTypes) ? 0 : int(type - std::begin(kTypes)) + 1;
+}
+
+HRESULT KVAnimationBehavior::get_Type(int32_t *result)
+{
+    return getOf(result, typeOf);
+}
+
+HRESULT KVAnimationBehavior::put_Type(int32_t value)
+{
+    return value < 1 || value > int(std::size(kTypes)) ? E_INVALIDARG : setOf("put_Type", value, [value](MarkupElement &own) {
+        if (typeOf(own) == value)
+            return;
+        // Times and target stay.
+        MarkupElement other = emptyBehaviour(value, 0);
+        MarkupElement &common = *other.child("p:cBhvr");
+        for (const char *part : { "p:cTn", "p:tgtEl" }) {
+            if (const MarkupElement *kept = own.find(part))
+                *common.child(part) = *kept;
+        }
+        own = std::move(other);
+    });
+}
+
+HRESULT KVAnimationBehavior::get_Additive(int32_t *result)
+{
+    return getOf(result, [](const MarkupElement &own) {
+        const QVariant how = nodeProperty(own, propAnimAdditive);
+        return how.isValid() ? how.toInt() + 1 : 0;
+    });
+}
+
+HRESULT KVAnimationBehavior::put_Additive(int32_t value)
+{
+    return setNode("put_Additive", propAnimAdditive, value ? QVariant(value - 1) : QVariant());
+}
+
+HRESULT KVAnimationBehavior::get_Accumulate(int32_t *result)
+{
+    return getOf(result, [](const MarkupElement &own) {
+        const MarkupElement *common = own.child("p:cBhvr");
+        return common && common->has("accumulate") ? common->is("accumulate", "always") ? 2 : 1 : 0;
+    });
+}
+
+HRESULT KVAnimationBehavior::put_Accumulate(int32_t value)
+{
+    return value < 0 || value > 2 ? E_INVALIDARG : setOf("put_Accumulate", value, [value](MarkupElement &own) {
+        if (MarkupElement *common = own.child("p:cBhvr"))
+            common->set("accumulate", value == 0 ? QString() : QLatin1String(value == 1 ? "none" : "always"));
+    });
+}
+
+HRESULT KVAnimationBehavior::get_Timing(vynoldapi::Timing **result)
+{
+    EffectRef own = m_effect;
+    own.behaviour = m_behaviour;
+    return createTiming(this, own, result);
+}
+
+HRESULT KVAnimationBehavior::Delete()
+{
+    return m_effect.call(this, "KVAnimationBehaviors", "DeleteItem", [this](SlideTiming &, AnimationEffect &effect) {
+        const MarkupElement *own = effect.findBehaviour(m_behaviour);
+        if (!own)
+            return E_FAIL;
+        auto &all = effect.behaviours();
+        all.erase(all.begin() + (own - all.data()));
+        return S_OK;
+    });
+}
 
 /// A number of the behaviour, in the unit of scripts.
 #define NUMBER(Class, Name, unit, missing)                                                                             \
@@ -237,14 +342,14 @@ HRESULT KVMotionEffect::put_Path(BSTR value)
 /// One of the colours that a behaviour goes through.
 class BehaviorColor final : public FormatTarget, private FormatItem {
 public:
-    BehaviorColor(const EffectRef &effect, int behavior, const char *end)
+    BehaviorColor(const EffectRef &effect, int behaviour, const char *end)
         : m_effect(effect)
-        , m_behavior(size_t(behavior))
+        , m_behaviour(behaviour)
         , m_end(end)
     {
     }
     HRESULT read(FormatReach, const Visit &visit) override { return m_effect.page.get() ? visit(*this) : E_FAIL; }
-    IKDocument *document() override { return m_effect.page.document(); }
+    AbstractModel *owner() override { return m_effect.page.model(); }
 
 private:
     drawing::Fill fill() override
@@ -252,8 +357,7 @@ private:
         drawing::Color color;
         bool isThere = false;
         m_effect.read(&isThere, [&](const SlideTiming &, const AnimationEffect &effect) {
-            const auto &all = effect.behaviours();
-            const MarkupElement *place = m_behavior < all.size() ? all[m_behavior].child(m_end) : nullptr;
+            const MarkupElement *behaviour = effect.findBehaviour(m_behaviour), *place = behaviour ? behaviour->child(m_end) : nullptr;
             if (place && !place->children.empty() && place->children.front().name.startsWith("a:"))
                 color = colorOf(place->children.front());
             return place != nullptr;
@@ -263,10 +367,10 @@ private:
     HRESULT setFill(const drawing::Fill &fill) override
     {
         return m_effect.change([&](SlideTiming &, AnimationEffect &effect) {
-            auto &all = effect.behaviours();
-            if (m_behavior >= all.size())
+            MarkupElement *behaviour = effect.findBehaviour(m_behaviour);
+            if (!behaviour || behaviour->name != "p:animClr")
                 return E_FAIL;
-            MarkupElement &own = all[m_behavior];
+            MarkupElement &own = *behaviour;
             own.removeChildren(m_end);
             // Files want them in this order, behind what all behaviours have.
             static constexpr const char *order[] = { "p:cBhvr", "p:by", "p:from", "p:to" };
@@ -284,14 +388,14 @@ private:
     drawing::AbstractShape *host() override { return m_effect.shape(); }
 
     const EffectRef m_effect;
-    const size_t m_behavior;
+    const int m_behaviour;
     const char *const m_end;
 };
 
 HRESULT KVColorEffect::colorAt(const char *end, vynoldapi::ColorFormat **result)
 {
     return !result ? E_INVALIDARG
-                   : createColorFormat(this, std::make_shared<BehaviorColor>(m_effect, m_index, end), drawing::ColorOfFill, nullptr, result);
+                   : createColorFormat(this, std::make_shared<BehaviorColor>(m_effect, m_behaviour, end), drawing::ColorOfFill, nullptr, result);
 }
 
 /// A change of colour is no colour: it tells how much hue, saturation and lightness go up.
@@ -349,37 +453,37 @@ HRESULT KVPropertyEffect::get_Points(vynoldapi::AnimationPoints **result)
     if (!result)
         return E_INVALIDARG;
     auto *points = zbase::KComObject<KVAnimationPoints>::create();
-    points->init(this, m_effect, m_index);
+    points->init(this, m_effect, m_behaviour);
     *result = points;
     return S_OK;
 }
 
-void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int behavior)
+void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int behaviour)
 {
     m_effect = effect;
-    m_behavior = behavior;
+    m_behaviour = behaviour;
     _Create(parent->GetApplication(), parent);
 }
 
-static const MarkupElement *pointsOf(const AnimationEffect &effect, int behavior)
+static const MarkupElement *pointsOf(const AnimationEffect &effect, int behaviour)
 {
-    const auto &all = effect.behaviours();
-    return size_t(behavior) < all.size() ? all[size_t(behavior)].child("p:tavLst") : nullptr;
+    const MarkupElement *own = effect.findBehaviour(behaviour);
+    return own ? own->child("p:tavLst") : nullptr;
 }
 
 HRESULT KVAnimationPoints::get_Count(int32_t *result)
 {
     return m_effect.read(result, [this](const SlideTiming &, const AnimationEffect &effect) {
-        const MarkupElement *points = pointsOf(effect, m_behavior);
+        const MarkupElement *points = pointsOf(effect, m_behaviour);
         return points ? points->children.size() : 0;
     });
 }
 
-static HRESULT makePoint(IKCoreObject *parent, const EffectRef &effect, int behavior, int index, vynoldapi::AnimationPoint **out)
+static HRESULT makePoint(IKCoreObject *parent, const EffectRef &effect, int behaviour, int index, vynoldapi::AnimationPoint **out)
 {
     auto *point = zbase::KComObject<KVAnimationPoint>::create();
     point->init(parent, effect);
-    point->setIndex(behavior);
+    point->setBehaviour(behaviour);
     point->setPoint(index);
     *out = point;
     return S_OK;
@@ -389,7 +493,7 @@ HRESULT KVAnimationPoints::Item(int32_t index, vynoldapi::AnimationPoint **resul
 {
     int32_t count = 0;
     const HRESULT hr = get_Count(&count);
-    return FAILED(hr) ? hr : !result || index < 1 || index > count ? E_INVALIDARG : makePoint(GetParent(), m_effect, m_behavior, index - 1, result);
+    return FAILED(hr) ? hr : !result || index < 1 || index > count ? E_INVALIDARG : makePoint(GetParent(), m_effect, m_behaviour, index - 1, result);
 }
 
 HRESULT KVAnimationPoints::makeItem(int index, IKCoreObject **out)
@@ -408,22 +512,24 @@ HRESULT KVAnimationPoints::Add(int32_t index, vynoldapi::AnimationPoint **result
     const HRESULT hr = m_effect.call(
         this, "KVAnimationPoints", "Add",
         [&](SlideTiming &, AnimationEffect &effect) {
-            auto &all = effect.behaviours();
-            if (size_t(m_behavior) >= all.size())
+            MarkupElement *own = effect.findBehaviour(m_behaviour);
+            if (!own || own->name != "p:anim")
                 return E_FAIL;
-            MarkupElement &own = all[size_t(m_behavior)];
-            MarkupElement *points = own.child("p:tavLst");
+            MarkupElement *points = own->child("p:tavLst");
             if (!points)
-                points = &own.add({ "p:tavLst" });
+                points = &own->add({ "p:tavLst" });
+            // The points count now, not the ends.
+            own->unset("from");
+            own->unset("to");
             const int count = int(points->children.size());
-            place = index < 1 || index > count ? count : index - 1;
+            place = index < 0 || index > count ? count : index; // unlike in Item
             MarkupElement point { "p:tav" };
             point.set("tm", 0).add({ "p:val" }).add({ "p:strVal" }).set("val", "");
             points->children.insert(points->children.begin() + place, std::move(point));
             return S_OK;
         },
         index);
-    return FAILED(hr) ? hr : makePoint(GetParent(), m_effect, m_behavior, place, result);
+    return FAILED(hr) ? hr : makePoint(GetParent(), m_effect, m_behaviour, place, result);
 }
 
 HRESULT KVAnimationPoints::get_Smooth(ZavTriState *)
@@ -474,10 +580,10 @@ HRESULT KVAnimationPoint::get_Value(VARIANT *result)
 {
     QString text;
     const HRESULT hr = getPoint(&text, [](const MarkupElement &point) {
-        const MarkupElement *value = point.find("p:strVal");
-        return value ? value->value("val") : QString();
+        const MarkupElement *value = point.child("p:val");
+        return value ? heldValue(*value) : QString();
     });
-    return FAILED(hr) ? hr : giveText(result, text);
+    return FAILED(hr) ? hr : giveText(result, withSchemeColor(m_effect, text));
 }
 
 HRESULT KVAnimationPoint::put_Value(VARIANT value)
@@ -489,7 +595,8 @@ HRESULT KVAnimationPoint::put_Value(VARIANT value)
             return;
         MarkupElement &point = points->children[size_t(m_point)];
         point.removeChildren("p:val");
-        point.add({ "p:val" }).add({ "p:strVal" }).set("val", valueFor(own, text));
+        const int attribute = attributeOf(own);
+        holdValue(&point.add({ "p:val" }), attribute, isColorAttribute(attribute) ? colorText(attribute, text) : text);
     });
 }
 

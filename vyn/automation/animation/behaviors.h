@@ -28,17 +28,21 @@ private:
 /// An object over one piece.
 template <class Interface> class KBehaviorObject : public KEffectObject<Interface> {
 public:
-    void setIndex(int index) { m_index = index; }
+    /// id: of its time node, so that it is found again when others come and go.
+    void setBehaviour(int id) { m_behaviour = id; }
 
 protected:
     const char *name() const override { return "KVAnimationBehavior"; }
     /// get: (const MarkupElement &).
     template <class T, class Get> HRESULT getOf(T *result, Get &&get) const
     {
-        return this->m_effect.read(result, [&](const SlideTiming &, const AnimationEffect &effect) {
-            const auto &all = effect.behaviours();
-            return get(size_t(m_index) < all.size() ? all[size_t(m_index)] : MarkupElement());
+        bool isThere = false;
+        const HRESULT hr = this->m_effect.read(result, [&](const SlideTiming &, const AnimationEffect &effect) {
+            const MarkupElement *own = effect.findBehaviour(m_behaviour);
+            isThere = own;
+            return get(own ? *own : MarkupElement());
         });
+        return FAILED(hr) || isThere ? hr : E_FAIL;
     }
     /// edit: (MarkupElement &).
     template <class T, class Edit> HRESULT setOf(const char *method, const T &value, Edit &&edit)
@@ -46,11 +50,10 @@ protected:
         return this->m_effect.call(
             this, name(), method,
             [&](SlideTiming &, AnimationEffect &effect) {
-                auto &all = effect.behaviours();
-                if (size_t(m_index) >= all.size())
-                    return E_FAIL;
-                edit(all[size_t(m_index)]);
-                return S_OK;
+                MarkupElement *own = effect.findBehaviour(m_behaviour);
+                if (own)
+                    edit(*own);
+                return own ? S_OK : E_FAIL;
             },
             value);
     }
@@ -60,12 +63,12 @@ protected:
         return this->m_effect.call(
             this, name(), method,
             [&](SlideTiming &, AnimationEffect &effect) {
-                auto &all = effect.behaviours();
-                return size_t(m_index) < all.size() ? setNodeProperty(&all[size_t(m_index)], id, value) : E_FAIL;
+                MarkupElement *own = effect.findBehaviour(m_behaviour);
+                return own ? setNodeProperty(own, id, value) : E_FAIL;
             },
             value.toString());
     }
-    int m_index = 0;
+    int m_behaviour = 0;
 };
 
 #define Z_BEHAVIOR(Class, Interface)                                                                                   \
@@ -77,6 +80,12 @@ public:
 
 class KVAnimationBehavior : public KBehaviorObject<vynoldapi::AnimationBehavior> {
     Z_BEHAVIOR(KVAnimationBehavior, vynoldapi::AnimationBehavior)
+    /// How it adds up with others: 1 instead of them, 2 with them.
+    Z_PROPERTY(int32_t, Additive)
+    /// Each repetition begins 1 where the first did, 2 where the last ended.
+    Z_PROPERTY(int32_t, Accumulate)
+    /// As in KVAnimationBehaviors::Add.
+    Z_PROPERTY(int32_t, Type)
     Z_GETTER(vynoldapi::MotionEffect *, MotionEffect)
     Z_GETTER(vynoldapi::ScaleEffect *, ScaleEffect)
     Z_GETTER(vynoldapi::RotationEffect *, RotationEffect)
@@ -84,6 +93,8 @@ class KVAnimationBehavior : public KBehaviorObject<vynoldapi::AnimationBehavior>
     Z_GETTER(vynoldapi::ColorEffect *, ColorEffect)
     Z_GETTER(vynoldapi::FilterEffect *, FilterEffect)
     Z_GETTER(vynoldapi::SetEffect *, SetEffect)
+    Z_GETTER(vynoldapi::Timing *, Timing)
+    HRESULT Delete() override;
 };
 
 /// Parts of the slide.
@@ -158,7 +169,7 @@ class KVAnimationPoints : public KMadeItems<vynoldapi::AnimationPoints> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    void init(IKCoreObject *parent, const EffectRef &effect, int behavior);
+    void init(IKCoreObject *parent, const EffectRef &effect, int behaviour);
     Z_GETTER(int32_t, Count)
     HRESULT Item(int32_t index, vynoldapi::AnimationPoint **result) override;
     HRESULT Add(int32_t index, vynoldapi::AnimationPoint **result) override;
@@ -169,7 +180,7 @@ protected:
 
 private:
     EffectRef m_effect;
-    int m_behavior = 0;
+    int m_behaviour = 0;
 };
 
 class KVAnimationPoint : public KBehaviorObject<vynoldapi::AnimationPoint> {

@@ -34,6 +34,19 @@ drawing::AbstractShape *EffectRef::shape() const
     return effect && slide->getShapeTree() ? slide->getShapeTree()->find(effect->target().shape) : nullptr;
 }
 
+std::optional<AnimationEffect> EffectRef::timesOfBehaviour(const AnimationEffect &effect) const
+{
+    const MarkupElement *own = effect.findBehaviour(behaviour);
+    MarkupElement *time = own ? timeOfBehaviour(const_cast<MarkupElement &>(*own)) : nullptr;
+    return time ? std::optional(AnimationEffect({ "p:par", {}, {}, { *time } })) : std::nullopt;
+}
+
+void EffectRef::setTimesOfBehaviour(AnimationEffect *effect, const AnimationEffect &times) const
+{
+    if (MarkupElement *own = effect->findBehaviour(behaviour))
+        *timeOfBehaviour(*own) = *times.markup().child("p:cTn");
+}
+
 // ---- The effect ----
 
 HRESULT KVEffect::get_Shape(vynoldapi::Shape **result)
@@ -111,9 +124,14 @@ HRESULT KVEffect::get_Index(int32_t *result)
         result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.placeOf(effect.id()).index + 1; });
 }
 
+HRESULT createTiming(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Timing **out)
+{
+    return makeEffectObject<KVTiming>(parent, effect, out);
+}
+
 HRESULT KVEffect::get_Timing(vynoldapi::Timing **result)
 {
-    return makeEffectObject<KVTiming>(this, m_effect, result);
+    return createTiming(this, m_effect, result);
 }
 
 HRESULT KVEffect::get_EffectType(int32_t *result)
@@ -240,20 +258,41 @@ HRESULT KVEffect::get_EffectInformation(vynoldapi::EffectInformation **result)
 
 HRESULT KVTiming::get_Duration(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.duration() / Second; });
+    return get(result, [](const AnimationEffect &effect) {
+        const int open = effect.endsWithNextClick() ? AnimationEffect::UntilNextClick : AnimationEffect::UntilSlideEnds;
+        return effect.lastsOn() || effect.markup().child("p:cTn")->is("dur", "indefinite") ? open : effect.duration() / Second;
+    });
 }
 
 HRESULT KVTiming::put_Duration(float value)
 {
+    if (value == AnimationEffect::UntilNextClick || value == AnimationEffect::UntilSlideEnds) {
+        return m_effect.call(
+            this, name(), "put_Duration",
+            [value](SlideTiming &, AnimationEffect &effect) {
+                if (!canLastOn(presetOf(effect)))
+                    return E_INVALIDARG;
+                effect.setLastsOn(value == AnimationEffect::UntilNextClick);
+                return S_OK;
+            },
+            value);
+    }
     return !(value >= 0) ? E_INVALIDARG
                          : set("put_Duration", value, [value](AnimationEffect &effect) { effect.setDuration(double(value) * Second); });
+}
+
+/// 0 for those of the slide, and for behaviours.
+static unsigned triggerOf(const SlideTiming &timing, const AnimationEffect &effect)
+{
+    const SlideTiming::Place place = timing.placeOf(effect.id());
+    return place.index < 0 ? 0 : timing.sequences[size_t(place.sequence)].trigger;
 }
 
 HRESULT KVTiming::get_TriggerType(int32_t *result)
 {
     constexpr int OnShapeClick = 4;
     return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) {
-        const bool isOfShape = timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+        const bool isOfShape = triggerOf(timing, effect);
         return isOfShape && effect.start() == AnimationEffect::OnClick ? OnShapeClick : int(effect.start());
     });
 }
@@ -264,7 +303,7 @@ HRESULT KVTiming::put_TriggerType(int32_t value)
     return m_effect.call(
         this, name(), "put_TriggerType",
         [value](SlideTiming &timing, AnimationEffect &effect) {
-            const bool isOfShape = timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+            const bool isOfShape = triggerOf(timing, effect);
             if (value < AnimationEffect::OnClick || value > OnShapeClick || value == (isOfShape ? int(AnimationEffect::OnClick) : OnShapeClick))
                 return E_INVALIDARG;
             effect.setStart(value == OnShapeClick ? AnimationEffect::OnClick : AnimationEffect::Start(value));
@@ -289,9 +328,7 @@ HRESULT KVTiming::put_TriggerDelayTime(float value)
 HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
 {
     int32_t id = 0;
-    const HRESULT hr = m_effect.read(&id, [](const SlideTiming &timing, const AnimationEffect &effect) {
-        return timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
-    });
+    const HRESULT hr = m_effect.read(&id, triggerOf);
     drawing::AbstractShape *shape = SUCCEEDED(hr) && id ? m_effect.page.get()->getShapeTree()->find(unsigned(id)) : nullptr;
     return !result ? E_INVALIDARG : shape ? createShape(this, shape, result) : E_FAIL;
 }
@@ -300,7 +337,7 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
 {
     const drawing::AbstractShape *shape = value ? shapeBehind(value) : nullptr;
     ISlideBase *page = m_effect.page.get();
-    if (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape))
+    if (m_effect.behaviour || (value && (!shape || !page || page->getShapeTree()->find(shape->id()) != shape)))
         return E_INVALIDARG;
     const unsigned trigger = shape ? shape->id() : 0;
     return m_effect.call(
@@ -572,7 +609,7 @@ HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat *color)
 
 HRESULT KVEffectInformation::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
-    return makeEffectObject<KVEffectSound>(this, m_effect, result);
+    return createEffectSound(this, { m_effect }, result);
 }
 
 HRESULT KVEffectInformation::get_TextUnitEffect(int32_t *result)
@@ -603,13 +640,38 @@ HRESULT KVEffectInformation::put_TextUnitDelay(float value)
 
 // ---- Sounds ----
 
+void KVEffectSound::init(IKCoreObject *parent, std::vector<EffectRef> effects)
+{
+    m_effects = std::move(effects);
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT createEffectSound(IKCoreObject *parent, std::vector<EffectRef> effects, vynoldapi::SoundEffect **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *sound = zbase::KComObject<KVEffectSound>::create();
+    sound->init(parent, std::move(effects));
+    *out = sound;
+    return S_OK;
+}
+
 template <class T> HRESULT KVEffectSound::setSound(const char *method, const SlideSound &sound, const T &value)
 {
-    return m_effect.call(
-        this, name(), method,
-        [&](SlideTiming &timing, AnimationEffect &effect) {
-            timing.setSound(effect, sound);
-            return S_OK;
+    ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
+    if (!page)
+        return E_FAIL;
+    return apiCall(
+        this, m_effects.front().page.document(), "KVSoundEffect", method,
+        [&] {
+            SlideTiming timing(page);
+            for (const EffectRef &effect : m_effects) {
+                if (AnimationEffect *own = timing.find(effect.id))
+                    timing.setSound(*own, sound);
+                else
+                    return E_FAIL;
+            }
+            return timing.store();
         },
         value);
 }
@@ -618,25 +680,41 @@ HRESULT KVEffectSound::get_Name(BSTR *result)
 {
     if (!result)
         return E_INVALIDARG;
-    SlideSound sound;
-    m_effect.read(&sound, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.soundOf(effect); });
-    if (sound.kind != SlideSound::Plays)
-        return E_FAIL;
-    *result = bstrFrom(sound.name);
-    return S_OK;
+    QString name;
+    for (const EffectRef &effect : m_effects) {
+        SlideSound sound;
+        effect.read(&sound, [](const SlideTiming &timing, const AnimationEffect &own) { return timing.soundOf(own); });
+        if (sound.kind != SlideSound::Plays)
+            return E_FAIL;
+        name = &effect == &m_effects.front() || name == sound.name ? sound.name : QStringLiteral("");
+    }
+    *result = m_effects.empty() ? nullptr : bstrFrom(name);
+    return m_effects.empty() ? E_FAIL : S_OK;
 }
 
 HRESULT KVEffectSound::put_Name(BSTR value)
 {
-    if (!m_effect.page.get())
-        return E_FAIL;
-    const std::optional<SlideSound> sound = soundOfName(m_effect.page.get()->getPresentation(), bstrToQString(value));
-    return sound ? setSound("put_Name", *sound, value) : S_OK;
+    ISlideBase *page = m_effects.empty() ? nullptr : m_effects.front().page.get();
+    const std::optional<SlideSound> sound = page ? soundOfName(page->getPresentation(), bstrToQString(value)) : std::nullopt;
+    return sound ? setSound("put_Name", *sound, value) : page ? S_OK : E_FAIL;
 }
 
 HRESULT KVEffectSound::get_Type(int32_t *result)
 {
-    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.soundOf(effect).kind; });
+    if (!result)
+        return E_INVALIDARG;
+    *result = SlideSound::None;
+    for (const EffectRef &effect : m_effects) {
+        int32_t own = 0;
+        const HRESULT hr = effect.read(&own, [](const SlideTiming &timing, const AnimationEffect &one) { return timing.soundOf(one).kind; });
+        if (FAILED(hr))
+            return hr;
+        constexpr int Mixed = -2;
+        *result = &effect == &m_effects.front() || own == *result ? own : Mixed;
+        if (*result == Mixed)
+            break;
+    }
+    return S_OK;
 }
 
 HRESULT KVEffectSound::put_Type(int32_t value)

@@ -100,21 +100,23 @@ protected:
     const char *name() const override { return "KVEffectInformation"; }
 };
 
-/// What is heard with an effect.
-class KVEffectSound : public KEffectObject<vynoldapi::SoundEffect> {
+/// What is heard with effects; -2 and no name where several differ.
+class KVEffectSound : public KCoreObject<vynoldapi::SoundEffect> {
     Z_MAP_BEGIN(KVEffectSound)
     Z_ITEM(vynoldapi::SoundEffect)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
+    void init(IKCoreObject *parent, std::vector<EffectRef> effects);
     Z_PROPERTY(BSTR, Name)
     Z_PROPERTY(int32_t, Type)
     HRESULT ImportFromFile(BSTR fileName) override;
     HRESULT Play() override { return E_NOTIMPL; }
 
-protected:
-    const char *name() const override { return "KVSoundEffect"; }
-
 private:
     template <class T> HRESULT setSound(const char *method, const SlideSound &sound, const T &value);
+
+    std::vector<EffectRef> m_effects; ///< of one page
 };
+/// effects: may be empty, for shapes that aren't animated.
+HRESULT createEffectSound(IKCoreObject *parent, std::vector<EffectRef> effects, vynoldapi::SoundEffect **out);

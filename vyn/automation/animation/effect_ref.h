@@ -7,10 +7,13 @@
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <optional>
+
 /// One effect of a page, found anew each time: it fails once the effect is gone and works again when undoing brings it back.
 struct EffectRef {
     PageRef page;
     int id = 0;
+    int behaviour = 0; ///< not 0: the times of one of its behaviours, which answer as an effect that does nothing
 
     /// get: (const SlideTiming &, const AnimationEffect &).
     template <class T, class Get> HRESULT read(T *result, Get &&get) const
@@ -19,7 +22,10 @@ struct EffectRef {
             return E_INVALIDARG;
         const auto timing = page.get() ? timingOf(page.get()) : nullptr;
         const AnimationEffect *effect = timing ? timing->find(id) : nullptr;
-        return effect ? answer(result, get(*timing, *effect)) : E_FAIL;
+        if (!effect || !behaviour)
+            return effect ? answer(result, get(*timing, *effect)) : E_FAIL;
+        const std::optional<AnimationEffect> own = timesOfBehaviour(*effect);
+        return own ? answer(result, get(*timing, *own)) : E_FAIL;
     }
     /// edit: (SlideTiming &, AnimationEffect &), gives an HRESULT.
     template <class Edit> HRESULT change(Edit &&edit) const
@@ -28,7 +34,10 @@ struct EffectRef {
             return E_FAIL;
         SlideTiming timing(page.get());
         AnimationEffect *effect = timing.find(id);
-        const HRESULT hr = effect ? edit(timing, *effect) : E_FAIL;
+        std::optional<AnimationEffect> own = effect && behaviour ? timesOfBehaviour(*effect) : std::nullopt;
+        const HRESULT hr = !effect || (behaviour && !own) ? E_FAIL : edit(timing, own ? *own : *effect);
+        if (SUCCEEDED(hr) && own)
+            setTimesOfBehaviour(effect, *own);
         return FAILED(hr) ? hr : timing.store();
     }
     /// The same as a call of an object.
@@ -39,6 +48,10 @@ struct EffectRef {
             self, page.document(), object, method, [&] { return change(edit); }, arguments...);
     }
     drawing::AbstractShape *shape() const;
+
+private:
+    std::optional<AnimationEffect> timesOfBehaviour(const AnimationEffect &effect) const;
+    void setTimesOfBehaviour(AnimationEffect *effect, const AnimationEffect &times) const;
 };
 
 /// Objects over an effect, or over a part of one.
@@ -85,6 +98,7 @@ template <class Object, class Interface> HRESULT makeEffectObject(IKCoreObject *
 }
 
 HRESULT createEffect(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Effect **out);
+HRESULT createTiming(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Timing **out);
 /// Null when the object is none of ours.
 const EffectRef *effectBehind(IUnknown *object);
 HRESULT createBehaviors(IKCoreObject *parent, const EffectRef &effect, vynoldapi::AnimationBehaviors **out);

@@ -4,37 +4,36 @@
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/model/slides/slide.h"
 
+#include <algorithm>
+
 using oldapi::ZavTriState;
 
 constexpr float Millisecond = 1000;
 
-HRESULT createTransition(IKCoreObject *parent, const PageRef &page, vynoldapi::SlideShowTransition **out)
+HRESULT createTransition(IKCoreObject *parent, const PageRefs &pages, vynoldapi::SlideShowTransition **out)
 {
-    if (!out || !page.get())
+    if (!out || pages.empty() || !pages.front().get())
         return out ? E_FAIL : E_INVALIDARG;
     auto *object = zbase::KComObject<KVSlideShowTransition>::create();
-    object->init(parent, page);
+    object->init(parent, pages);
     *out = object;
     return S_OK;
 }
 
-void KVSlideShowTransition::init(IKCoreObject *parent, const PageRef &page)
+void KVSlideShowTransition::init(IKCoreObject *parent, const PageRefs &pages)
 {
-    m_page = page;
+    m_pages = pages;
     _Create(parent->GetApplication(), parent);
 }
 
 template <class T, class Get> HRESULT KVSlideShowTransition::read(T *result, Get &&get) const
 {
-    return m_page.get() ? answer(result, get(slideTransition(m_page.get()))) : E_FAIL;
+    return commonOfPages(m_pages, result, [&](ISlideBase *page) { return get(slideTransition(page)); });
 }
 
 template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *method, const T &value, Edit &&edit)
 {
-    return apiCall(
-        this, m_page.document(), "SlideShowTransition", method,
-        [&] { return changeTransition(m_page.get(), edit); },
-        value);
+    return changePages(this, m_pages, "KVSlideShowTrans", method, value, [&](ISlideBase *page) { return changeTransition(page, edit); });
 }
 
 HRESULT KVSlideShowTransition::get_AdvanceOnClick(ZavTriState *result)
@@ -56,13 +55,13 @@ HRESULT KVSlideShowTransition::get_AdvanceOnTime(ZavTriState *result)
 HRESULT KVSlideShowTransition::put_AdvanceOnTime(ZavTriState value)
 {
     return edit("put_AdvanceOnTime", int32_t(value), [&](SlideTransition &own) {
-        own.advanceTime = wantedState(value, own.advanceTime >= 0) ? qMax(0, own.advanceTime) : -1;
+        own.setAdvancesByItself(wantedState(value, own.advanceTime >= 0));
     });
 }
 
 HRESULT KVSlideShowTransition::get_AdvanceTime(float *result)
 {
-    return read(result, [](const SlideTransition &own) { return float(qMax(0, own.advanceTime)) / Millisecond; });
+    return read(result, [](const SlideTransition &own) { return float(own.timeToAdvance()) / Millisecond; });
 }
 
 HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
@@ -70,7 +69,7 @@ HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
     constexpr float Longest = 24 * 60 * 60;
     if (!(value >= 0 && value <= Longest))
         return E_INVALIDARG;
-    return edit("put_AdvanceTime", value, [&](SlideTransition &own) { own.advanceTime = qRound(value * Millisecond); });
+    return edit("put_AdvanceTime", value, [&](SlideTransition &own) { own.setTimeToAdvance(qRound(value * Millisecond)); });
 }
 
 HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
@@ -120,16 +119,16 @@ HRESULT KVSlideShowTransition::get_LoopSoundUntilNext(ZavTriState *result)
 HRESULT KVSlideShowTransition::put_LoopSoundUntilNext(ZavTriState value)
 {
     return edit("put_LoopSoundUntilNext", int32_t(value), [&](SlideTransition &own) {
-        own.sound.loops = own.sound.kind == SlideSound::Plays && wantedState(value, own.sound.loops);
+        own.sound.loops = wantedState(value, own.sound.loops);
     });
 }
 
 HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
 {
-    if (!result || !m_page.get())
-        return result ? E_FAIL : E_INVALIDARG;
+    if (!result)
+        return E_INVALIDARG;
     auto *sound = zbase::KComObject<KVSlideSoundEffect>::create();
-    sound->init(this, m_page);
+    sound->init(this, m_pages);
     *result = sound;
     return S_OK;
 }
@@ -138,15 +137,16 @@ HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
 
 HRESULT KVSlideShowTransition::get_Hidden(ZavTriState *result)
 {
-    auto *slide = m_page.as<ISlide>();
-    return slide ? answer(result, triState(slide->isHidden())) : E_FAIL;
+    const auto isSlide = [](const PageRef &page) { return page.as<ISlide>() != nullptr; };
+    return !std::all_of(m_pages.begin(), m_pages.end(), isSlide)
+        ? E_FAIL
+        : commonOfPages(m_pages, result, [](ISlideBase *page) { return triState(dynamic_cast<ISlide *>(page)->isHidden()); });
 }
 
 HRESULT KVSlideShowTransition::put_Hidden(ZavTriState value)
 {
-    auto *slide = m_page.as<ISlide>();
-    return slide ? apiCall(
-               this, m_page.document(), "SlideShowTransition", "put_Hidden",
-               [&] { return slide->setHidden(wantedState(value, slide->isHidden())); }, int32_t(value))
-                 : E_FAIL;
+    return changePages(this, m_pages, "KVSlideShowTrans", "put_Hidden", int32_t(value), [value](ISlideBase *page) {
+        auto *slide = dynamic_cast<ISlide *>(page);
+        return slide ? slide->setHidden(wantedState(value, slide->isHidden())) : E_FAIL;
+    });
 }

@@ -3,14 +3,14 @@
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/slides/page_object.h"
 
-/// How a slide comes into view in the show, and when the next one follows. Seconds.
+/// How slides come into view in the show, and when the next one follows. Seconds; -2 where several slides differ.
 class KVSlideShowTransition : public KCoreObject<vynoldapi::SlideShowTransition> {
     Z_MAP_BEGIN(KVSlideShowTransition)
     Z_ITEM(vynoldapi::SlideShowTransition)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    void init(IKCoreObject *parent, const PageRef &page);
+    void init(IKCoreObject *parent, const PageRefs &pages);
 
     Z_PROPERTY(oldapi::ZavTriState, AdvanceOnClick)
     /// After the AdvanceTime, which is 0 until somebody sets it.
@@ -20,7 +20,6 @@ public:
     Z_PROPERTY(oldapi::ZavTriState, Hidden)
     Z_PROPERTY(int32_t, Speed)
     Z_PROPERTY(float, Duration)
-    /// False while there is no sound that could.
     Z_PROPERTY(oldapi::ZavTriState, LoopSoundUntilNext)
     Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
 
@@ -28,5 +27,5 @@ private:
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;
     template <class Edit, class T> HRESULT edit(const char *method, const T &value, Edit &&edit);
 
-    PageRef m_page;
+    PageRefs m_pages;
 };

@@ -3,9 +3,9 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/slides/slide_base.h"
 
-void KVSlideSoundEffect::init(IKCoreObject *parent, const PageRef &page)
+void KVSlideSoundEffect::init(IKCoreObject *parent, const PageRefs &pages)
 {
-    m_page = page;
+    m_pages = pages;
     _Create(parent->GetApplication(), parent);
 }
 
@@ -23,49 +23,45 @@ std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString
 template <class T>
 HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<SlideSound> &sound, const T &value)
 {
-    return apiCall(
-        this, m_page.document(), "SoundEffect", method,
-        [&] {
-            if (!sound)
-                return S_OK;
-            return changeTransition(m_page.get(), [&](SlideTransition &transition) {
-                const bool loops = transition.sound.loops && sound->kind == SlideSound::Plays;
-                transition.sound = *sound;
-                transition.sound.loops = loops;
-            });
-        },
-        value);
+    return changePages(this, m_pages, "KVSoundEffect", method, value, [&](ISlideBase *page) {
+        return !sound ? S_OK : changeTransition(page, [&](SlideTransition &transition) {
+            const bool loops = transition.sound.loops;
+            transition.sound = *sound;
+            transition.sound.loops = loops;
+        });
+    });
 }
 
 HRESULT KVSlideSoundEffect::get_Name(BSTR *result)
 {
     if (!result)
         return E_INVALIDARG;
-    const SlideSound sound = m_page.get() ? slideTransition(m_page.get()).sound : SlideSound();
-    if (sound.kind != SlideSound::Plays)
-        return E_FAIL;
-    *result = bstrFrom(sound.name);
+    QString name;
+    for (const PageRef &page : m_pages) {
+        const SlideSound sound = page.get() ? slideTransition(page.get()).sound : SlideSound();
+        if (sound.kind != SlideSound::Plays)
+            return E_FAIL;
+        name = &page == &m_pages.front() || name == sound.name ? sound.name : QStringLiteral("");
+    }
+    *result = bstrFrom(name);
     return S_OK;
 }
 
 HRESULT KVSlideSoundEffect::put_Name(BSTR value)
 {
-    if (!m_page.get())
+    if (m_pages.empty() || !m_pages.front().get())
         return E_FAIL;
-    return change("put_Name", soundOfName(m_page.get()->getPresentation(), bstrToQString(value)), value);
+    return change("put_Name", soundOfName(m_pages.front().get()->getPresentation(), bstrToQString(value)), value);
 }
 
 HRESULT KVSlideSoundEffect::get_Type(int32_t *result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = m_page.get() ? slideTransition(m_page.get()).sound.kind : SlideSound::None;
-    return S_OK;
+    return commonOfPages(m_pages, result, [](ISlideBase *page) { return slideTransition(page).sound.kind; });
 }
 
 HRESULT KVSlideSoundEffect::put_Type(int32_t value)
 {
-    if (!m_page.get() || (value != SlideSound::None && value != SlideSound::StopsPrevious))
+    if (value != SlideSound::None && value != SlideSound::StopsPrevious)
         return E_FAIL;
     SlideSound sound;
     sound.kind = value;
@@ -75,7 +71,5 @@ HRESULT KVSlideSoundEffect::put_Type(int32_t value)
 HRESULT KVSlideSoundEffect::ImportFromFile(BSTR fileName)
 {
     const SlideSound sound = soundOfFile(bstrToQString(fileName));
-    if (!m_page.get() || sound.kind != SlideSound::Plays)
-        return E_FAIL;
-    return change("ImportFromFile", sound, fileName);
+    return sound.kind == SlideSound::Plays ? change("ImportFromFile", sound, fileName) : E_FAIL;
 }

@@ -5,17 +5,49 @@
 
 #include <optional>
 
+/// What all pages have in common; -2 where they differ. get: (ISlideBase *).
+template <class T, class Get> HRESULT commonOfPages(const PageRefs &pages, T *result, Get &&get)
+{
+    if (!result)
+        return E_INVALIDARG;
+    for (const PageRef &page : pages) {
+        if (!page.get())
+            return E_FAIL;
+        const T own = T(get(page.get()));
+        if (&page != &pages.front() && own != *result) {
+            constexpr int Mixed = -2;
+            *result = T(Mixed);
+            return S_OK;
+        }
+        *result = own;
+    }
+    return pages.empty() ? E_FAIL : S_OK;
+}
+
+/// All of them in one call of an object. edit: (ISlideBase *), gives an HRESULT.
+template <class T, class Edit>
+HRESULT changePages(IKCoreObject *self, const PageRefs &pages, const char *object, const char *method, const T &value, Edit &&edit)
+{
+    const auto editAll = [&] {
+        HRESULT hr = S_OK;
+        for (const PageRef &page : pages)
+            hr = FAILED(hr) ? hr : page.get() ? edit(page.get()) : E_FAIL;
+        return hr;
+    };
+    return pages.empty() ? E_FAIL : apiCall(self, pages.front().document(), object, method, editAll, value);
+}
+
 /// One that comes with the program, or that the presentation holds, by its name. Empty for others.
 std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString &name);
 
-/// What is heard when a slide comes into view.
+/// What is heard when slides come into view; -2 and no name where several differ.
 class KVSlideSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
     Z_MAP_BEGIN(KVSlideSoundEffect)
     Z_ITEM(vynoldapi::SoundEffect)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    void init(IKCoreObject *parent, const PageRef &page);
+    void init(IKCoreObject *parent, const PageRefs &pages);
 
     /// The name of the file, also for those that come with the program; these can be set by the name that people read.
     Z_PROPERTY(BSTR, Name)
@@ -27,5 +59,5 @@ public:
 private:
     template <class T> HRESULT change(const char *method, const std::optional<SlideSound> &sound, const T &value);
 
-    PageRef m_page;
+    PageRefs m_pages;
 };

@@ -1,17 +1,23 @@
 // A chart as scripts see it, with its areas and its data table.
-#include "core/chart/chart_painter.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/package.h"
+#include "core/paint/painter_ext.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/charts/chart_titles.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QFileInfo>
 #include <QImage>
@@ -390,23 +396,55 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
             return S_OK;
         });
     }
-    HRESULT Paste(VARIANT) override { return E_NOTIMPL; }
+    /// A picture, which lies on the chart from then on.
+    HRESULT Paste(VARIANT type) override
+    {
+        constexpr int Everything = -4104, Others[] = { -4163, -4144, -4123, -4122, 6, 7, 8, 11, 12, 13, 14 };
+        const int wanted = VariantArg(type).isMissing() ? Everything : VariantArg(type).toLong();
+        if (wanted != Everything)
+            return std::find(std::begin(Others), std::end(Others), wanted) == std::end(Others) ? E_INVALIDARG : E_NOTIMPL;
+        auto *drawn = element() ? static_cast<VynShapeTree *>(chart()->ensureUserShapeTree()) : nullptr;
+        return !drawn ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), apiName(), "Paste", [&] {
+            QList<drawing::AbstractShape *> added;
+            for (const PasteDataType kind : { PasteJpeg, PastePng, PasteBitmap }) {
+                if (SUCCEEDED(pasteOntoPage(vynMimeData::onClipboard(), drawn, { kind }, &added)))
+                    return S_OK;
+            }
+            return E_ACCESSDENIED;
+        });
+    }
     /// A picture file of any kind that its name, or else the filter, asks for; twice as fine as a screen.
     HRESULT Export(BSTR fileName, VARIANT filter, VARIANT, VARIANT_BOOL *result) override
     {
-        constexpr double TwipsPerPixel = 7.5, EmuPerTwip = 635;
+        constexpr double TwipsPerPixel = 15;
         if (!element())
             return E_ACCESSDENIED;
-        const QSizeF twips = chart()->frame()->extents() / EmuPerTwip;
-        QImage image((twips / TwipsPerPixel).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-        image.fill(Qt::white);
-        QPainter painter(&image);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(1 / TwipsPerPixel, 1 / TwipsPerPixel);
-        paintScene(&painter, *chart()->scene(twips), chart()->frame()->themeAgent());
-        painter.end();
-        const QString path = bstrToQString(fileName), wanted = VariantArg(filter).isText() ? KVariant(filter).toQString() : QFileInfo(path).suffix();
-        const bool done = image.save(path, wanted.toLatin1().constData());
+        drawing::AbstractShape *frame = chart()->frame();
+        auto *tree = dynamic_cast<VynShapeTree *>(frame->shapeTree());
+        auto *document = dynamic_cast<VynDocumentLayer *>(frame->getRoot());
+        if (!tree || !document)
+            return E_ACCESSDENIED;
+        QImage image;
+        SlideImgGenerator(document).withVisual(tree->getSlide(), { 0, 0, 1, 1 }, [&](AbstractVisual *page) {
+            AbstractVisual *visual = frame->getVisual(page->getContext());
+            if (!visual)
+                return;
+            const QRectF bounds = visual->boundingRectSelf();
+            image = QImage((bounds.size() / TwipsPerPixel).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+            image.fill(Qt::white);
+            zpt::PainterExt painter(&image);
+            painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+            painter->scale(1 / TwipsPerPixel, 1 / TwipsPerPixel);
+            painter->translate(-bounds.topLeft());
+            const KDrawingEnvParam environment;
+            visual->renderSelf(&painter, &environment);
+            painter.end();
+        });
+        // An unknown format leaves the choice to the name.
+        const QString path = bstrToQString(fileName), wanted = KVariant(filter).toQString().toLower();
+        const bool isKnown = QStringList { "bmp", "png", "gif", "jpg", "jpeg" }.contains(wanted);
+        const bool canTell = VariantArg(filter).isMissing() ? !QFileInfo(path).suffix().isEmpty() : !wanted.isEmpty();
+        const bool done = canTell && image.save(path, isKnown ? wanted.toLatin1().constData() : nullptr);
         if (result)
             *result = done ? VARIANT_TRUE : VARIANT_FALSE;
         return done ? S_OK : E_FAIL;
@@ -444,7 +482,15 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT get_SelectedElement(IKCoreObject **) override { return E_NOTIMPL; }
     HRESULT Refresh() override { return element() ? S_OK : E_ACCESSDENIED; }
     HRESULT SetElement(int32_t which) override { return change("SetElement", [&](Node &, Node &root) { return applyElement(root, which); }); }
-    HRESULT get_Shapes(IKCoreObject **) override { return E_NOTIMPL; }
+    HRESULT get_Shapes(IKCoreObject **result) override
+    {
+        auto *drawn = element() ? static_cast<VynShapeTree *>(chart()->ensureUserShapeTree()) : nullptr;
+        vynoldapi::Shapes *shapes = nullptr;
+        const HRESULT hr = !result ? E_INVALIDARG : drawn ? createShapes(this, drawn, &shapes) : E_ACCESSDENIED;
+        if (SUCCEEDED(hr))
+            *result = shapes;
+        return hr;
+    }
     HRESULT DeleteHiddenContent() override { return element() ? S_OK : E_ACCESSDENIED; }
     HRESULT get_ChartColor(VARIANT *result) override { return element() ? giveVariant(result, int32_t(10)) : E_ACCESSDENIED; }
     HRESULT put_ChartColor(VARIANT value) override

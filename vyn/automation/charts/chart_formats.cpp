@@ -2,6 +2,7 @@
 #include "vyn/automation/charts/chart_object.h"
 
 #include "core/chart/chart_view.h"
+#include "core/chart/part_formats.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
 #include "vyn/automation/shapes/formats/color_format.h"
@@ -107,76 +108,9 @@ HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)
     return S_OK;
 }
 
-// --------------------------------------------------------------------------------------------------------------- targets
+// --------------------------------------------------------------------------------------------------------------- formats
 
 namespace {
-
-class ElementItem final : public FormatItem {
-public:
-    ElementItem(KCTChartLayer *chart, const PartRef &part)
-        : m_chart(chart)
-        , m_part(part)
-    {
-    }
-    Fill fill() override { return m_chart->fillOf(m_part); }
-    HRESULT setFill(const Fill &fill) override { return m_chart->setFill(m_part, fill), S_OK; }
-    HRESULT showFill(bool show) override
-    {
-        if (!show)
-            return setFill(Fill::No);
-        if (fill().type() != drawing::FillNone)
-            return S_OK;
-        setFill({});
-        return fill().type() == drawing::FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
-    }
-    Outline line() override { return m_chart->lineOf(m_part); }
-    Outline ownLine() override
-    {
-        Outline line = this->line();
-        if (line.fill().type() == drawing::FillNone)
-            line.setFill(Fill(Color(Color::Text1)));
-        return line;
-    }
-    HRESULT setLine(const Outline &line) override { return m_chart->setLine(m_part, line), S_OK; }
-    HRESULT showLine(bool show) override
-    {
-        if (show == (line().fill().type() != drawing::FillNone))
-            return S_OK;
-        if (show)
-            return setLine(ownLine());
-        Outline hidden = line();
-        hidden.setFill(Fill::No);
-        return setLine(hidden);
-    }
-    drawing::EffectList effects() override { return m_chart->effectsOf(m_part); }
-    HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects), S_OK; }
-    drawing::AbstractShape *host() override { return m_chart->frame(); }
-
-private:
-    KCTChartLayer *m_chart;
-    const PartRef m_part;
-};
-
-class ElementTarget final : public FormatTarget {
-public:
-    ElementTarget(KCTChartLayer *chart, const PartRef &part)
-        : m_chart(chart)
-        , m_part(part)
-    {
-    }
-    HRESULT read(FormatReach, const Visit &visit) override
-    {
-        if (!document() || !findPart(m_chart->shown(), m_part, false))
-            return E_FAIL;
-        ElementItem item(m_chart.get(), m_part);
-        return visit(item);
-    }
-    IKDocument *document() override { return documentOf(m_chart.get()); }
-
-private:
-    const ObjectRef<KCTChartLayer> m_chart;
-    const PartRef m_part;
-};
 
 /// Members that are declared with a plainer type hand out the object itself.
 template <class Object, class Face> HRESULT asFace(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, Face **result)
@@ -184,7 +118,7 @@ template <class Object, class Face> HRESULT asFace(IKCoreObject *parent, KCTChar
     if (!result || !chart)
         return result ? E_ACCESSDENIED : E_INVALIDARG;
     Object *object = nullptr;
-    const HRESULT hr = createFormat<Object>(parent, std::make_shared<ElementTarget>(chart, part), &object);
+    const HRESULT hr = createFormat<Object>(parent, formatsOf(chart, part), &object);
     *result = object;
     return hr;
 }

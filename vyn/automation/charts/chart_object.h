@@ -8,6 +8,7 @@
 #include "core/base/variant.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_parts.h"
 #include "core/chart/chart_rules.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
@@ -15,14 +16,6 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/chart.h"
-
-/// Points and their labels can be asked before they say anything of their own: then they answer what all of them do.
-inline chart::Node *findPart(const chart::Node &root, const chart::PartRef &part, bool make)
-{
-    chart::Node *own = chart::elementOf(root, part, make);
-    const bool isOne = part.point >= 0 && (part.part == chart::Part::Series || part.part == chart::Part::Labels);
-    return own || !isOne ? own : chart::elementOf(root, { part.part, part.series });
-}
 
 /// Words of files and numbers of scripts for the same choice.
 struct ChartWord {

@@ -737,15 +737,33 @@ class KVynFullSeriesCollection : public SeriesList<vynoldapi::FullSeriesCollecti
 
 // ---------------------------------------------------------------------------------------------------------------- groups
 
+/// The names of all categories, hidden ones included.
+static QStringList categoriesOf(const chart::KCTChartLayer &chart)
+{
+    const auto source = chart.source();
+    if (source->groups.empty() || !hiddenCategories(chart.shown()).empty())
+        return categoryNames(chart.shown(), chart.workbook().get());
+    return source->groups[0].series[0].categories;
+}
+
 class KVynChartCategory : public KChartObject<KCoreObject<vynoldapi::ChartCategory>> {
     CHART_INTERFACES(KVynChartCategory, ChartCategory)
-    HRESULT get_Name(BSTR *result) override
+    HRESULT get_Name(BSTR *result) override { return element() ? giveText(result, categoriesOf(*chart()).value(part().point)) : E_ACCESSDENIED; }
+    HRESULT get_IsFiltered(VARIANT_BOOL *result) override
     {
-        const auto source = chart() ? chart()->source() : nullptr;
-        return !source || source->groups.empty() ? E_ACCESSDENIED : giveText(result, source->groups[0].series[0].categories.value(part().point));
+        return read(result, [this](const Node &root) { return hiddenCategories(root).count(part().point) ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT get_IsFiltered(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
-    HRESULT put_IsFiltered(VARIANT_BOOL value) override { return value ? E_NOTIMPL : S_OK; }
+    HRESULT put_IsFiltered(VARIANT_BOOL value) override
+    {
+        const auto book = chart() ? chart()->workbook() : nullptr;
+        if (!book)
+            return E_FAIL;
+        return change("IsFiltered", [&](Node &, Node &root) {
+            std::set<int> hidden = hiddenCategories(root);
+            const bool isChanged = value ? hidden.insert(part().point).second : hidden.erase(part().point) > 0;
+            return !isChanged || setHiddenCategories(root, *book, hidden) ? S_OK : E_FAIL;
+        });
+    }
 
 protected:
     Node *find(const Node &root, bool) const override { return const_cast<Node *>(&root); }
@@ -768,10 +786,7 @@ class KVynCategoryCollection : public KChartObject<KMadeItems<vynoldapi::Categor
     CHART_INTERFACES(KVynCategoryCollection, CategoryCollection)
     HRESULT get_Count(int32_t *result) override
     {
-        return read(result, [this](const Node &) {
-            const auto source = chart()->source();
-            return source->groups.empty() ? 0 : int32_t(source->groups[0].series[0].categories.size());
-        });
+        return read(result, [this](const Node &) { return int32_t(categoriesOf(*chart()).size()); });
     }
     HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).toLong() - 1, result); }
 

@@ -1,7 +1,7 @@
 #pragma once
 // Equations as scripts read and change them. Positions are those of the text, from 0.
 #include "core/api/maths.h"
-#include "vyn/automation/text/text_target.h"
+#include "vyn/automation/text/text_calls.h"
 
 /// The equations that touch a text.
 HRESULT createOMaths(IKCoreObject *parent, const TextTarget &text, oldapi::ZavOMaths **out);

@@ -52,7 +52,7 @@ protected:
         Found found;
         if (!find(m_text, found))
             return E_FAIL;
-        return m_text.change(this, object, method, [&] {
+        return changeText(m_text, this, object, method, [&] {
             MathEditor editor(m_text.frame());
             return edit(editor, found);
         });

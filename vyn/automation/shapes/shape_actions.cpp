@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/shape_actions.h"
 
+#include "core/chart/chart_layer.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/control_object.h"
 #include "core/drawing/format_imp.h"
@@ -276,6 +277,9 @@ QString alternativeTextOf(const AbstractShape *shape)
 QSizeF pageSizeOf(const AbstractShape *shape)
 {
     constexpr double TwipsPerPoint = 20;
+    const AbstractLayer *layer = shape->getLayer();
+    if (const auto *chart = layer ? dynamic_cast<const chart::KCTChartLayer *>(layer->getSupLayer()) : nullptr)
+        return chart->frame()->extents() / EmuPerPoint;
     ISlideBase *page = getSlideBase(shape);
     IPresentation *presentation = page ? page->getPresentation() : nullptr;
     if (!presentation)

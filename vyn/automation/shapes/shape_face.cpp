@@ -11,7 +11,7 @@
 #include "core/runtime/log.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
-#include "vyn/application/collections/tags.h"
+#include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
@@ -29,7 +29,6 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/text/text_effect_format.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
-#include "vyn/automation/tables/cell_formats.h"
 #include "vyn/automation/tables/cells.h"
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -382,17 +381,10 @@ MEMBER(HRESULT)::get_HasDiagramNode(ZavTriState *result)
 
 // ---- Formats ----
 
-/// A table by itself answers for its cells and its own effects; among other shapes it is passed over.
-static FormatTargetPtr targetOf(IKShapeRange *range, const ShapeList &shapes)
-{
-    auto *table = shapes.size() == 1 ? dynamic_cast<objtable::TableGraphic *>(shapes.first()->getGraphicData()) : nullptr;
-    return table ? tableLook(table) : formatTargetOf(range);
-}
-
 #define FORMAT(Name, Face, Object)                                                                                     \
     MEMBER(HRESULT)::get_##Name(Face **result)                                                                         \
     {                                                                                                                  \
-        return document() ? createFormat<Object>(this, targetOf(range(), shapes()), result) : E_FAIL;                  \
+        return document() ? createFormat<Object>(this, formatTargetOf(range()), result) : E_FAIL;                  \
     }
 FORMAT(Fill, vynoldapi::FillFormat, KVynFillFormat)
 FORMAT(Line, vynoldapi::LineFormat, KVynLineFormat)

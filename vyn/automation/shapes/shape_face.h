@@ -153,7 +153,7 @@ HRESULT KShapeFace<I>::common(T *result, Get &&get) const
         return result ? E_FAIL : E_INVALIDARG;
     *result = T(get(all.first()));
     for (int i = 1; i < all.size(); ++i) {
-        if (!sameValue(*result, T(get(all[i])))) {
+        if (!sameFormat(*result, T(get(all[i])))) {
             *result = mixedValue<T>();
             return std::is_floating_point_v<T> ? S_FALSE : S_OK;
         }

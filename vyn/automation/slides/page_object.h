@@ -48,7 +48,7 @@ HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme);
 /// What the pages are painted on: their own backgrounds, or those that they follow.
 HRESULT createBackgroundRange(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ShapeRange **out);
 HRESULT createHyperlinks(IKCoreObject *parent, const PageRef &page, vynoldapi::Hyperlinks **out);
-HRESULT createTransition(IKCoreObject *parent, const PageRef &page, vynoldapi::SlideShowTransition **out);
+HRESULT createTransition(IKCoreObject *parent, const PageRefs &pages, vynoldapi::SlideShowTransition **out);
 /// E_NOTIMPL until animations have their automation objects.
 HRESULT createTimeLine(IKCoreObject *parent, const PageRefs &pages, vynoldapi::TimeLine **out);
 
@@ -92,7 +92,7 @@ public:
     HRESULT get_TimeLine(vynoldapi::TimeLine **result) override { return createTimeLine(this, { m_page }, result); }
     HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override
     {
-        return createTransition(this, m_page, result);
+        return createTransition(this, { m_page }, result);
     }
     HRESULT get_Name(BSTR *result) override { return getPageName(m_page, result); }
     HRESULT put_Name(BSTR value) override

@@ -2,11 +2,12 @@
 
 #include "core/base/strings.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/application/collections/tags.h"
+#include "vyn/automation/presentation/tags.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/comments.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/io/export/picture_file.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -18,7 +19,6 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QDir>
-#include <QImageWriter>
 #include <QSaveFile>
 
 using oldapi::VySlideLayout;
@@ -273,10 +273,10 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     painter.end();
     // An older file stays until the new one is whole.
     const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
-    if (!QImageWriter::supportedImageFormats().contains(format.toLower().toLatin1()))
+    if (!canWritePicture(format))
         return IoNoAcceptor;
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
-    return QImageWriter(&file, format.toLatin1()).write(painter.image()) && file.commit() ? S_OK : STG_E_WRITEFAULT;
+    return writePicture(painter.image(), &file, format) && file.commit() ? S_OK : STG_E_WRITEFAULT;
 }

@@ -57,6 +57,10 @@ public:
         return createBackgroundRange(this, pages(), result);
     }
     HRESULT get_TimeLine(vynoldapi::TimeLine **result) override { return createTimeLine(this, pages(), result); }
+    HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override
+    {
+        return createTransition(this, pages(), result);
+    }
 
     HRESULT Select() override;
     HRESULT Cut() override;

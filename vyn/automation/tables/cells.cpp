@@ -9,7 +9,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
-#include "vyn/automation/tables/cell_formats.h"
+#include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 
 #include <QClipboard>

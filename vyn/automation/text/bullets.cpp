@@ -26,7 +26,7 @@ template <class I> void KBulletFormatFace<I>::init(IKCoreObject *parent, const T
 
 template <class I> template <class Edit> HRESULT KBulletFormatFace<I>::edit(const char *method, Edit &&edit)
 {
-    return m_text.change(this, ApiName, method, [&] { return m_text.changeParas(edit); });
+    return changeText(m_text, this, ApiName, method, [&] { return m_text.changeParas(edit); });
 }
 
 #define MEMBER template <class I> HRESULT KBulletFormatFace<I>
@@ -165,22 +165,16 @@ template <class Holder, class Value> static HRESULT setValue(KTextParaBase *para
     return para->SetPropA(property, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())), 1);
 }
 
-static HRESULT setColor(KTextParaBase *para, const TextBulletColor &color)
-{
-    para->SetPropA(Pap::OwnBulletColor, color.hasBuClr(), 1);
-    return setValue<DlTextBulletColor>(para, Pap::BulletColor, color);
-}
-
 MEMBER::get_UseTextColor(TriState *result)
 {
     return commonOfParas(m_text, result,
-        [](KTextParaBase *para) { return triState(!valueOf<DlTextBulletColor>(para, Pap::BulletColor).hasBuClr()); });
+        [](KTextParaBase *para) { return triState(!bulletColorOf(para).hasBuClr()); });
 }
 
 MEMBER::put_UseTextColor(TriState value)
 {
     return edit("put_UseTextColor", [=](KTextParaBase *para, const TextPiece &) {
-        return setColor(
+        return setBulletColor(
             para, wantedState(value, false) ? TextBulletColor::followText() : TextBulletColor(Color::fromRgb(0)));
     });
 }
@@ -205,50 +199,6 @@ MEMBER::put_UseTextFont(TriState value)
 }
 
 namespace {
-
-/// A bullet as something that has a colour: its own, or that of the text behind it.
-class BulletItem final : public FormatItem {
-public:
-    BulletItem(KTextParaBase *para, const TextPiece &where)
-        : m_para(para)
-        , m_where(where)
-    {
-    }
-    Fill fill() override
-    {
-        const TextBulletColor own = valueOf<DlTextBulletColor>(m_para, Pap::BulletColor);
-        return own.hasBuClr() ? Fill(own.color()) : m_where.font()->GetTextFill();
-    }
-    HRESULT setFill(const Fill &fill) override { return setColor(m_para, TextBulletColor(fill.color())); }
-    HRESULT showFill(bool) override { return S_FALSE; }
-    HRESULT showLine(bool) override { return S_FALSE; }
-    AbstractShape *host() override { return m_where.shape(); }
-
-private:
-    KTextParaBase *m_para;
-    const TextPiece &m_where;
-};
-
-class BulletsTarget final : public FormatTarget {
-public:
-    explicit BulletsTarget(const TextTarget &text)
-        : m_text(text)
-    {
-    }
-    HRESULT read(FormatReach, const Visit &visit) override { return m_text.readParas(visitor(visit)); }
-    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeParas(visitor(visit)); }
-    IKDocument *document() override { return m_text.document(); }
-
-private:
-    static TextTarget::ParaVisit visitor(const Visit &visit)
-    {
-        return [&visit](KTextParaBase *para, const TextPiece &where) {
-            BulletItem item(para, where);
-            return visit(item);
-        };
-    }
-    const TextTarget m_text;
-};
 
 /// The bullets' own font name, size and colour. In everything else bullets look like the text behind them, so setting
 /// that formats the text.
@@ -276,8 +226,8 @@ public:
     {
         if (!SysStringLen(value))
             return E_INVALIDARG;
-        return this->m_text.change(
-            this, "KApiTextBulletFont", "put_Name",
+        return changeText(
+            this->m_text, this, "KApiTextBulletFont", "put_Name",
             [&] {
                 return this->m_text.changeParas(
                     [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletFont(value, 0); });
@@ -299,14 +249,14 @@ public:
 class KVBulletFont1 : public KVBulletFont<KVFont> {
     HRESULT get_Color(vynoldapi::ColorFormat **result) override
     {
-        return createColorFormat(this, std::make_shared<BulletsTarget>(m_text), ColorOfFill, u"Color", result);
+        return createColorFormat(this, formatTargetOfBullets(m_text), ColorOfFill, u"Color", result);
     }
 };
 
 class KVBulletFont2 : public KVBulletFont<KVFont2> {
     HRESULT get_Fill(ZavFillFormat **result) override
     {
-        return createFormat<KVynFillFormat>(this, std::make_shared<BulletsTarget>(m_text), result);
+        return createFormat<KVynFillFormat>(this, formatTargetOfBullets(m_text), result);
     }
 };
 

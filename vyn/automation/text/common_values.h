@@ -1,17 +1,8 @@
 #pragma once
 // What members of text objects answer: the value that all runs or paragraphs share, or that they differ.
+#include "core/drawing/format_item.h"
 #include "vyn/api/framework/tri_state.h"
-#include "vyn/automation/text/text_target.h"
-
-#include <cmath>
-
-template <class T> bool sameTextValue(const T &a, const T &b)
-{
-    if constexpr (std::is_floating_point_v<T>)
-        return std::abs(a - b) < T(0.0001);
-    else
-        return a == b;
-}
+#include "vyn/automation/text/text_calls.h"
 
 /// read: HRESULT (visit), which calls visit(T) for each part until it answers something else than S_OK.
 template <class T, class Read> HRESULT commonTextValue(T *result, T mixed, Read &&read)
@@ -21,7 +12,7 @@ template <class T, class Read> HRESULT commonTextValue(T *result, T mixed, Read 
     T common {};
     bool first = true;
     const HRESULT hr = read([&](const T &own) {
-        if (!first && !sameTextValue(own, common))
+        if (!first && !sameFormat(own, common))
             return S_FALSE;
         common = first ? own : common;
         first = false;

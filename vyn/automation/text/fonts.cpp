@@ -34,8 +34,8 @@ MEMBER::getFlag(TriState *result, const TextFlag &flag) const
 
 MEMBER::putFlag(const char *method, TriState value, const TextFlag &flag)
 {
-    return m_text.change(
-        this, ApiName, method,
+    return changeText(
+        m_text, this, ApiName, method,
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 const int now = charProperty(run.font().get(), flag.property);
@@ -82,8 +82,8 @@ MEMBER::get_Shadow(TriState *result)
 
 MEMBER::put_Shadow(TriState value)
 {
-    return m_text.change(
-        this, ApiName, "put_Shadow",
+    return changeText(
+        m_text, this, ApiName, "put_Shadow",
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 int on = 0;
@@ -106,8 +106,8 @@ MEMBER::getNumber(float *result, uint32_t property, float unit) const
 
 MEMBER::put(const char *method, uint32_t property, int stored, float value)
 {
-    return m_text.change(
-        this, ApiName, method,
+    return changeText(
+        m_text, this, ApiName, method,
         [&] {
             return m_text.changeFonts(
                 [=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, ZVALUE(stored), 1); });
@@ -226,8 +226,8 @@ MEMBER::putName(const char *method, BSTR value, int slot)
 {
     if (!SysStringLen(value))
         return E_INVALIDARG;
-    return m_text.change(
-        this, ApiName, method,
+    return changeText(
+        m_text, this, ApiName, method,
         [&] {
             return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetName(value, slot); });
         },
@@ -282,8 +282,8 @@ MEMBER::put_Name(BSTR value)
     constexpr uint32_t Ideograph = 0x4E00;
     const QString family = TxFonts::installedFamily(bstrToQString(value));
     const bool isAsian = !family.isEmpty() && TxFonts::hasCharacter(family, Ideograph);
-    return m_text.change(
-        this, ApiName, "put_Name",
+    return changeText(
+        m_text, this, ApiName, "put_Name",
         [&] {
             return m_text.changeFonts([&](IKTextFont *font, const TextPiece &piece) -> HRESULT {
                 const QVector<int> scripts = scriptsIn(piece.text());
@@ -302,18 +302,6 @@ template class KTextFontFace<vynoldapi::Font>;
 template class KTextFontFace<ZavFont2>;
 
 // ---- Colours, lines, effects ----
-
-FormatTargetPtr formatTargetOf(const TextTarget &text)
-{
-    std::vector<TextPiece> pieces = text.pieces();
-    std::vector<IKTextRange *> ranges;
-    for (TextPiece &piece : pieces) {
-        if (!piece.visible().length) // The mark of an empty text keeps what typing takes.
-            piece = piece.part({ piece.start(), 1 });
-        ranges.push_back(piece.range());
-    }
-    return formatTargetOf(ranges, pieces.empty() ? nullptr : pieces.front().shape());
-}
 
 HRESULT KVFont::get_Color(vynoldapi::ColorFormat **result)
 {
@@ -418,8 +406,8 @@ HRESULT KVFont2::get_WordArtformat(int32_t *result)
 
 HRESULT KVFont2::put_WordArtformat(int32_t value)
 {
-    return m_text.change(
-        this, ApiName, "put_WordArtformat", [&] { return setWordArt(m_text, value); }, value);
+    return changeText(
+        m_text, this, ApiName, "put_WordArtformat", [&] { return setWordArt(m_text, value); }, value);
 }
 
 // ---- Makers ----

@@ -2,8 +2,7 @@
 #include "core/api/font2.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/text.h"
-#include "vyn/automation/shapes/formats/format_target.h"
-#include "vyn/automation/text/text_target.h"
+#include "core/text/text_formats.h"
 
 /// A switch among the properties of characters.
 struct TextFlag {
@@ -95,9 +94,6 @@ public:
     /// A ready-made look of decorative text, by the number of its preset.
     Z_PROPERTY(int32_t, WordArtformat)
 };
-
-/// The letters of these texts as something that has fills, lines and effects.
-FormatTargetPtr formatTargetOf(const TextTarget &text);
 
 // Ready-made looks, which also concern the frames as bodies in space.
 HRESULT wordArtOf(const TextTarget &text, int32_t *preset);

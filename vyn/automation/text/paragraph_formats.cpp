@@ -21,8 +21,8 @@ template <class I>
 template <class Edit, class... Arguments>
 HRESULT KParagraphFormatFace<I>::edit(const char *method, Edit &&edit, const Arguments &...arguments)
 {
-    return m_text.change(
-        this, ApiName, method, [&] { return m_text.changeParas(edit); }, arguments...);
+    return changeText(
+        m_text, this, ApiName, method, [&] { return m_text.changeParas(edit); }, arguments...);
 }
 
 #define MEMBER template <class I> HRESULT KParagraphFormatFace<I>
@@ -317,8 +317,8 @@ HRESULT KVParagraphFormat2::get_IndentLevel(int32_t *result)
 
 HRESULT KVParagraphFormat2::put_IndentLevel(int32_t value)
 {
-    return m_text.change(
-        this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
+    return changeText(
+        m_text, this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
 }
 
 // ---- Related objects ----

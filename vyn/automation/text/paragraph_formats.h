@@ -2,7 +2,7 @@
 #include "core/api/paragraph_format2.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/text.h"
-#include "vyn/automation/text/text_target.h"
+#include "vyn/automation/text/text_calls.h"
 
 /// How paragraphs are arranged. Getters answer what all have in common, -2 where they differ.
 template <class I> class KParagraphFormatFace : public KCoreObject<I> {

@@ -24,7 +24,7 @@ static TxTabStops tabsOf(KTextParaBase *para)
 /// change: HRESULT (TxTabStops &)
 template <class Change> static HRESULT changeTabs(const TextTarget &text, Change &&change)
 {
-    return text.changeAs(kRulerStep.characters(), [&] {
+    return changeTextAs(text, kRulerStep.characters(), [&] {
         return text.changeParas([&](KTextParaBase *para, const TextPiece &) -> HRESULT {
             TxTabStops tabs = tabsOf(para);
             const HRESULT hr = change(tabs);
@@ -259,7 +259,7 @@ private:
         constexpr float Most = 4032;
         if (!(value >= 0 && value <= Most))
             return E_INVALIDARG;
-        return m_text.changeAs(kRulerStep.characters(), [&] {
+        return changeTextAs(m_text, kRulerStep.characters(), [&] {
             return m_text.changeParas([&](KTextParaBase *para, const TextPiece &) {
                 return paraProperty(para, Pap::Level) == m_level ? change(para) : S_FALSE;
             });

@@ -3,7 +3,7 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/text.h"
-#include "vyn/automation/text/text_target.h"
+#include "vyn/automation/text/text_calls.h"
 
 /// The tab stops that all paragraphs have in common, in the order of adding; a change gives all of them the same.
 HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, vynoldapi::TabStops **out);

@@ -1,6 +1,6 @@
 #pragma once
 // Changes of the characters themselves. All but copying belongs to the caller's step.
-#include "vyn/automation/text/text_target.h"
+#include "vyn/automation/text/text_calls.h"
 
 /// Lines may end as files or scripts end them.
 QString paragraphsOf(BSTR text);

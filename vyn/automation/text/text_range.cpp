@@ -104,8 +104,8 @@ MEMBER::put_LanguageID(int32_t value)
 {
     if (value <= 0 || value > 0xFFFF)
         return E_INVALIDARG;
-    return m_text.change(
-        this, ApiName, "put_LanguageID",
+    return changeText(
+        m_text, this, ApiName, "put_LanguageID",
         [&] {
             return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) {
                 font->SetAltLanguageID(value);
@@ -122,8 +122,8 @@ HRESULT KVTextRange::get_IndentLevel(int32_t *result)
 
 HRESULT KVTextRange::put_IndentLevel(int32_t value)
 {
-    return m_text.change(
-        this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
+    return changeText(
+        m_text, this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
 }
 
 // ---- Where it is ----
@@ -282,29 +282,29 @@ MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
 
 MEMBER::put_Text(BSTR value)
 {
-    return m_text.changeAs(kTyping.characters(), [&] { return replaceText(m_text, paragraphsOf(value)); });
+    return changeTextAs(m_text, kTyping.characters(), [&] { return replaceText(m_text, paragraphsOf(value)); });
 }
 
 MEMBER::InsertAfter(BSTR text, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = m_text.change(
-        this, ApiName, "InsertAfter", [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
+    const HRESULT hr = changeText(
+        m_text, this, ApiName, "InsertAfter", [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
     return answerNew(hr, added, result);
 }
 
 MEMBER::InsertBefore(BSTR text, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = m_text.change(
-        this, ApiName, "InsertBefore", [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
+    const HRESULT hr = changeText(
+        m_text, this, ApiName, "InsertBefore", [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
     return answerNew(hr, added, result);
 }
 
 MEMBER::InsertSymbol(BSTR fontName, int32_t charNumber, Switch, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = m_text.changeAs(kInsertSymbol.characters(),
+    const HRESULT hr = changeTextAs(m_text, kInsertSymbol.characters(),
         [&] { return insertSymbol(m_text, bstrToQString(fontName), char16_t(charNumber), &added); });
     return answerNew(hr, added, result);
 }
@@ -312,8 +312,8 @@ MEMBER::InsertSymbol(BSTR fontName, int32_t charNumber, Switch, Range **result)
 HRESULT KVTextRange::InsertDateTime(int32_t format, oldapi::ZavTriState asField, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = m_text.change(
-        this, ApiName, "InsertDateTime", [&] { return insertDateTime(m_text, format, asField, &added); }, format,
+    const HRESULT hr = changeText(
+        m_text, this, ApiName, "InsertDateTime", [&] { return insertDateTime(m_text, format, asField, &added); }, format,
         asField);
     return answerNew(hr, added, result);
 }
@@ -322,20 +322,20 @@ HRESULT KVTextRange::InsertSlideNumber(Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr =
-        m_text.change(this, ApiName, "InsertSlideNumber", [&] { return insertSlideNumber(m_text, &added); });
+        changeText(m_text, this, ApiName, "InsertSlideNumber", [&] { return insertSlideNumber(m_text, &added); });
     return answerNew(hr, added, result);
 }
 
 MEMBER::ChangeCase(int32_t type)
 {
-    return m_text.change(
-        this, ApiName, "ChangeCase", [&] { return changeCase(m_text, LetterCase(type)); }, type);
+    return changeText(
+        m_text, this, ApiName, "ChangeCase", [&] { return changeCase(m_text, LetterCase(type)); }, type);
 }
 
 #define EDIT(Name, edit)                                                                                               \
     MEMBER::Name()                                                                                                     \
     {                                                                                                                  \
-        return m_text.change(this, ApiName, #Name, [&] { return edit(m_text); });                                      \
+        return changeText(m_text, this, ApiName, #Name, [&] { return edit(m_text); });                                      \
     }
 EDIT(Delete, deleteText)
 EDIT(AddPeriods, addPeriods)
@@ -348,7 +348,7 @@ MEMBER::Copy()
 
 MEMBER::Cut()
 {
-    return m_text.change(this, ApiName, "Cut", [&] {
+    return changeText(m_text, this, ApiName, "Cut", [&] {
         const HRESULT hr = copyText(m_text);
         return SUCCEEDED(hr) ? deleteText(m_text) : hr;
     });
@@ -357,8 +357,8 @@ MEMBER::Cut()
 MEMBER::pasteAs(const char *method, int32_t dataType, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = m_text.change(
-        this, ApiName, method, [&] { return pasteText(m_text, dataType, &added); }, dataType);
+    const HRESULT hr = changeText(
+        m_text, this, ApiName, method, [&] { return pasteText(m_text, dataType, &added); }, dataType);
     return answerNew(hr, added, result);
 }
 

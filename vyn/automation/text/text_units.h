@@ -1,6 +1,6 @@
 #pragma once
 // How texts are cut for scripts.
-#include "vyn/automation/text/text_target.h"
+#include "vyn/automation/text/text_calls.h"
 
 enum class TextUnit { Whole, Paragraph, Line, Run, Character, Word, Sentence };
 

@@ -89,12 +89,12 @@ class KCommand_SaveFile final : public DocumentCommand {
     {
         // A file that somebody deleted is written again.
         const bool isThere = presentation->hasFile() && QFileInfo::exists(presentation->fullPath());
-        return presentation->isSaved() && isThere ? S_FALSE : saveByUser(presentation);
+        return presentation->isSaved() && isThere ? S_FALSE : saveByUser(presentation, SaveWay::GoesOn);
     }
 };
 
 class KCommand_SaveAs final : public DocumentCommand {
-    HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation); }
+    HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation, SaveWay::GoesOn); }
 };
 
 /// As it is now, saved or not.

@@ -166,9 +166,8 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
             ISlide *slide = presentation->slides()->item(i);
             SlideTransition transition = slideTransition(slide);
             transition.advanceOnClick = true;
-            if (id == CmdSlideShowManual)
-                transition.advanceTime = -1;
-            else if (transition.advanceTime < 0)
+            transition.setAdvancesByItself(id != CmdSlideShowManual);
+            if (transition.advanceTime == 0)
                 transition.advanceTime = UsualTime;
             setSlideTransition(slide, transition);
         }

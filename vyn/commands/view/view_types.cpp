@@ -2,6 +2,7 @@
 
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
@@ -32,9 +33,11 @@ class KCommand_ViewType final : public KCommandPresentation {
         int32_t now = 0;
         if (!window || FAILED(window->get_ViewType(&now)))
             return E_FAIL;
-        // A show ends by itself.
-        if (now == ViewType::Reading)
-            return S_OK;
+        if (now == ViewType::Reading || now == ViewType::Presenter) {
+            const auto shown = zbase::queryInterface<IKPresentationInfo>(window->GetPresentation());
+            if (shown)
+                shown->ExitSlideShow();
+        }
         if (id == CmdNormal && now == ViewType::Normal)
             window->GetThumbnailWindow()->SetVisible(1);
         return SUCCEEDED(window->showViewType(viewTypeOf(id))) ? S_OK : E_FAIL;

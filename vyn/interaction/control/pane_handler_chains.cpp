@@ -3,6 +3,7 @@
 #include "core/layer/hit_dispatcher.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/control/podium_thumbnails.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/control/print_preview.h"
 #include "vyn/interaction/drag/slide_drag.h"
@@ -114,6 +115,9 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
     case NotesMasterView:
         members->AddHandler(make<KVynSlideMouseSelectHandle>(control.get()).get());
         members->AddHandler(make<KVynNotesKeyboardSelectHandle>(control.get()).get());
+        break;
+    case PresenterThumbnailsView:
+        members->AddHandler(make<KVynPodiumThumbnailHandle>(control.get()).get());
         break;
     case PrintPreviewView:
         members->AddHandler(make<KVyPrintpreviewSelectionUil>(control.get()).get());

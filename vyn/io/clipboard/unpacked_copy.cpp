@@ -1,7 +1,6 @@
 #include "vyn/io/clipboard/unpacked_copy.h"
 
 #include "core/base/filter_medium.h"
-#include "core/base/module_loader.h"
 #include "core/base/stream.h"
 #include "core/markup/filter_service.h"
 #include "core/store/data_layer.h"
@@ -10,7 +9,6 @@ using zbase::tv_stdptr;
 
 UnpackedCopy::UnpackedCopy(const QByteArray &package)
 {
-    constexpr uint32_t XmlPresentation = 0xFFF00001;
     tv_stdptr<IKDataLayer> store;
     _zav_CreateDataLayer(store.put());
     KPresentation::create(store.get(), m_presentation.put());
@@ -18,9 +16,7 @@ UnpackedCopy::UnpackedCopy(const QByteArray &package)
     medium.kind = MediumStream;
     createStreamOnBytes(package, &medium.stream);
     const KFilterMediumGuardian guardian(medium);
-    KModule module(QStringLiteral("pptxrw"));
-    auto *read = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
-    m_isRead = read && SUCCEEDED(read(XmlPresentation, nullptr, &medium, static_cast<IPresentation *>(m_presentation.get())));
+    m_isRead = SUCCEEDED(readDocument(QStringLiteral("pptxrw"), &medium, static_cast<IPresentation *>(m_presentation.get())));
 }
 
 UnpackedCopy::~UnpackedCopy() { m_presentation->terminate(); }

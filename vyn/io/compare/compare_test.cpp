@@ -4,9 +4,11 @@
 #include "core/drawing/shape.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <gtest/gtest.h>
@@ -47,14 +49,37 @@ TEST(Compare, namesTheOneValueThatDiffers)
              authors->FindOrAdd(u"Ann", u"A");
          },
             "pres\\commentAuthors\\itemCount\t(0->1)\n" },
-        { [](Deck &d) { d.addSlide(d.addLayout(d.addMaster())); }, "pres\\slideCount\t(1->2)\n" },
+        { [](Deck &d) { d.addSlide(d.addLayout(d.addMaster())); }, "pres\\slideCount\t(1->2)\npres\\designCount\t(1->2)\n" },
     };
     for (const auto &c : cases) {
         Deck one, other;
         c.change(other);
         const QString report = differences(one.document.get(), other.document.get());
-        EXPECT_EQ(QString::fromLatin1(c.report), report);
+        EXPECT_EQ(c.report, report.toStdString());
         EXPECT_EQ(QString(), differences(other.document.get(), other.document.get()));
+    }
+}
+
+TEST(Compare, namesTheLookOfAShapeThatDiffers)
+{
+    const struct {
+        void (*change)(VynIndividualShape *);
+        const char *report;
+    } cases[] = {
+        { [](VynIndividualShape *) {}, "" },
+        { [](VynIndividualShape *shape) { shape->setNameValue(QStringLiteral("Other")); }, "pres\\slide\\cSld\\spTree\\Shape\\nvSpPr\\cNvPr\\hasname\t(false->true)\n" },
+        { [](VynIndividualShape *shape) { shape->setOffset({ 127000, 0 }); }, "pres\\slide\\cSld\\spTree\\Shape\\ShapeProp\\Transform2D\\Offset\\X\t(0.000000->200.000000)\n" },
+        { [](VynIndividualShape *shape) { shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))); }, "pres\\slide\\cSld\\spTree\\Shape\\ShapeProp\\hasFill\t(false->true)\n" },
+        { [](VynIndividualShape *shape) { shape->setRotation(drawing::Angle::fromDegree(30)); }, "pres\\slide\\cSld\\spTree\\Shape\\ShapeProp\\Transform2D\\Attribute\\Rotation\t(0->1800000)\n" },
+    };
+    for (const auto &c : cases) {
+        Deck one, other;
+        {
+            TestStep step(one), more(other);
+            LayoutCreator::CreateShape(one.slide());
+            c.change(LayoutCreator::CreateShape(other.slide()));
+        }
+        EXPECT_EQ(c.report, differences(one.document.get(), other.document.get()).toStdString());
     }
 }
 

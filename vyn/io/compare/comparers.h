@@ -2,19 +2,99 @@
 // What is compared, and where each table of values stands.
 #include "vyn/io/compare/rows.h"
 
+struct IDesign;
+struct IKTextStyles;
+struct IHandoutMaster;
+struct INotesMaster;
 struct IPresentation;
 struct ISlide;
 namespace drawing {
 class AbstractShape;
+class AbstractTextFrame;
+class EffectList;
+class Fill;
+class Geometry2D;
+class Outline;
+class Scene3D;
+class SchemeColorMapping;
+class Shape3D;
+class ShapeStyle;
+class StyleMatrixReference;
+class ThemeBaseStyles;
+}
+namespace zav {
+class KPropertyBag;
 }
 
 using KCmpPres = KCmpBase<IPresentation>;
-using KCmpSlide = KCmpBase<ISlide>; ///< slide_rows.cpp
-using KCmpShape = KCmpBase<drawing::AbstractShape>; ///< slide_rows.cpp
+using KCmpSlide = KCmpBase<ISlide>; ///< page_rows.cpp
+using KCmpDesign = KCmpBase<IDesign>; ///< page_rows.cpp
 
 template <> CmpRows<IPresentation> cmpRows(); ///< presentation_rows.cpp, with its records
 template <> CmpRows<ISlide> cmpRows();
-template <> CmpRows<drawing::AbstractShape> cmpRows();
+template <> CmpRows<IDesign> cmpRows();
+template <> CmpRows<IHandoutMaster> cmpRows();
+template <> CmpRows<INotesMaster> cmpRows();
+
+/// Two values, whose report has a name of its own.
+template <class T> struct KCmpValue {
+    const T &first, &second;
+
+    KCmpDiffNode compare() const;
+};
+// drawing_rows.cpp
+using KCmpColor = KCmpValue<drawing::Color>;
+using KCmpFill = KCmpValue<drawing::Fill>;
+using KCmpOutline = KCmpValue<drawing::Outline>;
+using KCmpEffectList = KCmpValue<drawing::EffectList>;
+using KCmpGeometry = KCmpValue<drawing::Geometry2D>;
+using KCmpScene3D = KCmpValue<drawing::Scene3D>;
+using KCmpShape3D = KCmpValue<drawing::Shape3D>;
+using KCmpStyleReference = KCmpValue<drawing::StyleMatrixReference>;
+using KCmpShapeStyle = KCmpValue<drawing::ShapeStyle>;
+template <> KCmpDiffNode KCmpColor::compare() const;
+template <> KCmpDiffNode KCmpFill::compare() const;
+template <> KCmpDiffNode KCmpOutline::compare() const;
+template <> KCmpDiffNode KCmpEffectList::compare() const;
+template <> KCmpDiffNode KCmpGeometry::compare() const;
+template <> KCmpDiffNode KCmpScene3D::compare() const;
+template <> KCmpDiffNode KCmpShape3D::compare() const;
+template <> KCmpDiffNode KCmpStyleReference::compare() const;
+template <> KCmpDiffNode KCmpShapeStyle::compare() const;
+
+// theme_rows.cpp
+KCmpDiffNode compareTheme(const drawing::ThemeBaseStyles &first, const drawing::ThemeBaseStyles &second, const QString &name);
+KCmpDiffNode compareColorMapping(const drawing::SchemeColorMapping &first, const drawing::SchemeColorMapping &second, const QString &name);
+
+/// Named after the kind that both shapes have. shape_rows.cpp
+struct KCmpShape {
+    drawing::AbstractShape *first, *second;
+
+    KCmpDiffNode compare() const;
+};
+// text_rows.cpp
+/// Fonts are numbers of their document; while this lives, they are compared by name.
+class FontNamesScope {
+public:
+    FontNamesScope(IPresentation *first, IPresentation *second);
+    ~FontNamesScope();
+    FontNamesScope(const FontNamesScope &) = delete;
+    FontNamesScope &operator=(const FontNamesScope &) = delete;
+};
+struct KCmpTextPropsPair {
+    enum Kind { Paragraph, Character };
+    const zav::KPropertyBag *first, *second;
+    Kind kind;
+};
+KCmpDiffNode compareTextProps(const KCmpTextPropsPair &properties);
+/// The formats of nine levels for a kind of text (TextStyleType).
+struct KCmpTextStyle {
+    IKTextStyles *first, *second;
+    int type;
+
+    KCmpDiffNode compare() const;
+};
+KCmpDiffNode compareTextBox(drawing::AbstractTextFrame &first, drawing::AbstractTextFrame &second);
 
 /// The report as text; empty when nothing differs.
 QString differences(IPresentation *first, IPresentation *second);

@@ -1,6 +1,7 @@
 #include "vyn/io/compare/comparers.h"
 
 #include "core/drawing/color.h"
+#include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -8,6 +9,9 @@
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QTextStream>
@@ -97,6 +101,30 @@ static KCmpDiffNode compareSlides(IPresentation &first, IPresentation &second, c
     return asList<&ISlides::getCount, &ISlides::getItem>(*first.slides(), *second.slides(), slides);
 }
 
+static KCmpDiffNode compareDesigns(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row)
+{
+    zbase::tv_stdptr<IDesigns> one, other;
+    first.getDesigns(one.put());
+    second.getDesigns(other.put());
+    if (!one || !other)
+        return compareBool(one.get(), other.get(), QStringLiteral("hasDesigns"));
+    const CmpRow<IDesigns> designs { "design", nullptr, "designCount" };
+    KCmpDiffNode node = asList<&IDesigns::getCount, &IDesigns::getDesign>(*one, *other, designs);
+    // Other numbers of designs stand for all that differs.
+    const bool isCount = !node.children.isEmpty() && node.children.first().name == QLatin1String(designs.missing);
+    if (!isCount)
+        node.name = QLatin1String(row.name);
+    return node;
+}
+
+static KCmpDiffNode compareDefaultStyles(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row)
+{
+    zbase::tv_stdptr<IKTextInShapeStyles> one, other;
+    first.getDefaultTextStyles(one.put());
+    second.getDefaultTextStyles(other.put());
+    return one && other ? KCmpTextStyle { one.get(), other.get(), TextTypeOther }.compare() : compareBool(one.get(), other.get(), QLatin1String(row.name));
+}
+
 /// Asking for sections would switch them on.
 static ISections *sectionsOf(IPresentation &presentation)
 {
@@ -118,6 +146,10 @@ ROWS(IPresentation,
     { "slide", compareSlides },
     { "gridDistance", asReal<&IPresentation::getGridDistance> },
     { "isShowHeaderFooterOnTitle", asInt<&IPresentation::headerFooterOnTitleSlide> },
+    { "designs", compareDesigns },
+    { "handoutMaster", asPart<&IPresentation::getHandoutMaster>, "hasHandoutMaster" },
+    { "notesMaster", asPart<&IPresentation::getNotesMaster>, "hasNotesMaster" },
+    { "hasDefaultTextStyle", compareDefaultStyles },
     { "pageSetup", asPart<&IPresentation::getPageSetup> },
     { "printOption", asPart<&IPresentation::getPrintOptions> },
     { "slideShowSettings", asPart<&IPresentation::getSlideShowSettings> },
@@ -126,6 +158,7 @@ ROWS(IPresentation,
 
 QString differences(IPresentation *first, IPresentation *second)
 {
+    const FontNamesScope fonts(first, second);
     const KCmpDiffNode found = KCmpPres { first, second }.compare(QStringLiteral("pres"));
     QString report;
     QTextStream out(&report);

@@ -136,6 +136,17 @@ template <auto Get, class T> KCmpDiffNode asText(T &first, T &second, const CmpR
     return compareWString(cmp::text(cmp::read(first, Get)), cmp::text(cmp::read(second, Get)), QLatin1String(row.name));
 }
 
+template <class T> struct KCmpValue;
+
+/// A look (see comparers.h), or tells which side says it.
+template <auto Get, class T> KCmpDiffNode asValue(T &first, T &second, const CmpRow<T> &row)
+{
+    const auto one = (first.*Get)(), other = (second.*Get)();
+    if (one.isNull() || other.isNull())
+        return one.isNull() == other.isNull() ? KCmpDiffNode() : cmp::presence(row, !one.isNull(), !other.isNull());
+    return KCmpValue<std::decay_t<decltype(one)>> { one, other }.compare();
+}
+
 /// An object with a table of its own, or tells which side has it.
 template <auto Get, class T> KCmpDiffNode asPart(T &first, T &second, const CmpRow<T> &row)
 {

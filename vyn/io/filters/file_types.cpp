@@ -11,7 +11,7 @@
 const std::vector<FileType> &fileTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
-    constexpr int NoScriptNumber = -1; // scripts export to these
+    constexpr int NoScriptNumber = -1;
     static const std::vector<FileType> types = {
         { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation") },
         { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
@@ -30,9 +30,21 @@ const std::vector<FileType> &fileTypes()
         { FormatPps, ".pps", 0xFFF00013, "pptreader", FilterOpen, 7,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
         { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File") },
-        { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, NoScriptNumber,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File") },
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
+        { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File"), FileWay::Module, ".htm" },
+        { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF"), FileWay::Pages },
+        { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MP4 Video"), FileWay::Film },
+        { FormatWebm, ".webm", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "WebM Video"),
+            FileWay::Film },
+        { FormatPng, ".png", 0, "", FilterSave, 18, QT_TRANSLATE_NOOP("vyn_vyncore", "PNG Pictures"), FileWay::Pictures },
+        { FormatJpg, ".jpg", 0, "", FilterSave, 17, QT_TRANSLATE_NOOP("vyn_vyncore", "JPEG Pictures"), FileWay::Pictures,
+            ".jpeg" },
+        { FormatGif, ".gif", 0, "", FilterSave, 16, QT_TRANSLATE_NOOP("vyn_vyncore", "GIF Pictures"), FileWay::Pictures },
+        { FormatTif, ".tif", 0, "", FilterSave, 21, QT_TRANSLATE_NOOP("vyn_vyncore", "TIFF Pictures"), FileWay::Pictures,
+            ".tiff" },
+        { FormatBmp, ".bmp", 0, "", FilterSave, 19, QT_TRANSLATE_NOOP("vyn_vyncore", "BMP Pictures"), FileWay::Pictures },
+        { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
     return types;
 }
@@ -53,13 +65,16 @@ const FileType *fileType(int format)
 
 const FileType *fileTypeById(uint32_t filterId)
 {
+    if (!filterId)
+        return nullptr;
     return find([filterId](const FileType &type) { return type.filterId == filterId; });
 }
 
 PresentationFormat formatOfPath(const QString &path)
 {
     const FileType *type = find([&path](const FileType &candidate) {
-        return path.endsWith(QLatin1String(candidate.extension), Qt::CaseInsensitive);
+        return path.endsWith(QLatin1String(candidate.extension), Qt::CaseInsensitive)
+            || (candidate.otherExtension && path.endsWith(QLatin1String(candidate.otherExtension), Qt::CaseInsensitive));
     });
     return type ? type->format : FormatUnknown;
 }
@@ -105,9 +120,4 @@ bool isExportFormat(int format)
 bool isXmlPackage(int format)
 {
     return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
-}
-
-bool isPictureFormat(int format)
-{
-    return format >= FormatGif && format <= FormatEmf;
 }

@@ -25,6 +25,8 @@ enum PresentationFormat : int {
     FormatBmp = 16,
     FormatWmf = 17,
     FormatEmf = 18,
+    FormatMp4 = 24,
+    FormatWebm = 27,
     FormatPdf = 33,
     FormatText = 35,
     FormatXml = 36,
@@ -32,14 +34,25 @@ enum PresentationFormat : int {
     FormatMht = 38,
 };
 
+/// Who makes the file.
+enum class FileWay {
+    Module, ///< one that writes documents
+    Pages, ///< the printer's pages
+    Pictures, ///< one for each slide
+    Text,
+    Film,
+};
+
 struct FileType {
     PresentationFormat format;
     const char *extension; ///< with its point; the filter service knows the format by it
-    uint32_t filterId;
+    uint32_t filterId; ///< 0 without a module
     const char *module; ///< reads and writes it; the type exists only when this can be found
     uint32_t directions; ///< FilterDirection
     int scriptNumber; ///< how scripts name it when they save
     const char *description; ///< for people, in English
+    FileWay way = FileWay::Module;
+    const char *otherExtension = nullptr;
 };
 
 const std::vector<FileType> &fileTypes();
@@ -61,5 +74,3 @@ bool canSaveFormat(int format);
 bool isExportFormat(int format);
 /// Packages of XML, as opposed to older formats.
 bool isXmlPackage(int format);
-/// Slides become one picture each.
-bool isPictureFormat(int format);

@@ -1,119 +1,99 @@
 #include "vyn/io/filters/filter_service.h"
 
-#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/ptr.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "vyn/io/filters/file_types.h"
 
+#include <QSet>
+
 using zbase::tv_stdptr;
 
-namespace {
-
-/// The entry of the module that serves a format; null when there is none.
-template <class Entry> Entry *entryFor(uint32_t filterId, const char *name)
+template <class Entry> static Entry *entryOf(const FileType &type, const char *name)
 {
-    const FileType *type = fileTypeById(filterId);
-    if (!type)
-        return nullptr;
-    KModule module(QLatin1String(type->module));
+    KModule module(QLatin1String(type.module));
     return module.load() ? module.resolve<Entry>(name) : nullptr;
 }
 
-HRESULT registerFormats(IKFormatRegistrar *registrar)
+std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *medium)
 {
-    constexpr uint32_t Media = MediumFile | MediumStream | MediumStorage;
-    for (const FileType &type : fileTypes()) {
-        const QString name = QLatin1String(type.extension), pattern = QLatin1Char('*') + name;
-        if (zbase::moduleExists(QLatin1String(type.module)))
-            registrar->registerFormat(type.filterId, wstr(name), type.directions, Media, wstr(pattern), u"", 0);
-    }
-    return S_OK;
-}
-
-HRESULT formatCorrect(tagFILTERMEDIUM *medium, ZVALUE extra, uint32_t *filterId)
-{
-    auto *test = entryFor<FilterFormatCorrect>(*filterId, "filterpluginFormatCorrect");
-    return test ? test(medium, extra, filterId) : E_FAIL;
-}
-
-HRESULT importWhole(uint32_t filterId, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *document)
-{
-    auto *transfer = entryFor<FilterTransfer>(filterId, "filterpluginBuiltinImport");
-    return transfer ? transfer(filterId, notifier, medium, document) : E_FAIL;
-}
-
-HRESULT exportWhole(uint32_t filterId, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *document)
-{
-    auto *transfer = entryFor<FilterTransfer>(filterId, "filterpluginBuiltinExport");
-    return transfer ? transfer(filterId, notifier, medium, document) : E_FAIL;
-}
-
-/// The program itself in the place of a filter module: passes everything on to the real ones, which load when needed.
-class BuiltinModule final : public zbase::KUnknown<IKModule> {
-    HRESULT getProcAddress(const char *name, void **entry) override
-    {
-        static const zbase::ModuleEntry entries[] = {
-            zbase::moduleEntry("filterpluginRegister", registerFormats),
-            zbase::moduleEntry("filterpluginFormatCorrect", formatCorrect),
-            zbase::moduleEntry("filterpluginBuiltinImport", importWhole),
-            zbase::moduleEntry("filterpluginBuiltinExport", exportWhole),
-        };
-        for (const zbase::ModuleEntry &candidate : entries) {
-            if (!qstrcmp(candidate.name, name)) {
-                *entry = candidate.function;
-                return S_OK;
-            }
+    const QString path = medium->kind == MediumFile ? bstrToQString(medium->name) : QString();
+    std::vector<FilterReader> readers;
+    QSet<QString> asked;
+    for (const bool byName : { true, false }) {
+        for (const FileType &type : fileTypes()) {
+            const QString module = QLatin1String(type.module);
+            const bool fits = path.endsWith(QLatin1String(type.extension), Qt::CaseInsensitive);
+            if (!(type.directions & FilterOpen) || fits != byName || asked.contains(module) || !zbase::moduleExists(module))
+                continue;
+            asked.insert(module);
+            if (auto *prepare = entryOf<FilterPrepare>(type, "filterpluginImportPrepare"))
+                readers.push_back({ &type, prepare });
         }
-        return E_FAIL;
     }
-};
-
+    return readers;
 }
 
-IKFilterService *KVynFilterService::getCoreFilterService()
+FilterReader KVynFilterService::readerOf(int format)
 {
-    if (!m_service)
-        _zav_CreateFilterService(zbase::adoptPtr<IKModule>(new BuiltinModule).get(), u"presentation", m_service.put());
-    return m_service.get();
+    const FileType *type = fileType(format);
+    const bool isRead = type && type->directions & FilterOpen;
+    return { type, isRead ? entryOf<FilterPrepare>(*type, "filterpluginImportPrepare") : nullptr };
+}
+
+bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
+{
+    tv_stdptr<IKPrepared> prepared;
+    const HRESULT result = prepare
+        ? prepare(type->filterId, nullptr, const_cast<tagFILTERMEDIUM *>(medium), nullptr, prepared.put())
+        : HRESULT(NotHandled);
+    return result == S_OK || result == IoPasswordNeeded;
+}
+
+HRESULT KVynFilterService::prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium,
+    IKFilterEventNotify *notifier, IBreakIO *work, uint32_t *filterId, IKPrepared **out)
+{
+    for (const FilterReader &reader : readers) {
+        const HRESULT result
+            = reader.prepare(reader.type->filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), work, out);
+        if (result == NotHandled)
+            continue;
+        *filterId = reader.type->filterId;
+        return result;
+    }
+    return IoUnknownFormat;
 }
 
 HRESULT KVynFilterService::load(
     const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *document, uint32_t *filterId)
 {
-    IKFilterService *service = getCoreFilterService();
-    if (!service)
-        return IoUnknownFormat;
-    auto *source = const_cast<tagFILTERMEDIUM *>(medium);
-    tv_stdptr<IKFilter> filter;
-    const HRESULT detected = service->detectFilter(source, notifier, filter.put());
-    if (detected != S_OK)
-        return FAILED(detected) ? detected : IoUnknownFormat;
-    filter->getFormatId(filterId);
+    tv_stdptr<IKPrepared> prepared;
+    const HRESULT result = prepare(readersFor(medium), medium, notifier, nullptr, filterId, prepared.put());
+    if (result != S_OK)
+        return FAILED(result) ? result : IoUnknownFormat;
     const FileType *type = fileTypeById(*filterId);
     const KExceptExecScope running("load", type ? type->extension : "");
     const PerfProxy::KEnvState measured("Load");
-    return filter->run(source, notifier, document, 0);
+    return prepared->fill(document, notifier);
+}
+
+HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
+{
+    const FileType *type = fileType(format);
+    if (!type || !(type->directions & FilterSave))
+        return IoUnknownFormat;
+    const KExceptExecScope running("save", type->extension);
+    const PerfProxy::KEnvState measured("Save");
+    auto *take = entryOf<FilterSnapshot>(*type, "filterpluginExportSnapshot");
+    return take ? take(type->filterId, notifier, document, out) : E_FAIL;
 }
 
 HRESULT KVynFilterService::save(
     const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
 {
-    const FileType *type = fileType(format);
-    IKFilterService *service = type ? getCoreFilterService() : nullptr;
-    tv_stdptr<IKFilter> filter;
-    const QString name = type ? QLatin1String(type->extension) : QLatin1String();
-    if (!service || service->createFilter(wstr(name), medium->kind, FilterSave, filter.put()) != S_OK)
-        return IoUnknownFormat;
-    const KExceptExecScope running("save", type->extension);
-    const PerfProxy::KEnvState measured("Save");
-    return filter->run(const_cast<tagFILTERMEDIUM *>(medium), notifier, document, 0);
-}
-
-bool KVynFilterService::isRecognisedMedium(const tagFILTERMEDIUM *medium)
-{
-    tv_stdptr<IKFilter> filter;
-    IKFilterService *service = getCoreFilterService();
-    return service && service->detectFilter(const_cast<tagFILTERMEDIUM *>(medium), nullptr, filter.put()) == S_OK;
+    tv_stdptr<IKSnapshot> snapshot;
+    const HRESULT taken = takeSnapshot(format, notifier, document, snapshot.put());
+    return FAILED(taken) ? taken : snapshot->write(const_cast<tagFILTERMEDIUM *>(medium), nullptr);
 }

@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/shape_tree.h"
 
+#include "core/chart/user_shapes.h"
 #include "core/drawing/api_factory.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
@@ -9,6 +10,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/chart_shapes.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_creation.h"
@@ -51,19 +53,24 @@ SlideLayer *VynShapeTree::getSlideLayer() const
 
 // --- New shapes
 
-/// Gives a new shape what the presentation keeps with each, and puts it into the tree.
-template <class Shape>
-Shape *VynShapeTree::place(Shape *shape, int index)
+void VynShapeTree::addRecords(AbstractShape *shape)
 {
-    if (m_slide) {
-        tv_stdptr<IKPresClientData> data;
-        m_slide->createClientData(shape, data.put());
-        shape->AdviseClientData(data.get());
-        tv_stdptr<IKClientAnchor> anchor;
-        m_slide->createClientAnchor(shape, anchor.put());
-        shape->AdviseClientAnchor(anchor.get());
-    }
-    return adopt(this, shape, index);
+    ISlideBase *page = m_slide ? m_slide : getSlideBase(this);
+    if (!page)
+        return;
+    tv_stdptr<IKPresClientData> data;
+    page->createClientData(shape, data.put());
+    shape->AdviseClientData(data.get());
+    tv_stdptr<IKClientAnchor> anchor;
+    page->createClientAnchor(shape, anchor.put());
+    shape->AdviseClientAnchor(anchor.get());
+}
+
+drawing::ShapeTree *VynShapeTree::createUserShapeTree()
+{
+    auto *tree = new VynChartUserShapeTree;
+    tree->init(drawingDataMgr(), nullptr);
+    return tree;
 }
 
 drawing::KDynamicShapeFactory *VynShapeTree::createDynamicShapeFactory()
@@ -135,8 +142,10 @@ static VynIndividualShape *asPlaceholder(AbstractModel *model)
 void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
 {
     ShapeTree::onSelfAfterTransaction(type);
-    if (type == TransactionCommitting)
-        drawing::smartart::followFrames(this);
+    if (type != TransactionCommitting)
+        return;
+    drawing::smartart::followFrames(this);
+    chart::followChartFrames(this);
 }
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)

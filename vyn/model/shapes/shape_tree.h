@@ -26,6 +26,7 @@ public:
     int getModelType() const override { return ModelType::ShapeTree; }
     drawing::ShapeTreeApiFactory *getApiFactory() override;
     drawing::KDynamicShapeFactory *createDynamicShapeFactory() override;
+    drawing::ShapeTree *createUserShapeTree() override;
     drawing::AbstractShape *_createIndividualShape(int type, int index) override;
     drawing::GroupShape *_createGroupShape(int index) override;
     drawing::BackgroundShape *getBackground(int which) override;
@@ -42,9 +43,16 @@ public:
     void onLayerBeforeModelChange(AbstractModel *model, unsigned hints) override;
     void onLayerAfterModelChanged(AbstractModel *model, unsigned hints) override;
 
+protected:
+    /// Gives a new shape what the presentation keeps with each, and puts it into the tree.
+    template <class Shape> Shape *place(Shape *shape, int index)
+    {
+        addRecords(shape);
+        return adopt(this, shape, index);
+    }
+
 private:
-    template <class Shape>
-    Shape *place(Shape *shape, int index);
+    void addRecords(drawing::AbstractShape *shape);
 
     ISlideBase *m_slide = nullptr;
     QHash<unsigned, QPointF> m_formerPlaces; ///< of shapes that are being moved away from their locked paths; EMU

@@ -1,5 +1,6 @@
 #include "vyn/model/slides/slide_copy.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/store/atom.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -115,6 +116,16 @@ static void copyComments(ISlide *source, ISlide *copy)
     }
 }
 
+/// What add-ons and scripts remember of a slide.
+static void copyTags(ISlide *source, ISlide *copy)
+{
+    tv_stdptr<IKTags> from, to;
+    if (FAILED(source->getTags(from.put(), false)) || !from || !from->count() || FAILED(copy->getTags(to.put(), true)))
+        return;
+    for (int i = 0; i < from->count(); ++i)
+        to->setValue(from->nameAt(i), from->valueAt(i));
+}
+
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)
 {
     return source ? copySlide(source, source->getFollowedSlide(), index, out) : E_INVALIDARG;
@@ -141,6 +152,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     copyShapes(source, copy, ids);
     copyMovement(source, copy, ids);
     copyComments(source, copy);
+    copyTags(source, copy);
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
     if (notes && copiedNotes)
         copyShapes(notes, copiedNotes, ids);

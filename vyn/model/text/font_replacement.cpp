@@ -1,7 +1,9 @@
 #include "vyn/model/text/font_replacement.h"
 
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/dl_values.h"
+#include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
@@ -37,6 +39,12 @@ public:
 
     void inModel(AbstractModel *model)
     {
+        if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model)) {
+            m_done |= chart->replaceFont(m_from, m_to);
+            if (drawing::ShapeTree *drawn = chart->userShapeTree())
+                inModel(drawn);
+            return;
+        }
         auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
         if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr)
             inText(text);

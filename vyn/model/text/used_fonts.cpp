@@ -2,6 +2,8 @@
 
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/shape_tree.h"
 #include "core/layer/model.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
@@ -32,6 +34,7 @@ struct FontWalk {
 
     void inRun(KTextFontBase *font, const QString &text, drawing::IThemeAgent *theme) const;
     void inBullet(KTextParaBase *para) const;
+    void inChart(const chart::KCTChartLayer &chart, drawing::IThemeAgent *theme) const;
     void inModel(AbstractModel *model, drawing::IThemeAgent *theme) const;
 };
 
@@ -77,8 +80,25 @@ void FontWalk::inBullet(KTextParaBase *para) const
         visit(index, QString(QChar(ushort(character))));
 }
 
+void FontWalk::inChart(const chart::KCTChartLayer &chart, drawing::IThemeAgent *theme) const
+{
+    chart.visitFonts([&](const QString &name, const QString &words) {
+        int id = -1;
+        if (SUCCEEDED(__TxParseSchemeName(name, &id)))
+            id = _TxFontFamilyParse(id, theme, fonts, 0);
+        else if (FAILED(fonts->Add(TxFontFamilyName(name), &id)))
+            return;
+        if (id >= 0)
+            visit(id, words);
+    });
+    if (drawing::ShapeTree *drawn = chart.userShapeTree())
+        inModel(drawn, theme);
+}
+
 void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
 {
+    if (const auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
+        return inChart(*chart, theme);
     auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
     if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr) {
         const QString content = QString::fromUtf16(text->GetTextContent(0), text->GetLength());

@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -23,6 +24,8 @@ static const NamedText ChangedButReadOnly { "vyn_vynuil",
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
+    if (presentation && query.mayPrompt && presentation->application()->showsAlerts())
+        presentation->saving().wait();
     if (!presentation || presentation->isSaved() || !query.save || !query.mayPrompt
         || !presentation->application()->showsAlerts())
         return true;

@@ -4,6 +4,7 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/ui/views/wheel_steps.h"
 
+#include <QGuiApplication>
 #include <QPaintEvent>
 #include <QTimer>
 #include <QWheelEvent>
@@ -18,6 +19,10 @@ KxVynSlideView::KxVynSlideView(QWidget *parent, IKView *view)
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_InputMethodEnabled, false);
     setAcceptDrops(false);
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            m_programActivated.start();
+    });
     if (view) {
         Set_ViewEvent(view->GetViewEvent());
         Set_ActionTarget(view->GetActionTarget());
@@ -41,8 +46,9 @@ bool KxVynSlideView::event(QEvent *event)
 {
     switch (event->type()) {
     case QEvent::WindowActivate:
-        // A click that only brings the show to the front must not turn the slide.
-        if (!std::exchange(m_activatedByProgram, false)) {
+        // A click that only brings the program to the front must not turn the slide. One that comes from the speaker's
+        // desk is meant.
+        if (!std::exchange(m_activatedByProgram, false) && m_programActivated.isValid() && m_programActivated.elapsed() < 100) {
             ignoreNextRelease(true);
             QTimer::singleShot(200, this, [this] { ignoreNextRelease(false); });
         }

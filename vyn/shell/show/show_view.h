@@ -1,6 +1,8 @@
 #pragma once
 #include "core/app/view/view.h"
 
+#include <QElapsedTimer>
+
 /// The slides of a running show. The player paints whole frames, so nothing is kept between two of them.
 class KxVynSlideView : public KxView {
     Q_OBJECT
@@ -23,5 +25,6 @@ private:
     void turn(const QPointF &from, const QPointF &way);
     int m_wheel = 0;
     QPointF m_swipe; ///< the way of the gesture so far
+    QElapsedTimer m_programActivated; ///< when people came back from another program
     bool m_activatedByProgram = false, m_swiped = false;
 };

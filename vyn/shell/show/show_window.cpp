@@ -8,6 +8,7 @@
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
+#include "vyn/ui/media/show_media_bar.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
 
@@ -18,7 +19,7 @@
 #include <QWindow>
 
 KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
-    : QWidget(nullptr, Qt::Window | (core->GetWindowState() ? Qt::FramelessWindowHint : Qt::WindowFlags()))
+    : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint)
     , KxWindowBase(this)
     , KxWindowCoreNotify(core, this)
     , m_core(core)
@@ -47,17 +48,6 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     m_core->SetHwnd(winId());
     m_view->SpecialWindowActivateComing();
     m_view->setFocus();
-    if (!m_core->GetWindowState()) {
-        // The place is meant with a frame, which this window doesn't have yet.
-        if (const QWidget *main = KxApplication::instance()->currentMainWindow()) {
-            x += main->geometry().x() - main->x();
-            y += main->geometry().y() - main->y();
-        }
-        setGeometry(x, y, width, height);
-        show();
-        activateWindow();
-        return;
-    }
     QScreen *screen = QGuiApplication::primaryScreen();
     for (QScreen *other : QGuiApplication::screens()) {
         const QRect geometry = other->geometry();
@@ -162,6 +152,18 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         break;
     case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
     case NotifyCountDownBar: showCountDown(); break;
+    case NotifyPlayerMediaBarFirst: {
+        const auto *bar = static_cast<zavPlayerMediaBarNotify *>(notify);
+        const double ratio = devicePixelRatioF();
+        if (!m_mediaBar)
+            m_mediaBar = new KxVynPlayerMediaBar(m_view);
+        m_mediaBar->showFor(static_cast<IKMediaGraph *>(bar->control), QRectF(bar->rect.topLeft() / ratio, bar->rect.size() / ratio));
+        break;
+    }
+    case NotifyPlayerMediaBarFirst + 1:
+        if (m_mediaBar)
+            m_mediaBar->leave();
+        break;
     default: break;
     }
     return true;

@@ -5,6 +5,7 @@
 
 #include <QPointer>
 
+class KxVynPlayerMediaBar;
 class KxVynSlideView;
 class QScreen;
 struct IKSlideShowWindow;
@@ -40,5 +41,6 @@ private:
     QPointer<QScreen> m_display; ///< that the show fills
     QString m_lostDisplay; ///< the show goes back to it
     QPointer<QWidget> m_countDown, m_rehearsal;
+    QPointer<KxVynPlayerMediaBar> m_mediaBar;
     DisplayAwake m_awake { QStringLiteral("Slide show") };
 };

@@ -1,19 +1,73 @@
 #include "vyn/shell/show/show_windows.h"
 
+#include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
+#include "core/base/notify_records.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/shell/show/presenter_window.h"
+#include "vyn/application/windows/show/slide_show_window.h"
+#include "vyn/shell/show/desk.h"
+#include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/ui/show/count_down.h"
+
+namespace {
+
+/// Opens what is clicked in a show of a document window. Goes with the show.
+class ReadingLinks : public QObject, public KxWindowCoreNotify {
+public:
+    explicit ReadingLinks(IKSlideShowWindow *show)
+        : KxWindowCoreNotify(show, this)
+        , m_show(show)
+    {
+    }
+
+protected:
+    bool windowCoreNotify(IKWindow *, zavNotify *notify) override
+    {
+        IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr;
+        zbase::tv_bstr folder;
+        if (document && SUCCEEDED(document->GetPath(folder.put())))
+            followShowLink(KxApplication::currentMainWindow(), static_cast<zavNotfiyArg1<QString> *>(notify)->a1, folder.toQString());
+        return true;
+    }
+    bool destroyNotify(zavNotify *notify) override
+    {
+        if (notify->sender == m_show)
+            deleteLater();
+        return true;
+    }
+
+private:
+    IKSlideShowWindow *m_show;
+};
+
+/// Null without one.
+KxMainWindow *mainWindowOf(IKVynWindow *document)
+{
+    for (KMainWindow *window : document ? KApplication::instance()->getMainWindows() : QList<KMainWindow *>()) {
+        auto *main = qobject_cast<KxMainWindow *>(window);
+        if (main && main->coreMainWindow() == document->GetMainWindow())
+            return main;
+    }
+    return nullptr;
+}
+
+}
 
 bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
 {
     auto *show = dynamic_cast<IKSlideShowWindow *>(window);
     if (!show)
         return true;
+    const auto *own = dynamic_cast<KVSlideShowWindow *>(window);
+    if (own && !own->hasOwnWidget()) {
+        new ReadingLinks(show);
+        return true;
+    }
     (new KxVynShowWindowFullScreen(show))->showOnDisplay();
-    if (CountDownSettings::read().inEveryShow && show->GetWindowState())
+    if (CountDownSettings::read().inEveryShow)
         show->ShowCountDown();
-    if (!show->GetPresenterPlace().isEmpty())
-        (new KxVynPresenterWindow(show))->showForSpeaker();
+    if (KxMainWindow *desk = mainWindowOf(show->GetDeskWindow()))
+        new ShowDesk(show, desk);
     return true;
 }

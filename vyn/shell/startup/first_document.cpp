@@ -13,7 +13,9 @@
 #include "vyn/application/windows/main_window_event.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QFileInfo>
+#include <QLocale>
 
 static void offerLostWork(KVApplication *application)
 {
@@ -24,7 +26,8 @@ static void offerLostWork(KVApplication *application)
     for (const QString &path : lost) {
         QString document;
         _zav_DecodeBackupFileName(wstr(path), &document);
-        names.append(QStringLiteral("• ") + QFileInfo(document).fileName());
+        const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
+        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(document).fileName(), time));
     }
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "The program ended unexpectedly while these presentations held unsaved changes:\n\n%1\n\nOpen them as they "
@@ -43,7 +46,9 @@ static void offerLostWork(KVApplication *application)
 void openFirstDocuments(const KxStartup &startup)
 {
     KVApplication *application = KVApplication::getInstance();
-    offerLostWork(application);
+    // Other programs can't answer: the next start by a person asks.
+    if (startup.getAppMode() != KxStartup::RpcMode)
+        offerLostWork(application);
     QStringList paths;
     for (const QString &path : startup.getFileList())
         paths.append(QFileInfo(path).absoluteFilePath());

@@ -21,8 +21,10 @@
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
+#include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
+#include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
 #include "vyn/view/controls/core_view_services.h"
 
@@ -68,19 +70,6 @@ private:
     std::thread m_thread;
 };
 
-/// A script that shows no window needs no display.
-void useOffscreenForScripts(int argc, char **argv)
-{
-    bool script = false, visible = false;
-    for (int i = 1; i < argc; ++i) {
-        script = script || qstrcmp(argv[i], "--script") == 0;
-        visible = visible || qstrcmp(argv[i], "--visible") == 0;
-    }
-    const bool hasDisplay = !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
-    if (script && (!visible || !hasDisplay) && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-}
-
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
 {
@@ -119,6 +108,7 @@ int run(KxVynApplication &application)
     if (!runStartupChecks())
         return 0;
     startSplashScreen();
+    registerParts();
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
@@ -145,9 +135,9 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    const EndSignals endSignals;
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
-    const EndSignals endSignals;
     const ApiAccess others;
     return KApplication::exec();
 }
@@ -158,12 +148,14 @@ int run(KxVynApplication &application)
 int xmain(int argc, char **argv, void *)
 {
     const PerfProxy::KEnvState whole("VynMain");
-    InitUseErrorReport();
     int exitCode = 0;
+    if (answerCommandLine(argc, argv, &exitCode))
+        return exitCode;
     {
         KAtExit atExit;
-        useOffscreenForScripts(argc, argv);
         auto application = std::make_unique<KxVynApplication>(argc, argv);
+        // Not before: without a display the toolkit says so and aborts, which is no crash.
+        InitUseErrorReport();
         exitCode = run(*application);
 
         const ExitWatch watch(exitCode);

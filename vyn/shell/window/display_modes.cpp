@@ -1,6 +1,7 @@
 // How much of ribbon, tabs and panes the main window shows around a document.
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/status_bar.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/shortcuts.h"
 #include "core/layer/application.h"
@@ -41,6 +42,8 @@ void KxVynMainWindow::setDisplayMode(int number)
 
 void KxVynMainWindow::followDisplayMode()
 {
+    if (statusBar())
+        statusBar()->setVisible(currentViewType() != ViewPage::Presenter);
     switch (currentViewType()) {
     case ViewPage::PrintPreview: return setDisplayMode(PreviewMode + 1);
     case ViewPage::Presenter:

@@ -13,6 +13,7 @@
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/pages/normal_page.h"
+#include "vyn/ui/views/pages/podium_page.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
 
@@ -148,6 +149,9 @@ void KxVynSubWindow::createViewPage(IKVynViewPage *core)
         break;
     case ViewPage::NotesMaster:
         single(NotesMasterView, "NotesMaster");
+        break;
+    case ViewPage::Presenter:
+        page = new KxVynVpPodium(this, m_pages, core, views());
         break;
     case ViewPage::Reading:
         page = new KxVynVpReading(this, m_pages, core, views());
@@ -302,7 +306,7 @@ void KxVynSubWindow::refreshTitle()
     zbase::tv_bstr name;
     window->GetCaption(name.put());
     QString title = name.toQString();
-    if (const auto protection = document->service<IKPresDocumentProtection>(); protection && protection->IsReadOnly())
+    if (const auto protection = document->service<IKPresDocumentProtection>(); protection && (protection->IsReadOnly() || protection->IsReadOnly2()))
         title += tr(" (Read-Only)");
     if (auto *presentation = dynamic_cast<KVPresentation *>(document); presentation && presentation->autoSave().isRecovering())
         title += QStringLiteral(" [%1]").arg(tr("Backup"));
@@ -338,6 +342,9 @@ bool KxVynSubWindow::queryClose()
     if (!window)
         return true;
     leavePrintPreview();
+    const auto shown = zbase::queryInterface<IKPresentationInfo>(coreWindow()->GetPresentation());
+    if (shown && (showsPage(ViewPage::Reading) || showsPage(ViewPage::Presenter)))
+        shown->ExitSlideShow();
     window->Close();
     return false;
 }

@@ -324,7 +324,13 @@ private:
     {
         part->medium.shape = shape->id();
         auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
-        if (!visual || shape->media()->mediaKind() != MediaVideo)
+        if (!visual)
+            return;
+        const QSizeF size = visual->getAnchorRect().size();
+        part->medium.place = QTransform::fromScale(size.width(), size.height()) * visual->calcTransFromCurrent2AncestorVisual(slide)
+            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height())
+            * QTransform::fromTranslate(-corner.x(), -corner.y());
+        if (shape->media()->mediaKind() != MediaVideo)
             return;
         // Its own picture may be transparent; one that isn't tells where films are seen, with round corners and all.
         QImage plain(2, 2, QImage::Format_RGB32);
@@ -333,10 +339,6 @@ private:
         visual->updateVideoCurrentFrame(&frame);
         part->medium.shell = paint();
         visual->updateVideoCurrentFrame(nullptr);
-        const QSizeF size = visual->getAnchorRect().size();
-        part->medium.place = QTransform::fromScale(size.width(), size.height()) * visual->calcTransFromCurrent2AncestorVisual(slide)
-            * QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height())
-            * QTransform::fromTranslate(-corner.x(), -corner.y());
     }
 
     QRectF onSlide(const QRectF &twips) const

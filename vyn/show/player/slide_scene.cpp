@@ -48,6 +48,19 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, 
     return true;
 }
 
+unsigned SlideScene::mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, QRectF *place) const
+{
+    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
+        if (!part->medium.shape)
+            continue;
+        const QRectF pixels = part->medium.place.mapRect(QRectF(0, 0, 1, 1));
+        *place = QRectF(part->place + pixels.topLeft() / m_ratio, pixels.size() / m_ratio);
+        if (place->contains(point) && isShown(part->medium.shape, played))
+            return part->medium.shape;
+    }
+    return 0;
+}
+
 /// Its picture as the shape would show it.
 static QImage withPicture(const MediumPlace &medium, const QImage &picture, double ratio)
 {

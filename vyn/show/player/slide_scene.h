@@ -34,6 +34,9 @@ public:
     /// False while an animation keeps the shape away. pagesAbove: where it lies, as AnimatedObject has it.
     bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0) const;
 
+    /// The video or sound of the slide that lies there; 0 for none. place: out, all of it. In units of the painter.
+    unsigned mediumAt(const QPointF &point, const std::vector<PlayedStep> &played, QRectF *place) const;
+
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;

@@ -14,6 +14,9 @@ namespace {
 
 using Styles = QHash<QByteArray, TableStylePtr>;
 
+// Far beyond what anybody can read on a slide; markup of some kilobytes may ask for millions.
+constexpr size_t kMostColumns = 1000, kMostCells = 50000;
+
 /// Those that came with the file. They count before our own of the same id.
 Styles readFileStyles(ReadContext &c)
 {
@@ -96,7 +99,9 @@ private:
     void readRow();
     void readCell(FileCell &cell);
     void readCellLook(CellModel *cell);
+    KObjTableCellRange coveredBy(size_t cell) const;
     void merge();
+    void leaveOut();
 
     ReadContext &c;
     TableGraphic *m_table;
@@ -219,19 +224,45 @@ void TableReader::readRow()
         add();
 }
 
+void TableReader::leaveOut()
+{
+    if (c.cache)
+        c.cache->hasGaps = true;
+}
+
+/// As much of what the cell claims as nobody else has.
+KObjTableCellRange TableReader::coveredBy(size_t cell) const
+{
+    const int columns = m_table->getColCount(), row = int(cell) / columns, column = int(cell) % columns;
+    const auto isFree = [&](int row, int column) { return m_cells[size_t(row * columns + column)].isCovered; };
+    KObjTableCellRange area { row, row + 1, column, column + 1 };
+    while (area.colCount() < m_cells[cell].columns && area.endCol < columns && isFree(row, area.endCol))
+        ++area.endCol;
+    const auto isRowFree = [&] {
+        for (int k = area.firstCol; k < area.endCol; ++k) {
+            if (!isFree(area.endRow, k))
+                return false;
+        }
+        return true;
+    };
+    while (area.rowCount() < m_cells[cell].rows && area.endRow < m_table->getRowCount() && isRowFree())
+        ++area.endRow;
+    return area;
+}
+
 void TableReader::merge()
 {
     const int rows = m_table->getRowCount(), columns = m_table->getColCount();
     for (size_t i = 0; i < m_cells.size(); ++i) {
-        const FileCell &cell = m_cells[i];
-        if (cell.isCovered)
+        if (m_cells[i].isCovered || (m_cells[i].rows == 1 && m_cells[i].columns == 1))
             continue;
-        const int row = int(i) / columns, column = int(i) % columns;
-        for (int r = row; r < std::min(row + cell.rows, rows); ++r) {
-            for (int k = column; k < std::min(column + cell.columns, columns); ++k) {
-                const FileCell &other = m_cells[size_t(r * columns + k)];
-                if (other.isCovered)
-                    other.model->setIndex(cell.model->getIndex());
+        const KObjTableCellRange area = coveredBy(i);
+        for (int row = area.firstRow; row < area.endRow; ++row) {
+            for (int column = area.firstCol; column < area.endCol; ++column) {
+                FileCell &place = m_cells[size_t(row * columns + column)];
+                place.model->setIndex(m_cells[i].model->getIndex());
+                place.isCovered = false;
+                place.rows = place.columns = 1;
             }
         }
     }
@@ -260,12 +291,19 @@ void TableReader::read()
             for (xml::Children column(c.xml); column.next();) {
                 if (c.xml.name() != "gridCol"_x)
                     continue;
+                if (m_columns.size() > kMostColumns) {
+                    leaveOut();
+                    continue;
+                }
                 m_columns.push_back(m_columns.back() + int(std::clamp(length(c.xml, "w"_x), 0.0, 1e8)));
                 m_columnExtras.push_back(extrasInside(c));
             }
             break;
         case "tr"_x:
-            readRow();
+            if (m_cells.size() + m_columns.size() - 1 <= kMostCells && m_rows.size() <= kMostCells)
+                readRow();
+            else
+                leaveOut();
             break;
         }
     }

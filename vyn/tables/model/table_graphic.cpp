@@ -5,6 +5,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/visual.h"
+#include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_selection.h"
 
 #include <cmath>
@@ -84,6 +85,11 @@ AbstractModel *TableGraphic::cloneContent(drawing::AbstractShape *)
     return copy;
 }
 
+FormatTargetPtr TableGraphic::formats(FormatsFor)
+{
+    return tableLook(this);
+}
+
 // ------------------------------------------------------------------------------------------------------------ the grid
 
 CellModel *TableGraphic::slot(int row, int column) const
@@ -138,9 +144,9 @@ std::vector<CellModel *> TableGraphic::cellsIn(const KObjTableCellRange &range) 
     std::vector<CellModel *> cells;
     for (int row = range.firstRow; row < range.endRow; ++row) {
         for (int column = range.firstCol; column < range.endCol; ++column) {
-            CellModel *cell = cellAt(row, column);
-            const bool isNew = indexAt(row, column - 1) != indexAt(row, column) || column == range.firstCol;
-            if (cell && isNew && std::find(cells.begin(), cells.end(), cell) == cells.end())
+            const KObjTableCellRange area = this->area(row, column);
+            CellModel *cell = slot(area.firstRow, area.firstCol);
+            if (cell && row == std::max(area.firstRow, range.firstRow) && column == std::max(area.firstCol, range.firstCol))
                 cells.push_back(cell);
         }
     }

@@ -1,5 +1,6 @@
 #pragma once
 // A table: its grid, its cells and its style.
+#include "core/drawing/format_item.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
 #include "vyn/tables/model/cell_model.h"
@@ -41,7 +42,10 @@ public:
     unsigned options = 0;
 };
 
-class TableGraphic final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent {
+class TableGraphic final : public AbstractAtomModel,
+                           public DefaultLayer,
+                           public drawing::IShapeContent,
+                           public IFormattedContent {
 public:
     static constexpr int EmuPerTwip = 635;
     static constexpr int NarrowestColumn = 208280; ///< EMU
@@ -54,6 +58,7 @@ public:
     AbstractSelection *createSelection(int selectionId) override;
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
     std::vector<drawing::AbstractTextFrame *> innerTexts() override { return textsIn(wholeRange()); }
+    FormatTargetPtr formats(FormatsFor who) override;
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;
 

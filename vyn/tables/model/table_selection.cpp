@@ -46,19 +46,29 @@ void TableSelection::selectCells(const KObjTableCellRange &cells)
     m_table->notifyModelChanged(ChangeHint::Structure);
 }
 
+KObjTableCellRange TableSelection::cells() const
+{
+    const KObjTableCellRange whole = m_table->wholeRange();
+    if (m_cells.isEmpty())
+        return m_cells;
+    return m_cells.intersected(whole) == m_cells ? m_table->expanded(m_cells) : whole;
+}
+
 KObjTableCellRange TableSelection::range() const
 {
     int row = 0, column = 0;
+    const KObjTableCellRange cells = this->cells();
     AbstractLayer *text = const_cast<TableSelection *>(this)->getActiveSubLayer();
-    if (m_cells.isEmpty() && text && m_table->find(text->getModel()->getParent(), &row, &column))
+    if (cells.isEmpty() && text && m_table->find(text->getModel()->getParent(), &row, &column))
         return m_table->area(row, column);
-    return m_cells;
+    return cells;
 }
 
 IMVCSelectionData *TableSelection::createSeletionDataCopy()
 {
-    return m_cells.isEmpty() ? DefaultSingleSubLayerSelection::createSeletionDataCopy()
-                             : new SelectedCells(m_table, m_cells);
+    const KObjTableCellRange cells = this->cells();
+    return cells.isEmpty() ? DefaultSingleSubLayerSelection::createSeletionDataCopy()
+                           : new SelectedCells(m_table, cells);
 }
 
 void TableSelection::clearSelectionContent()
@@ -72,7 +82,7 @@ void TableSelection::clearSelectionContent()
 
 bool TableSelection::hasSelectionContentInnerLayer()
 {
-    return !m_cells.isEmpty() || DefaultSingleSubLayerSelection::hasSelectionContentInnerLayer();
+    return !cells().isEmpty() || DefaultSingleSubLayerSelection::hasSelectionContentInnerLayer();
 }
 
 void TableSelection::_selectSubLayerSelf(AbstractLayer *layer, int option, bool inside)

@@ -12,7 +12,8 @@ public:
     TableSelection(TableGraphic *table, int selectionId);
 
     /// Without the text that is being edited; empty while there are no selected cells.
-    const KObjTableCellRange &cells() const { return m_cells; }
+    /// The whole table when some of the selected ones are gone.
+    KObjTableCellRange cells() const;
     void selectCells(const KObjTableCellRange &cells);
     /// The selected cells, else the one whose text is edited; empty when neither.
     KObjTableCellRange range() const;
@@ -24,7 +25,7 @@ public:
 
 private:
     TableGraphic *m_table;
-    KObjTableCellRange m_cells;
+    KObjTableCellRange m_cells; ///< as they were selected
 };
 
 }

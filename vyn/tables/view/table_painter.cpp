@@ -117,18 +117,22 @@ void TableRenderer::addLine(CellPart part, int row, int column)
     if (!fetcher.isVisible())
         return;
     const bool isAcross = part == TopLine || part == BottomLine;
-    for (Stroke &stroke : m_strokes) {
-        const bool goesOn = stroke.part == part
-            && (isAcross ? stroke.from.firstRow == row && stroke.from.endCol == column
-                         : stroke.from.firstCol == column && stroke.from.endRow == row);
+    const int along = isAcross ? row : column, begin = isAcross ? column : row;
+    size_t index = m_strokes.size();
+    if (const auto before = m_ends.find({ part, along, begin }); before != m_ends.end()) {
+        const OutlineFetcher &other = m_strokes[before->second].line;
         // Strokes with a gradient or picture would show another part of it.
-        if (!goesOn || fetcher.fill().type() != FillSolid || !(stroke.line.getLine() == fetcher.getLine())
-            || stroke.line.fill().fillColor() != fetcher.fill().fillColor())
-            continue;
-        ++(isAcross ? stroke.from.endCol : stroke.from.endRow);
-        return;
+        if (fetcher.fill().type() == FillSolid && other.getLine() == fetcher.getLine()
+            && other.fill().fillColor() == fetcher.fill().fillColor()) {
+            index = before->second;
+            m_ends.erase(before);
+        }
     }
-    m_strokes.push_back({ part, { row, row + 1, column, column + 1 }, fetcher });
+    if (index == m_strokes.size())
+        m_strokes.push_back({ part, { row, row + 1, column, column + 1 }, fetcher });
+    else
+        ++(isAcross ? m_strokes[index].from.endCol : m_strokes[index].from.endRow);
+    m_ends[{ part, along, begin + 1 }] = index;
 }
 
 QPainterPath TableRenderer::pathOf(const Stroke &stroke) const

@@ -3,6 +3,9 @@
 #include "core/drawing/fill_painter.h"
 #include "vyn/tables/styles/table_properties.h"
 
+#include <array>
+#include <map>
+
 class QPainter;
 namespace drawing {
 class IThemeAgent;
@@ -39,6 +42,8 @@ private:
     drawing::IThemeAgent *m_theme;
     TableProperties m_look;
     std::vector<Stroke> m_strokes;
+    /// Strokes that may go on, by part, line of the grid and where they end.
+    std::map<std::array<int, 3>, size_t> m_ends;
     KObjTableCellRange m_highlight;
 };
 

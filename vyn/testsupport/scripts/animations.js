@@ -70,7 +70,7 @@ same([fly.EffectInformation.SoundEffect.Name, fly.EffectInformation.SoundEffect.
 const spin = main.Item(2).Behaviors.Item(1);
 spin.RotationEffect.By = 45;
 same(spin.RotationEffect.By, 45, "a turn");
-fails(() => spin.MotionEffect, "the way of a turn");
+fails(() => spin.FilterEffect.Type = 1, "the filter of a turn");
 const moved = main.Item(2).Behaviors.Add(5, -1).PropertyEffect;
 moved.Property = 2;
 const point = moved.Points.Add(-1);
@@ -85,17 +85,48 @@ const tint = main.Item(2).Behaviors.Add(2, -1).ColorEffect;
 tint.To.RGB = 0x112233;
 tint.From.RGB = 0x445566;
 same([tint.To.RGB, tint.From.RGB], [0x112233, 0x445566], "colours of a behaviour");
+
+// Pieces are known by themselves, not by their place.
+const pieces = main.Item(2).Behaviors, late = pieces.Item(pieces.Count), early = pieces.Add(5, 1);
+same([early.Type, late.Type, pieces.Item(1).Type, pieces.Count], "5,2,5,5", "kinds of behaviours");
+late.Timing.Duration = 1.5;
+late.Additive = 2;
+late.Accumulate = 2;
+early.Type = 8;
+early.SetEffect.Property = 100;
+early.SetEffect.To = 1;
+same([early.Type, early.SetEffect.To, late.Timing.Duration, late.Additive, late.Accumulate], "8,bold,1.5,2,2", "what behaviours say");
+fails(() => late.Timing.TriggerShape, "a click that begins a behaviour");
+fails(() => pieces.Add(5, pieces.Count + 2), "a place behind the end");
+early.Type = 5;
+early.PropertyEffect.Property = 101;
+for (const [value, text] of [[0x0000ff, "#ff0000"], [0x08000005, "accent1"]]) {
+    const point = early.PropertyEffect.Points.Add(0);
+    point.Value = value;
+    same(point.Value.startsWith("#") && (text.startsWith("#") ? point.Value === text : point.Value.endsWith(" [4]")), true, "colour of a point");
+}
+same(early.PropertyEffect.Points.Item(2).Value, "#ff0000", "points in their order");
+early.Delete();
+same([pieces.Count, late.Type], "4,2", "after deleting one");
+fails(() => early.Type, "the kind of a deleted behaviour");
 same([main.Item(4).DisplayName, main.Item(6).DisplayName], "One,Three", "names of paragraphs");
 
 // A change leaves the rest as it is.
 const turned = main.Item(1).Behaviors.Add(4, 1);
 turned.RotationEffect.By = 30;
-const pieces = main.Item(1).Behaviors.Count;
+const count = main.Item(1).Behaviors.Count;
 main.Item(1).EffectParameters.Direction = 2;
-same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffect.By], [pieces, 30], "own behaviours after another direction");
+same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffect.By], [count, 30], "own behaviours after another direction");
 const flicker = main.AddEffect(star, 76, 0, 1, false, -1);
 flicker.Timing.Duration = 3;
 same([flicker.Timing.Duration, flicker.Behaviors.Count > 0], "3,true", "a flicker there and back");
+const clear = main.AddEffect(star, 62, 0, 1, false, -1);
+for (const length of [-2, -1, 4, -2]) {
+    clear.Timing.Duration = length;
+    same(clear.Timing.Duration, length, "how long a star is transparent");
+}
+fails(() => flicker.Timing.Duration = -1, "a flicker without an end");
+clear.Delete();
 const twin = main.Clone(main.Item(4), -1);
 main.ConvertToBuildLevel(twin, 0);
 same(main.Item(4).Paragraph, 1, "the original of a copied effect");
@@ -126,18 +157,43 @@ same([settings.Animate, settings.EntryEffect], "0,0", "a shape at rest");
 settings.EntryEffect = 0x0D01;
 settings.AdvanceMode = 2;
 settings.AdvanceTime = 1.5;
-same([settings.Animate, settings.EntryEffect, settings.AdvanceMode, settings.AdvanceTime, settings.AnimationOrder], "-1,3329,2,1.5,3", "settings");
+same([settings.Animate, settings.EntryEffect, settings.AdvanceMode, settings.AdvanceTime, settings.AnimationOrder], "-1,3329,2,1.5,2", "settings");
 settings.AnimationOrder = 1;
-same([settings.AnimationOrder, main.Item(1).Shape.Id], [1, box.Id], "order");
+same([settings.AnimationOrder, main.Item(2).Shape.Id], [1, box.Id], "order among shapes that come in");
 settings.AfterEffect = 2;
 settings.DimColor.RGB = 0x112233;
 same([settings.AfterEffect, settings.DimColor.RGB], [2, 0x112233], "a dimmed shape");
+same(settings.TextLevelEffect, 16, "a text that comes at once");
+const still = slide.Shapes.AddShape(1, 0, 0, 9, 9), pair = slide.Shapes.Range([box.Name, still.Name]).AnimationSettings;
+same([pair.Animate, pair.DimColor.Type], "-2,-2", "settings that differ");
+settings.SoundEffect.Name = "Applause";
+same([settings.SoundEffect.Type, pair.SoundEffect.Type], "2,2", "a sound");
+settings.EntryEffect = 0x0A01;
+same(settings.EntryEffect, 0x0A05, "strips to the left and up");
 settings.Animate = false;
 same(settings.Animate, 0, "a shape at rest again");
+same([still.AnimationSettings.DimColor.SchemeColor, sequences.Count > 0], "3,true", "colour of a shape that isn't dimmed");
 
 // Slides follow the transition of their master.
 deck.SlideMaster.SlideShowTransition.EntryEffect = 3845;
 same(slide.SlideShowTransition.EntryEffect, 3845, "transition of the master");
+
+// Several slides at once; what is switched off comes back as it was.
+const more = deck.Slides.Add(2, vyLayoutObject), both = deck.Slides.Range([1, 2]).SlideShowTransition;
+more.SlideShowTransition.EntryEffect = 257;
+same([both.EntryEffect, both.AdvanceOnClick, both.SoundEffect.Type], "-2,-1,0", "transitions that differ");
+both.EntryEffect = 1793;
+both.LoopSoundUntilNext = true;
+both.SoundEffect.Name = "Applause";
+same([slide.SlideShowTransition.EntryEffect, more.SlideShowTransition.SoundEffect.Name, more.SlideShowTransition.LoopSoundUntilNext],
+    "1793,applause.wav,-1", "one transition for both");
+more.SlideShowTransition.AdvanceTime = 4;
+same(more.SlideShowTransition.AdvanceOnTime, 0, "a time that nobody switched on");
+for (const on of [true, false, true])
+    more.SlideShowTransition.AdvanceOnTime = on;
+same([more.SlideShowTransition.AdvanceTime, both.AdvanceOnTime, both.AdvanceTime], "4,-2,-2", "the time after it was off");
+both.SoundEffect.Type = 0;
+more.Delete();
 
 // All of it comes back from a file.
 settings.Animate = true;
@@ -146,4 +202,4 @@ deck.SaveAs(file);
 deck.Close();
 const again = Application.Presentations.Open(file).Slides.Item(1).TimeLine;
 same([...again.MainSequence].map(effect => effect.EffectType + (effect.Exit ? "x" : "")).join(" "), before, "effects in the file");
-same(again.InteractiveSequences.Count, 2, "triggers in the file");
+same(again.InteractiveSequences.Count, 1, "triggers in the file");

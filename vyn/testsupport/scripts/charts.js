@@ -112,6 +112,26 @@ for (let i = 0; i < 5; ++i)
     deck.Undo();
 second.IsFiltered = true;
 
+// So does a category.
+const categories = () => chart.ChartGroups(1).CategoryCollection();
+const third = categories().Item(3).Name;
+categories().Item(3).IsFiltered = true;
+same([categories().Count, categories().Item(3).Name, first().Values.length], [4, third, 3], "chart with a hidden category");
+deck.Undo();
+same([categories().Item(3).IsFiltered, first().Values.length], "false,4", "category that is shown again");
+categories().Item(3).IsFiltered = true;
+categories().Item(3).IsFiltered = false;
+
+// Shapes can be drawn on a chart.
+const box = chart.Shapes.AddTextbox(1, 10, 20, 100, 30);
+box.TextFrame.TextRange.Text = "Best year";
+chart.Shapes.AddLine(0, 0, 72, 72);
+same([chart.Shapes.Count, chart.Shapes.Item(1).TextFrame.TextRange.Text, chart.Shapes.Item(1).Left, chart.Shapes.Item(2).Width], "2,Best year,10,72", "shapes on the chart");
+deck.Undo();
+same(chart.Shapes.Count, 1, "number of shapes on the chart");
+fails(() => chart.Shapes.AddTable(2, 2, 0, 0, 100, 100));
+chart.Export(arguments[0] + "/chart.png");
+
 const pie = slide.Shapes.AddChart2(-1, 5, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 pie.HasDataLabels = true;
 pie.HasLeaderLines = true;
@@ -153,6 +173,7 @@ deck.SaveAs(file);
 deck.Close();
 const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Chart;
 same([copy.SeriesCollection().Count, copy.FullSeriesCollection().Count], "2,3", "hidden series of the saved file");
+same(copy.Shapes.Item(1).TextFrame.TextRange.Text, "Best year", "text box on the chart of the saved file");
 copy.FullSeriesCollection(2).IsFiltered = false;
 same(copy.SeriesCollection(2).Name, "Series 2", "series shown in another run");
 same([copy.ChartTitle.Text, copy.SeriesCollection(1).Values.join(""), copy.SeriesCollection(1).Format.Fill.ForeColor.RGB], ["Kept", "1234", 0x112233],

@@ -127,6 +127,7 @@ same(links(twin), "pageb", "links after deleting one");
 twin.Delete();
 slide.SlideShowTransition.EntryEffect = 3849;
 slide.SlideShowTransition.AdvanceTime = 2.5;
+slide.SlideShowTransition.AdvanceOnTime = true;
 
 // Fonts and themes
 words.Font.Name = "Courier New";

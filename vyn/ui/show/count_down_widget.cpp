@@ -16,6 +16,7 @@ namespace {
 
 const QString s_group = QStringLiteral("Application Settings"), s_x = QStringLiteral("CountDownWidgetX"),
               s_y = QStringLiteral("CountDownWidgetY");
+constexpr int SecondsOfPrompt = 10;
 
 }
 
@@ -45,7 +46,7 @@ kxVynCountDownWidget::kxVynCountDownWidget(QWidget *show)
         return button;
     };
     m_pause = add("CountDownPause", tr("Pause"), [this] { pause(m_clock.isActive()); });
-    add("CountDownReset", tr("Another time"), [this] { chooseTime(); });
+    m_reset = add("CountDownReset", tr("Another time"), [this] { chooseTime(); });
     add("Close", tr("Close"), [this] { close(); });
     // A clock that goes for hours must not run late.
     m_clock.setTimerType(Qt::PreciseTimer);
@@ -91,7 +92,7 @@ void kxVynCountDownWidget::pause(bool on)
 
 void kxVynCountDownWidget::pass()
 {
-    constexpr int SecondsOfPrompt = 10, SecondsAtZero = 3;
+    constexpr int SecondsAtZero = 3;
     --m_left;
     if (-m_left >= (m_promptsAtEnd ? SecondsOfPrompt : SecondsAtZero))
         close();
@@ -101,7 +102,13 @@ void kxVynCountDownWidget::pass()
 
 void kxVynCountDownWidget::showTime()
 {
-    m_time->setText(m_left < 0 && m_promptsAtEnd ? tr("Timeout") : countDownText(qMax(0, m_left)));
+    const bool isPrompt = m_left < 0 && m_promptsAtEnd;
+    m_time->setText(isPrompt ? tr("Timeout") + QLatin1Char(' ') + QString::number(SecondsOfPrompt + m_left) + tr("Second Auto Off")
+                             : countDownText(qMax(0, m_left)));
+    m_pause->setVisible(!isPrompt);
+    m_reset->setVisible(!isPrompt);
+    if (isPrompt)
+        adjustSize();
     QPalette colors = m_time->palette();
     colors.setColor(QPalette::WindowText, m_left <= m_reminder ? Qt::red : Qt::black);
     m_time->setPalette(colors);

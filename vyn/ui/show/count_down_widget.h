@@ -25,7 +25,7 @@ private:
     void showTime();
 
     QLabel *m_time;
-    QToolButton *m_pause;
+    QToolButton *m_pause, *m_reset;
     QTimer m_clock;
     int m_left = 0, m_reminder; ///< seconds; below 0 since the end
     bool m_promptsAtEnd = false;

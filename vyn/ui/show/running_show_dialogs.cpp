@@ -1,13 +1,15 @@
 // Dialogs that a running show opens.
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
-#include "vyn/api/interfaces/show.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QComboBox>
 #include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -104,62 +106,101 @@ public:
     int dialogType() const override { return ShowHelpDialog; }
 };
 
-/// All slides by their titles, to go to one.
+/// Slides by their titles, to go to one: those that the show plays, or all.
 class KxBrowseSlidesDlg : public KxShellDialog {
 public:
     explicit KxBrowseSlidesDlg(QWidget *parent)
         : KxShellDialog(parent)
+        , m_range(new QComboBox(this))
         , m_list(new QListWidget(this))
     {
         setWndClassName(this, "KxBrowseSlidesDlg");
         setWindowTitle(text("KxDlgBrowseSlides", "Slides Roaming"));
-        auto *label = new QLabel(text("KxDlgBrowseSlides", "S&lide titles:"), this);
-        label->setBuddy(m_list);
         auto *column = new QVBoxLayout(this);
-        column->addWidget(label);
-        column->addWidget(m_list);
+        const auto add = [&](const char *name, QWidget *field) {
+            auto *label = new QLabel(text("KxDlgBrowseSlides", name), this);
+            label->setBuddy(field);
+            column->addWidget(label);
+            column->addWidget(field);
+        };
+        add("&Show:", m_range);
+        add("S&lide titles:", m_list);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
         buttons->addButton(text("KxDlgBrowseSlides", "&Go To"), QDialogButtonBox::AcceptRole)->setDefault(true);
         column->addWidget(buttons);
         connect(buttons, &QDialogButtonBox::accepted, this, [this] { accept(); });
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         connect(m_list, &QListWidget::itemDoubleClicked, this, [this] { accept(); });
+        connect(m_range, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { fill(); });
         resize(330, 420);
         m_list->setFocus();
     }
     int dialogType() const override { return BrowseSlidesDialog; }
     HRESULT dialogUpdate() override
     {
-        const auto view = zbase::queryInterface<IKVynView>(objParam());
-        zbase::tv_stdptr<IUnknown> shown;
-        if (!view || FAILED(view->GetShownSlide(shown.put())))
+        const auto view = zbase::queryInterface<IKShowProgress>(objParam());
+        zbase::tv_stdptr<ISlide> first;
+        if (!view || FAILED(view->GetShowSlides(m_played.put())) || FAILED(m_played->GetSlide(0, first.put())))
             return E_FAIL;
-        ISlides *slides = zbase::queryInterface<ISlide>(shown.get())->getPresentation()->slides();
-        int count = 0;
-        slides->getCount(&count);
-        m_list->clear();
-        for (int i = 0; i < count; ++i) {
-            constexpr int Longest = 34, Kept = 32;
-            QString title = slideTitleText(slides->item(i)).simplified();
-            if (title.isEmpty())
-                title = text("KxBrowseSlidesDlg", "Slide %1").arg(i + 1);
-            else if (title.size() > Longest)
-                title = title.left(Kept) + QLatin1String("...");
-            m_list->addItem((slides->item(i)->isHidden() ? QStringLiteral("(%1) ") : QStringLiteral("%1. ")).arg(i + 1) + title);
-        }
-        if (const auto *index = static_cast<int *>(userData()))
-            m_list->setCurrentRow(*index);
+        m_presentation = first->getPresentation();
+        const int range = m_played->GetRange();
+        const QSignalBlocker quiet(m_range);
+        m_range->clear();
+        m_range->addItem(text("KxBrowseSlidesDlg", "All Slides"));
+        if (range == IKShowSlides::SomeSlides)
+            m_range->addItem(text("KxBrowseSlidesDlg", "Slide %1 .. %2").arg(number(first.get())).arg(number(first.get()) + m_played->GetCount() - 1));
+        else if (range == IKShowSlides::NamedShow)
+            m_range->addItem(text("KxBrowseSlidesDlg", "Custom Slide Shows"));
+        m_range->setCurrentIndex(m_range->count() - 1);
+        m_range->setEnabled(m_range->count() > 1);
+        fill();
+        if (const auto *row = static_cast<int *>(userData()))
+            m_list->setCurrentRow(*row);
         return S_OK;
     }
     void accept() override
     {
-        if (auto *index = static_cast<int *>(userData()))
-            *index = m_list->currentRow();
+        if (auto *choice = static_cast<int *>(userData()))
+            *choice = (m_range->currentIndex() ? m_played->GetRange() : int(IKShowSlides::AllSlides)) << 16 | (m_list->currentRow() + 1);
         KxShellDialog::accept();
     }
 
 private:
+    int number(ISlide *slide) const
+    {
+        int first = 1, index = 0;
+        m_presentation->pageSetup()->getFirstSlideNumber(&first);
+        m_presentation->slides()->indexOf(slide, &index);
+        return first + index;
+    }
+    void add(ISlide *slide)
+    {
+        constexpr int Longest = 34, Kept = 32;
+        QString title = slideTitleText(slide).simplified();
+        if (title.isEmpty())
+            title = text("KxBrowseSlidesDlg", "Slide %1").arg(number(slide));
+        else if (title.size() > Longest)
+            title = title.left(Kept) + QLatin1String("...");
+        m_list->addItem((slide->isHidden() ? QStringLiteral("(%1)") : QStringLiteral("%1. ")).arg(m_list->count() + 1) + title);
+    }
+    void fill()
+    {
+        m_list->clear();
+        int count = 0;
+        m_presentation->slides()->getCount(&count);
+        const bool isAll = m_range->currentIndex() == 0;
+        for (int i = 0; i < (isAll ? count : m_played->GetCount()); ++i) {
+            zbase::tv_stdptr<ISlide> slide(isAll ? m_presentation->slides()->item(i) : nullptr);
+            if (isAll || SUCCEEDED(m_played->GetSlide(i, slide.put())))
+                add(slide.get());
+        }
+        m_list->setCurrentRow(0);
+    }
+
+    QComboBox *m_range;
     QListWidget *m_list;
+    zbase::tv_stdptr<IKShowSlides> m_played;
+    IPresentation *m_presentation = nullptr;
 };
 
 const bool s_registered = [] {

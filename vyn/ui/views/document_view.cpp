@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
+#include "vyn/ui/media/slide_media_bar.h"
 #include "vyn/view/controls/document_control.h"
 
 #include <QKeyEvent>
@@ -31,8 +32,9 @@ bool isShowRunning()
     IKCoreObjects *windows = application ? application->windows() : nullptr;
     for (uint32_t i = 0; windows && i < windows->GetCount(); ++i) {
         if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind()
-            == IKWindow::ShowWindow)
-            return true;
+                == IKWindow::ShowWindow
+            && static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowState())
+            return true; // a show that is read in a document window disturbs no other one
     }
     return false;
 }
@@ -57,6 +59,8 @@ KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxS
     auto *control = dynamic_cast<VynAbstractDocumentControl *>(view->GetDocumentControl());
     if (control && control->comments())
         m_comments = new KxCommentWidget(this, control->comments());
+    if (control)
+        new KxVynMediaBarWidget(this);
     if (KxApplication::instance() && KxApplication::instance()->IsTouchEnabled())
         enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
 }

@@ -26,7 +26,7 @@ public:
     virtual int indexOf(ISlideBase *slide) const = 0;
     /// Makes the slide the only selected one, which the window then shows.
     virtual void show(ISlideBase *slide) const;
-    std::vector<int> selectedIndexes() const;
+    virtual std::vector<int> selectedIndexes() const;
     /// Where new slides go while none is selected.
     enum InsertionPlace {
         BehindSlide = 0, ///< the one that is shown
@@ -36,7 +36,7 @@ public:
     InsertionPlace insertionPlace() const;
     virtual int firstSlideNumber() const { return 1; }
     virtual ISections *sections() const { return nullptr; }
-    int shownIndex() const;
+    virtual int shownIndex() const;
 
     IPresentation *presentation() const { return m_presentation; }
     AbstractContext *view() const { return m_view; }

@@ -12,6 +12,7 @@
 #include "vyn/view/panes/outline_pane.h"
 #include "vyn/view/panes/pane_agent.h"
 #include "vyn/view/panes/print_preview_pane.h"
+#include "vyn/view/thumbnails/podium_panes.h"
 #include "vyn/view/thumbnails/sorter_pane.h"
 #include "vyn/view/thumbnails/thumbnails_column.h"
 
@@ -67,6 +68,8 @@ static KPaneBase *makePane(int kind)
     case MasterThumbnailsView: return KComObject<KMasterThumbpane>::create();
     case MasterView: return KComObject<KMasterPane>::create();
     case PrintPreviewView: return KComObject<KPrintPreviewPane>::create();
+    case PresenterThumbnailsView: return KComObject<KPodiumThumbnailsPane>::create();
+    case PresenterNextSlideView: return KComObject<KPodiumNextThumbnailsPane>::create();
     default: return nullptr;
     }
 }

@@ -84,6 +84,19 @@ QSizeF KPrintPreviewPane::GetContentExtent() const
     return m_count ? QSizeF(m_first.width() + 2 * m_margin, m_count * m_pitch) : QSizeF();
 }
 
+/// That with the slide that the window shows.
+HRESULT KPrintPreviewPane::GetEnsurePosition(const QRectF &, QPointF *position) const
+{
+    ISlideBase *shown = m_slides->shownSlide();
+    for (int i = 0; m_pages && i < m_pages->GetSlideCount(); ++i) {
+        if (m_pages->GetSlide(i) == shown) {
+            position->ry() = m_pages->GetPageOfSlide(i) * m_pitch;
+            return S_OK;
+        }
+    }
+    return E_FAIL;
+}
+
 /// A page that is seen whole stops where it is seen alone.
 double KPrintPreviewPane::SnapVertical(double position) const
 {

@@ -49,6 +49,7 @@ public:
 protected:
     std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
     QSizeF GetContentExtent() const override;
+    HRESULT GetEnsurePosition(const QRectF &visible, QPointF *position) const override;
     double SnapVertical(double position) const override;
     void GetVerticalSteps(const QRectF &visible, int *line, int *page) const override;
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/drawing/shape_visual.h"
+#include "core/paint/variant_image.h"
 
 class VynIndividualShape;
 struct ISlideBase;
@@ -41,9 +42,12 @@ public:
     drawing::EffectList effectsDataWithFollow() const override;
     drawing::Scene3D scene3D() const override;
     drawing::Shape3D shape3DProps() const override;
-    zpt::VariantImage *getCurrentFrameImage() const override { return m_frame; }
-    /// The present frame of a film; not owned.
-    void updateVideoCurrentFrame(zpt::VariantImage *frame) { m_frame = frame; }
+    zpt::VariantImage *getCurrentFrameImage() const override { return m_frame.get(); }
+    /// The present frame of a film; null when none plays.
+    void updateVideoCurrentFrame(const zpt::VariantImage *frame)
+    {
+        m_frame = frame ? std::make_unique<zpt::VariantImage>(*frame) : nullptr;
+    }
     QMargins getTextBoxInset() const override;
 
     // --- Hits
@@ -75,7 +79,7 @@ private:
     void drawDashFrame(zpt::PainterExt *painter) const;
 
     ISlideBase *m_page;
-    zpt::VariantImage *m_frame = nullptr;
+    std::unique_ptr<zpt::VariantImage> m_frame;
 };
 
 /// Follows a title, which backgrounds may be shaded towards.

@@ -98,21 +98,28 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
 
 HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int, int)> &goOn)
 {
+    const bool isNew = !QFileInfo::exists(request.folder);
     if (!QDir().mkpath(request.folder))
         return E_ACCESSDENIED;
+    int first = 1;
+    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);
     tv_stdptr<vynoldapi::Slides> slides;
     HRESULT hr = presentation->get_Slides(slides.put());
     const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
     for (int i = 0; i < request.slides.size() && SUCCEEDED(hr); ++i) {
         if (!goOn(i, request.slides.size()))
-            return E_ABORT;
+            hr = E_ABORT;
+        if (FAILED(hr))
+            break;
         const int number = request.slides[i] + 1;
         tv_stdptr<vynoldapi::_Slide> slide;
         hr = slides->Item(KVariant(int32_t(number)), slide.put());
-        const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(number).arg(format));
+        const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(request.slides[i] + first).arg(format));
         if (SUCCEEDED(hr))
             hr = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
     }
+    if (FAILED(hr) && isNew)
+        QDir().rmdir(request.folder); // unless it holds some
     return hr;
 }
 

@@ -5,6 +5,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -29,19 +30,27 @@ QString KPresentationAutoSave::GetBackupExtension()
                                                                               : QStringLiteral(".pptx");
 }
 
+int KPresentationAutoSave::format()
+{
+    return GetBackupExtension() == QLatin1String(".pptm") ? FormatPptm : FormatPptx;
+}
+
 HRESULT KPresentationAutoSave::DoAutoBackup(const WCHAR *path)
 {
     if (!path || !m_presentation->coreDocument())
         return E_INVALIDARG;
-    const int format = GetBackupExtension() == QLatin1String(".pptm") ? FormatPptm : FormatPptx;
-    const HRESULT hr = writePresentationFile(m_presentation, toQString(path), format, FileRights::OwnerOnly);
+    return tell(writePresentationFile(m_presentation, toQString(path), format(), FileRights::OwnerOnly));
+}
+
+HRESULT KPresentationAutoSave::tell(HRESULT result)
+{
     KxLogger::writeOperation(m_presentation,
-        SUCCEEDED(hr) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
-    if (SUCCEEDED(hr)) {
+        SUCCEEDED(result) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
+    if (SUCCEEDED(result)) {
         zavNotify notify(NotifyBackupEnded, m_presentation);
         m_presentation->FireCoreNotify(&notify);
     }
-    return hr;
+    return result;
 }
 
 void KPresentationAutoSave::recoverFrom(const QString &path)
@@ -59,30 +68,77 @@ bool KPresentationAutoSave::isDue() const
         && (!m_sinceBackup.isValid() || m_sinceBackup.elapsed() >= m_duration * SmallestPause);
 }
 
-HRESULT KPresentationAutoSave::backUp()
+struct KPresentationAutoSave::Backup {
+    QString path;
+    int changes;
+    KPresentationFile file { path, FileRights::OwnerOnly };
+};
+
+/// Null when it can't be made.
+std::shared_ptr<KPresentationAutoSave::Backup> KPresentationAutoSave::begin()
 {
     const QString path = backup::nameFor(
         m_presentation->application()->autoRecoverFolder(), m_presentation->fullPath(), GetBackupExtension());
-    if (path.isEmpty())
-        return E_FAIL;
-    const int changes = GetChangeCount();
+    if (path.isEmpty() || !m_presentation->coreDocument())
+        return nullptr;
     m_sinceBackup.start();
-    const HRESULT hr = DoAutoBackup(wstr(path));
+    const std::shared_ptr<Backup> made(new Backup { path, GetChangeCount() });
+    const HRESULT hr = made->file.take(m_presentation, format());
     m_duration = m_sinceBackup.elapsed();
+    if (FAILED(hr))
+        tell(hr);
+    return SUCCEEDED(hr) ? made : nullptr;
+}
+
+HRESULT KPresentationAutoSave::backUp()
+{
+    m_work.cancel();
+    m_current = begin();
+    return m_current ? finish(*m_current, m_current->file.write(nullptr)) : E_FAIL;
+}
+
+void KPresentationAutoSave::startBackUp()
+{
+    if (m_work.isRunning())
+        return;
+    m_current = begin();
+    if (!m_current)
+        return;
+    m_work.start({}, [file = &m_current->file](IBreakIO *work) { return file->write(work); },
+        [this, made = m_current](HRESULT written) {
+            if (made == m_current)
+                finish(*made, written);
+        });
+}
+
+HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
+{
+    const std::shared_ptr<Backup> held = std::exchange(m_current, nullptr);
+    const HRESULT hr = tell(SUCCEEDED(written) ? made.file.place() : written);
     if (FAILED(hr))
         return hr;
     // The older one goes only now. Until the document itself is saved, it is still what a crash left.
     const bool recovering = m_recovering;
     removeBackup();
     m_recovering = recovering;
-    m_backup = path;
+    m_backup = made.path;
+    m_backedUp = made.changes;
+    backup::hold(made.path);
+    return hr;
+}
+
+void KPresentationAutoSave::savedAt(int changes)
+{
+    if (m_backedUp > changes)
+        return;
+    removeBackup();
     m_backedUp = changes;
-    backup::hold(path);
-    return S_OK;
 }
 
 void KPresentationAutoSave::removeBackup()
 {
+    m_work.cancel();
+    m_current.reset();
     if (!m_backup.isEmpty())
         backup::remove(m_backup);
     m_backup.clear();

@@ -1,6 +1,7 @@
 #pragma once
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/object_part.h"
+#include "vyn/io/filters/io_scheduler.h"
 
 #include <QElapsedTimer>
 
@@ -16,8 +17,12 @@ public:
     bool isRecovering() const { return m_recovering; }
     /// Something changed since the last backup, and backups take little of the user's time.
     bool isDue() const;
-    /// Writes a new backup and drops the one before.
+    /// Writes a new backup and drops the one before; at once, without events.
     HRESULT backUp();
+    /// The same while people go on working.
+    void startBackUp();
+    /// The document itself is about to be saved.
+    void stopBackUp() { m_work.cancel(); }
     /// The document is safe on the disk, or given up.
     void removeBackup();
 
@@ -26,12 +31,22 @@ public:
     int GetChangeCount() override;
     int GetChangeCountAtAutoSave() override { return m_backedUp; }
     void MarkAutoSaved() override { m_backedUp = GetChangeCount(); }
+    /// The document is safe on the disk as it was then; a newer backup stays.
+    void savedAt(int changes);
 
 private:
+    struct Backup;
+    std::shared_ptr<Backup> begin();
+    HRESULT finish(Backup &backup, HRESULT written);
+    HRESULT tell(HRESULT result);
+    int format();
+
     KVPresentation *const m_presentation;
     QString m_backup; ///< the latest; empty when there is none
     int m_backedUp = 0;
     qint64 m_duration = 0; ///< of the last backup, milliseconds
     QElapsedTimer m_sinceBackup;
     bool m_recovering = false;
+    std::shared_ptr<Backup> m_current; ///< the one that is being written
+    KIOScheduler m_work; ///< ends before what it works with
 };

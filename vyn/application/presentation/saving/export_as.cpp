@@ -1,6 +1,8 @@
 #include "vyn/application/presentation/saving/export_as.h"
 
 #include "core/base/filter_medium.h"
+#include "core/base/variant.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
@@ -15,43 +17,12 @@
 #include <algorithm>
 #include <numeric>
 
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
+
 namespace {
 
-constexpr int ByName = 11;
-enum Kind { Pdf, Text, Pictures, WebPage, Unknown };
-
-constexpr struct {
-    int scriptType; ///< 0: only by name
-    const char *extension;
-    Kind kind;
-} kKinds[] = {
-    { 32, "pdf", Pdf },
-    { 103, "txt", Text },
-    { 16, "gif", Pictures },
-    { 17, "jpg", Pictures },
-    { 0, "jpeg", Pictures },
-    { 18, "png", Pictures },
-    { 19, "bmp", Pictures },
-    { 21, "tif", Pictures },
-    { 0, "tiff", Pictures },
-    { 15, "wmf", Unknown },
-    { 23, "emf", Unknown },
-    { 12, "htm", WebPage },
-    { 0, "html", WebPage },
-    { 0, "mht", WebPage },
-    { 0, "mhtml", WebPage },
-    { 40, "vyd", Unknown },
-    { 41, "vyt", Unknown },
-    { 42, "uof", Unknown },
-    { 43, "uop", Unknown },
-    { 102, "ofd", Unknown },
-    { 0, "odp", Unknown },
-    { 39, "mp4", Unknown },
-    { 37, "wmv", Unknown },
-    { 0, "webm", Unknown },
-    { 0, "avi", Unknown },
-    { 0, "mov", Unknown },
-};
+FilmWriter s_filmWriter = nullptr;
 
 HRESULT writeText(KVPresentation *presentation, const QString &path)
 {
@@ -62,8 +33,15 @@ HRESULT writeText(KVPresentation *presentation, const QString &path)
     return file.commit() ? S_OK : STG_E_WRITEFAULT;
 }
 
-HRESULT writePictures(KVPresentation *presentation, const QString &path, const QString &format)
+HRESULT writePictures(KVPresentation *presentation, const QString &path, const QString &format, int onlySlide)
 {
+    if (onlySlide >= 0) {
+        tv_stdptr<vynoldapi::Slides> slides;
+        tv_stdptr<vynoldapi::_Slide> slide;
+        presentation->get_Slides(slides.put());
+        const HRESULT found = slides->Item(KVariant(int32_t(onlySlide + 1)), slide.put());
+        return FAILED(found) ? found : slide->Export(tv_bstr(path).get(), tv_bstr(format).get(), 0, 0);
+    }
     const QFileInfo target(path);
     int count = 0;
     presentation->coreDocument()->slides()->getCount(&count);
@@ -75,42 +53,57 @@ HRESULT writePictures(KVPresentation *presentation, const QString &path, const Q
     return exportPictures(presentation, request, [](int, int) { return true; });
 }
 
-}
-
-HRESULT exportWebPage(KVPresentation *presentation, const QString &path)
+HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int format)
 {
-    const bool isSingle = QFileInfo(path).suffix().startsWith(QLatin1String("mht"), Qt::CaseInsensitive);
     tagFILTERMEDIUM file;
     file.kind = MediumFile;
     file.name = bstrFrom(path);
     const KFilterMediumGuardian guardian(file);
     KVApplication *application = presentation->application();
     application->beginFileOperation();
-    const HRESULT hr = application->presentations()->filterService().save(
-        &file, isSingle ? FormatMht : FormatHtml, nullptr, presentation->coreDocument());
+    const HRESULT hr
+        = application->presentations()->filterService().save(&file, format, nullptr, presentation->coreDocument());
     application->endFileOperation();
     return hr;
 }
 
-HRESULT exportAs(KVPresentation *presentation, const QString &path, int scriptType)
+HRESULT writePages(KVPresentation *presentation, const QString &path)
 {
-    const QString suffix = QFileInfo(path).suffix().toLower();
-    const auto kind = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const auto &row) {
-        return scriptType == ByName ? suffix == QLatin1String(row.extension) : scriptType == row.scriptType;
-    });
-    if (kind == std::end(kKinds) || (formatOfPath(path) != FormatUnknown && !isExportFormat(formatOfPath(path))))
-        return NotHandled;
-    const QString extension = QLatin1String(kind->extension);
-    const QString whole = suffix.isEmpty() ? path + QLatin1Char('.') + extension : path;
-    switch (kind->kind) {
-    case Text: return writeText(presentation, whole);
-    case Pictures: return writePictures(presentation, whole, extension);
-    case WebPage: return exportWebPage(presentation, whole);
-    case Unknown: return IoNoAcceptor;
-    case Pdf: break;
-    }
     PdfRequest request;
-    request.path = whole;
+    request.path = path;
     request.asSlides = true;
     return exportPdf(presentation, request);
+}
+
+}
+
+void setFilmWriter(FilmWriter writer)
+{
+    s_filmWriter = writer;
+}
+
+bool isUnwrittenType(const QString &path, int scriptType)
+{
+    constexpr int ByName = 11;
+    constexpr int numbers[] = { 1, 5, 7, 15, 23, 37, 40, 41, 42, 43, 102 };
+    static const QStringList endings { "ppt", "pot", "pps", "wmf", "emf", "wmv", "avi", "mov", "vyd", "vyt", "uof", "uop",
+        "ofd", "odp" };
+    return scriptType == ByName ? endings.contains(QFileInfo(path).suffix().toLower())
+                                : std::find(std::begin(numbers), std::end(numbers), scriptType) != std::end(numbers);
+}
+
+HRESULT exportAs(KVPresentation *presentation, const QString &path, int format, int onlySlide)
+{
+    const FileType *type = fileType(format);
+    if (!type || !isExportFormat(format))
+        return NotHandled;
+    switch (type->way) {
+    case FileWay::Module: return writeWebPage(presentation, path, format);
+    case FileWay::Pages: return writePages(presentation, path);
+    case FileWay::Pictures:
+        return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), onlySlide);
+    case FileWay::Text: return writeText(presentation, path);
+    case FileWay::Film: return s_filmWriter ? s_filmWriter(presentation, path) : IoNoAcceptor;
+    }
+    return IoNoAcceptor;
 }

@@ -1,11 +1,18 @@
 #pragma once
 #include "core/base/types.h"
 
+#include <QVector>
+
 class KVPresentation;
 class QString;
 
-/// Scripts save other kinds of files like presentations: a PDF, the text of the slides, or a folder with a picture of
-/// each. The number is that of the type in scripts, 11 for what the name says. NotHandled when it is a presentation.
-HRESULT exportAs(KVPresentation *presentation, const QString &path, int scriptType);
-/// A single file for names that end in ".mht" or ".mhtml", else a page with a folder of pictures.
-HRESULT exportWebPage(KVPresentation *presentation, const QString &path);
+/// Saves as a file that nobody can open again as a presentation; the document keeps its own. Pictures come into a folder
+/// named like the file. A single slide (counted from 0) gives a single picture under that name.
+/// NotHandled when the format is one of presentations.
+HRESULT exportAs(KVPresentation *presentation, const QString &path, int format, int onlySlide = -1);
+/// Scripts name some types that nobody writes here, by number or by the name's ending.
+bool isUnwrittenType(const QString &path, int scriptType);
+
+/// Makes a film of the show; set by those who can.
+using FilmWriter = HRESULT (*)(KVPresentation *presentation, const QString &path);
+void setFilmWriter(FilmWriter writer);

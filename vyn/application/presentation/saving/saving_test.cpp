@@ -2,9 +2,15 @@
 
 #include "core/base/notify_sink.h"
 #include "core/base/variant.h"
+#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
 
+#include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 
 #include <gtest/gtest.h>
@@ -72,8 +78,6 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     ::close(other);
     EXPECT_EQ(S_OK, copy(taken));
     EXPECT_TRUE(content(taken).startsWith("PK"));
-    EXPECT_LT(copy(film), 0);
-    EXPECT_FALSE(QFile::exists(film));
     EXPECT_LT(copy(program.folder.path() + QLatin1Char('/')), 0);
     EXPECT_EQ(HRESULT(STG_E_PATHNOTFOUND), copy(program.file("missing/x.pptx")));
 
@@ -84,6 +88,13 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("EMF")).get(), 100, 100), 0);
     EXPECT_EQ("work of others", content(old));
     EXPECT_EQ(S_OK, slide->Export(tv_bstr(program.file("a.png")).get(), nullptr, 100, 100));
+
+    tv_stdptr<vynoldapi::SlideShowTransition> transition;
+    slide->get_SlideShowTransition(transition.put());
+    transition->put_AdvanceOnTime(oldapi::ZavTriState(-1));
+    transition->put_AdvanceTime(0.1f);
+    EXPECT_EQ(S_OK, copy(film));
+    EXPECT_EQ("ftyp", content(film).mid(4, 4));
 }
 
 TEST(Saving, listenersMayCloseThePresentation)
@@ -100,4 +111,70 @@ TEST(Saving, listenersMayCloseThePresentation)
         EXPECT_EQ(!before, QFile::exists(request.path));
         EXPECT_EQ(0u, program.application->presentations()->GetCount());
     }
+}
+
+static void addSlide(KVPresentation *presentation)
+{
+    tv_stdptr<vynoldapi::Slides> slides;
+    tv_stdptr<vynoldapi::_Slide> slide;
+    presentation->get_Slides(slides.put());
+    ASSERT_EQ(S_OK, slides->Add(1, oldapi::VySlideLayout(12), slide.put()));
+}
+
+static int slidesIn(TestProgram &program, const QString &path)
+{
+    // Each time a copy, or a presentation that is open would be found.
+    static int copies = 0;
+    const QString copy = QStringLiteral("%1.%2.pptx").arg(path).arg(++copies);
+    QFile::copy(path, copy);
+    KVPresentation *opened = program.open(copy);
+    int count = 0;
+    if (opened)
+        opened->coreDocument()->slides()->getCount(&count);
+    return count;
+}
+
+TEST(Saving, peopleGoOnWhileAFileIsWritten)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    KSaveRequest request;
+    request.saveAs = true;
+    request.path = program.file("a.pptx");
+    ASSERT_EQ(S_OK, presentation->saving().start(request));
+    EXPECT_EQ(request.path, presentation->saving().target());
+    addSlide(presentation);
+    EXPECT_EQ(S_OK, presentation->saving().wait());
+    EXPECT_FALSE(presentation->isSaved()) << "the new slide isn't in the file";
+    EXPECT_EQ(1, slidesIn(program, request.path));
+    EXPECT_EQ(S_OK, presentation->Undo(1));
+    EXPECT_TRUE(presentation->isSaved()) << "that is what the file holds";
+    EXPECT_EQ(S_OK, presentation->Redo(1));
+
+    // Who needs the file at once gets all of it, though another one is being written.
+    KSaveRequest again;
+    ASSERT_EQ(S_OK, presentation->saving().start(again));
+    addSlide(presentation);
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_TRUE(presentation->isSaved());
+    EXPECT_EQ(3, slidesIn(program, request.path));
+}
+
+TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    addSlide(presentation);
+    const int changes = presentation->changeCount();
+    presentation->autoSave().startBackUp();
+    addSlide(presentation);
+    const QDir folder(program.application->autoRecoverFolder());
+    QElapsedTimer time;
+    for (time.start(); folder.entryList(QDir::Files).isEmpty() && time.elapsed() < 20000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    const QFileInfoList backups = folder.entryInfoList(QDir::Files);
+    ASSERT_EQ(1, backups.size());
+    EXPECT_EQ(changes, presentation->autoSave().GetChangeCountAtAutoSave());
+    EXPECT_EQ(QFile::Permissions(), backups[0].permissions() & (QFile::ReadGroup | QFile::ReadOther));
+    EXPECT_EQ(2, slidesIn(program, backups[0].absoluteFilePath()));
 }

@@ -2,6 +2,7 @@
 
 #include "core/drawing/color.h"
 #include "core/drawing/theme_agent.h"
+#include "core/layer/view.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/presentation.h"
@@ -140,6 +141,8 @@ HRESULT KPlayerCtrlPara::QueryObject(const GUID &id, void **out)
     if (!out)
         return E_INVALIDARG;
     *out = nullptr;
+    if (id == iidOf<IKView>())
+        return m_pane ? m_pane->QueryInterface(id, out) : E_NOINTERFACE;
     if (id == iidOf<vynoldapi::_Application>() || id == iidOf<IKApplication>())
         return m_presentation->application()->QueryInterface(id, out);
     if (id == iidOf<IPresentation>()) {

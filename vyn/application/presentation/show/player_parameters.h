@@ -7,6 +7,7 @@
 class KVPresentation;
 struct INamedSlideShow;
 struct INamedSlideShows;
+struct IKView;
 struct IPresentation;
 struct ISlideShowSettings;
 
@@ -50,6 +51,8 @@ public:
     /// For somebody who reads alone; else full screen.
     bool isInWindow() const { return m_inWindow && m_advanceMode != Rehearsal; }
     void setInWindow() { m_inWindow = true; }
+    /// The pane of a document window that the show fills. It outlives the show.
+    void setPane(IKView *pane) { m_pane = pane; }
     /// The speaker has a view of his own, even on the display of the show.
     bool wantsPresenterView() const { return m_wantsPresenterView; }
     void setWantsPresenterView() { m_wantsPresenterView = true; }
@@ -86,6 +89,7 @@ private:
     zbase::tv_stdptr<INamedSlideShows> namedShows() const;
 
     KVPresentation *m_presentation = nullptr;
+    IKView *m_pane = nullptr;
     zbase::tv_stdptr<KShowSlides> m_slides;
     int m_controlValue = -1;
     int m_advanceMode = ByTime, m_showType = BySpeaker;

@@ -7,6 +7,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/reading_window.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
@@ -25,31 +26,13 @@ static QRect displayOfShow(KVApplication *application)
     return chosen >= 1 && chosen <= monitors.others.size() ? monitors.others[chosen - 1] : monitors.primary;
 }
 
-/// Over the window that the show is started from.
-static QRect placeOfWindow(KVPresentation *presentation)
-{
-    IKWindow *document = presentation->GetActiveDocumentWindow();
-    IKMainWindow *main = document ? document->GetMainWindow() : nullptr;
-    int x = 0, y = 0, width = 0, height = 0;
-    if (main) {
-        main->GetPosition(&x, &y);
-        main->GetSize(&width, &height);
-    }
-    return { x, y, qMax(640, width), qMax(400, height) };
-}
-
-/// A display that doesn't show the slides to everybody. Empty when the speaker sees what all see.
-static QRect placeOfPresenter(KVPresentation *presentation, KPlayerCtrlPara &parameters, const QRect &show)
+/// The speaker sees notes and the next slide: always when he asked for it, else where others don't see them.
+static bool wantsDesk(KVPresentation *presentation, KPlayerCtrlPara &parameters)
 {
     KVApplication *application = presentation->application();
-    const MonitorList &monitors = application->refreshMonitorList(0);
-    const bool isAlone = monitors.others.isEmpty();
-    const bool isOn = application->settings()->number(Setting::ShowPresenteView) == 1
-        && parameters.GetShowType() == IKPlayerCtrlPara::BySpeaker && !parameters.isInWindow()
-        && parameters.GetAdvanceMode() != IKPlayerCtrlPara::Rehearsal;
-    if (!parameters.wantsPresenterView() && (isAlone || !isOn))
-        return {};
-    return isAlone ? placeOfWindow(presentation) : show == monitors.primary ? monitors.others.first() : monitors.primary;
+    const bool isUsual = application->settings()->number(Setting::ShowPresenteView) == 1
+        && parameters.GetShowType() == IKPlayerCtrlPara::BySpeaker && !application->refreshMonitorList(0).others.isEmpty();
+    return !parameters.isInWindow() && (parameters.wantsPresenterView() || isUsual);
 }
 
 /// The slide itself, or the next one that people may see.
@@ -118,8 +101,11 @@ HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
 
 HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
 {
-    if (vynoldapi::SlideShowWindow *running = m_showWindows ? m_showWindows->activeWindow() : nullptr)
-        return running->Activate();
+    if (auto *running = static_cast<KVSlideShowWindow *>(m_showWindows ? m_showWindows->activeWindow() : nullptr)) {
+        if (running->hasOwnWidget() || parameters->isInWindow())
+            return running->Activate();
+        ExitSlideShow(); // who was reading wants to show it now
+    }
     if (!m_model || m_player || !parameters)
         return S_FALSE;
     tv_stdptr<IKShowSlides> slides;
@@ -129,28 +115,29 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
 
     tv_stdptr<IKPlayerControl> player;
-    HRESULT result = createPlayerControl(parameters, false, player.put());
+    HRESULT result = createPlayerControl(parameters, wantsDesk(this, *parameters), player.put());
     if (FAILED(result))
         return result;
     tv_stdptr<KVSlideShowWindow> window;
     result = player->prepare();
-    const QRect display = displayOfShow(application());
     if (SUCCEEDED(result))
         result = parameters->isInWindow()
-            ? KVSlideShowWindow::create(
-                this, placeOfWindow(this), KVSlideShowWindow::Framed, player.get(), parameters, window.put())
-            : KVSlideShowWindow::create(this, display, KVSlideShowWindow::FullScreen, player.get(),
-                parameters, window.put());
+            ? KVReadingFakeShowWindow::create(this, player.get(), parameters, window.put())
+            : KVSlideShowWindow::create(this, displayOfShow(application()), player.get(), parameters, window.put());
     if (FAILED(result)) {
         player->stop();
         return result;
     }
-    window->setPresenterPlace(placeOfPresenter(this, *parameters, display));
     m_player = player;
+    // Without a desk the talk goes on all the same.
+    if (wantsDesk(this, *parameters))
+        window->prepareDesk();
     m_showWindows->addItem(window.get());
     application()->slideShowWindows()->addItem(window.get());
     window->Activate();
-    result = player->windowReady();
+    result = window->enter();
+    if (SUCCEEDED(result))
+        result = player->windowReady();
     if (SUCCEEDED(result))
         result = player->showReady();
     if (SUCCEEDED(result))
@@ -176,6 +163,7 @@ HRESULT KVPresentation::ExitSlideShow()
             view->GetShownSlide(shown.put());
         zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
         window->FireCoreNotify(&exit);
+        static_cast<KVSlideShowWindow *>(window.get())->leave();
     }
     player->stop();
     if (window)

@@ -30,6 +30,8 @@ public:
     /// The state that was saved last. A change outside of the history removes the mark.
     void setSavedMark(uint32_t serial) { m_savedMark = serial; }
     void removeSavedMark() { m_savedMark = NoMark; }
+    bool hasSavedMark() const { return m_savedMark != NoMark; }
+    uint32_t savedMark() const { return m_savedMark; }
     bool isAtSavedMark() const { return m_savedMark != NoMark && m_savedMark == newestSerial(); }
 
     HRESULT StartTrans(int flag) override;

@@ -5,6 +5,7 @@
 #include "core/layer/command.h"
 #include "vyn/api/interfaces/options.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/main_window.h"
@@ -36,8 +37,7 @@ const PageDescription &describe(int page)
         { NotesMasterView, { NotesMasterView } },
         { PrintPreviewView, { PrintPreviewView } },
         { PresenterShowView,
-            { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView,
-                PresenterProgressView, PresenterOutlineView } },
+            { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView } },
         { ReadingView, { ReadingView } },
     };
     return pages[page];
@@ -55,52 +55,12 @@ int pageOfPane(int kind)
 
 }
 
-namespace {
-
-struct ZoomGroup {
-    int zoom; ///< index of the stored value; -1: none
-    int fit; ///< index of the flag that is written; -1: there is none
-    bool readsFit;
-};
-
-ZoomGroup zoomGroup(int kind)
-{
-    switch (kind) {
-    case SlideView:
-    case MasterView:
-    case PresenterShowView:
-    case PresenterSlideView:
-    case ReadingView:
-        return { 0, 0, true };
-    case NotesPageView:
-    case HandoutMasterView:
-    case NotesMasterView:
-        return { 1, 1, true };
-    case PrintPreviewView:
-        return { 2, 2, true };
-    case NotesView:
-    case PresenterNotesView:
-        return { 3, 0, false };
-    case ThumbnailsView:
-    case MasterThumbnailsView:
-    case PresenterThumbnailsView:
-        return { 4, -1, false };
-    case SorterView:
-        return { 5, -1, false };
-    case OutlineView:
-        return { 6, 0, false };
-    default:
-        return { -1, -1, false };
-    }
-}
-
-}
-
+KVDocumentWindow::KVDocumentWindow() = default;
 KVDocumentWindow::~KVDocumentWindow() = default;
 
 HRESULT KVDocumentWindow::create(IKPresentation *presentation, KVDocumentWindow **out)
 {
-    const auto window = zbase::adoptPtr(zbase::KComObject<KVDocumentWindow>::create());
+    const auto window = zbase::adoptPtr(scriptObjects().documentWindow());
     const HRESULT result = window->init(presentation);
     if (FAILED(result)) {
         window->Destroy();
@@ -122,7 +82,7 @@ HRESULT KVDocumentWindow::init(IKPresentation *presentation)
     if (const auto sections = sectionList(); sections && sections->getCount() > 0)
         m_activeSection = 1;
 
-    m_selection.attach(zbase::KComObject<KVSelection>::create());
+    m_selection.attach(scriptObjects().selection());
     m_selection->init(this);
     m_view.attach(zbase::KComObject<KVView>::create());
     m_view->init(this);
@@ -294,6 +254,47 @@ bool KVDocumentWindow::canRunCommand(ULONG command) const
 }
 
 // ---- Zoom of the panes ----
+
+namespace {
+
+struct ZoomGroup {
+    int zoom; ///< index of the stored value; -1: none
+    int fit; ///< index of the flag that is written; -1: there is none
+    bool readsFit;
+};
+
+ZoomGroup zoomGroup(int kind)
+{
+    switch (kind) {
+    case SlideView:
+    case MasterView:
+    case PresenterShowView:
+    case PresenterSlideView:
+    case ReadingView:
+        return { 0, 0, true };
+    case NotesPageView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        return { 1, 1, true };
+    case PrintPreviewView:
+        return { 2, 2, true };
+    case NotesView:
+        return { 3, 0, false };
+    case PresenterNotesView:
+        return { 7, -1, false };
+    case ThumbnailsView:
+    case MasterThumbnailsView:
+        return { 4, -1, false };
+    case SorterView:
+        return { 5, -1, false };
+    case OutlineView:
+        return { 6, 0, false };
+    default:
+        return { -1, -1, false };
+    }
+}
+
+}
 
 float KVDocumentWindow::paneZoom(int kind) const
 {

@@ -107,13 +107,12 @@ public:
     IGeneralEvent *GetGeneralEvent() override { return this; }
     IKThumbnailWindow *GetThumbnailWindow() override;
 
-    // ---- vynoldapi::DocumentWindow ----
+    // ---- vynoldapi::DocumentWindow: the rest is filled in by the object that scripts see (script_objects.h) ----
     HRESULT get_Selection(vynoldapi::Selection **result) override;
     HRESULT get_View(vynoldapi::View **result) override;
     HRESULT get_Presentation(vynoldapi::_Presentation **result) override;
     HRESULT get_ViewType(int32_t *result) override;
     HRESULT put_ViewType(int32_t value) override { return showViewType(value); }
-    HRESULT get_Active(oldapi::ZavTriState *result) override;
     HRESULT get_WindowState(int32_t *result) override;
     HRESULT put_WindowState(int32_t value) override;
     HRESULT get_Caption(BSTR *result) override { return GetCaption(result); }
@@ -126,15 +125,9 @@ public:
     HRESULT get_Height(float *result) override { return *result = float(m_size.height()), S_OK; }
     HRESULT put_Height(float value) override { return SetSize(m_size.width(), int(value)), S_OK; }
     HRESULT Activate() override;
-    HRESULT ScrollLines(int32_t count) override;
-    HRESULT ScrollPages(int32_t count) override;
-    HRESULT NewWindow(vynoldapi::DocumentWindow **result) override;
     HRESULT Close() override;
     HRESULT get_ActivePane(vynoldapi::Pane **result) override;
     HRESULT get_Panes(vynoldapi::Panes **result) override;
-    HRESULT ShapeFromPoint(int32_t x, int32_t y, IKCoreObject **result) override;
-    HRESULT SlideToScreenPixelsX(float x, int32_t *result) override;
-    HRESULT SlideToScreenPixelsY(float y, int32_t *result) override;
 
     HRESULT OnEvent(ULONG code, ZVALUE a, ZVALUE b) override;
 
@@ -162,7 +155,7 @@ public:
     HRESULT GetSection(int section, ISection **out) override;
 
 protected:
-    KVDocumentWindow() = default;
+    KVDocumentWindow();
     virtual ~KVDocumentWindow();
 
 private:
@@ -172,8 +165,6 @@ private:
     void refreshViewState();
     void showThumbnails();
     zbase::tv_stdptr<ISections> sectionList() const;
-    HRESULT scroll(int count, int (IKScrollBar::*step)() const);
-    HRESULT slideToScreen(QPointF points, QPoint *out);
 
     IKPresentation *m_presentation = nullptr; ///< owns this window
     zbase::tv_stdptr<KVSelection> m_selection;
@@ -197,7 +188,7 @@ private:
     int m_selectionKey = -1;
     int m_lastEditViewType = ViewType::Normal;
     int m_rememberedSlide = 0;
-    std::array<float, 7> m_zooms;
+    std::array<float, 8> m_zooms;
     std::array<int, 3> m_fits { 1, 1, 1 };
 
     QHash<ISection *, bool> m_expandedSections;

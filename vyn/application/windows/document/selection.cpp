@@ -9,10 +9,6 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/automation/shapes/shape_objects.h"
-#include "vyn/automation/slides/masters/master_objects.h"
-#include "vyn/automation/slides/slide_objects.h"
-#include "vyn/automation/text/text_range.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -83,6 +79,16 @@ void KVSelection::_OnDestroy()
 VynDocumentSelection *KVSelection::documentSelection() const
 {
     return m_window ? m_window->documentSelection() : nullptr;
+}
+
+IKDocument *KVSelection::document() const
+{
+    return m_window ? m_window->GetPresentation() : nullptr;
+}
+
+int KVSelection::selectionKey() const
+{
+    return m_window->GetSelectionKey();
 }
 
 AbstractLayer *KVSelection::innermostLayer() const
@@ -189,7 +195,8 @@ QList<drawing::AbstractShape *> KVSelection::selectedShapes() const
     AbstractSelection *selection = documentSelection();
     while (AbstractLayer *layer = selection ? selection->getActiveSubLayer() : nullptr) {
         selection = layer->getSelectionNoCreate(m_window->GetSelectionKey());
-        if (const auto *selected = dynamic_cast<drawing::ShapeTreeSelection *>(selection)) {
+        const auto *selected = dynamic_cast<drawing::ShapeTreeSelection *>(selection);
+        if (selected && selected->getSelectedShapeCount()) {
             shapes.clear();
             for (int i = 0; i < selected->getSelectedShapeCount(); ++i)
                 shapes.append(selected->getSelectedShape(i));
@@ -200,76 +207,6 @@ QList<drawing::AbstractShape *> KVSelection::selectedShapes() const
             shapes.append(owner);
     }
     return shapes;
-}
-
-HRESULT KVSelection::get_SlideRange(vynoldapi::SlideRange **result)
-{
-    const std::vector<ISlide *> slides = GetSelectedSlides();
-    const auto presentation =
-        zbase::queryInterface<vynoldapi::_Presentation>(m_window ? m_window->GetPresentation() : nullptr);
-    return slides.empty() || !presentation
-        ? E_FAIL
-        : createSlideRange(presentation.get(), { slides.begin(), slides.end() }, result);
-}
-
-HRESULT KVSelection::get_MasterRange(vynoldapi::GeneralMasterRange **result)
-{
-    const auto presentation =
-        zbase::queryInterface<vynoldapi::_Presentation>(m_window ? m_window->GetPresentation() : nullptr);
-    const std::vector<IMasterBase *> masters = GetSelectedMasters();
-    return masters.empty() || !presentation ? E_FAIL : createMasterRange(presentation.get(), masters, result);
-}
-
-HRESULT KVSelection::get_TextRange(vynoldapi::TextRange **result)
-{
-    AbstractLayer *layer = GetSelectionType() == TextSelected ? innermostLayer() : nullptr;
-    auto *selected =
-        layer ? dynamic_cast<drawing::TextSelection *>(layer->getSelectionNoCreate(m_window->GetSelectionKey())) : nullptr;
-    tv_stdptr<IKTextRange> text;
-    if (!result || !selected)
-        return result ? E_FAIL : E_INVALIDARG;
-    // A range of its own: the selection goes on.
-    const int first = std::min(selected->getRef(), selected->getInsertion());
-    const int length = std::abs(selected->getRef() - selected->getInsertion());
-    const HRESULT hr = _TxCreateTextRange(selected->GetTextStream(), { first, length }, text.put());
-    if (FAILED(hr))
-        return hr;
-    return createTextRange(this, TextTarget(text.get()), result);
-}
-
-HRESULT KVSelection::get_ShapeRange(vynoldapi::ShapeRange **result)
-{
-    QList<drawing::AbstractShape *> whole;
-    for (drawing::AbstractShape *shape : selectedShapes()) {
-        while (shape->isChildShape())
-            shape = shape->parentGroup();
-        if (!whole.contains(shape))
-            whole.append(shape);
-    }
-    return whole.isEmpty() ? E_FAIL : createShapeRange(this, rangeOf(whole).get(), result);
-}
-
-HRESULT KVSelection::get_ChildShapeRange(vynoldapi::ShapeRange **result)
-{
-    const QList<drawing::AbstractShape *> shapes = selectedShapes();
-    const bool areMembers = !shapes.isEmpty() && shapes.first()->isChildShape();
-    return areMembers ? createShapeRange(this, rangeOf(shapes).get(), result) : E_FAIL;
-}
-
-HRESULT KVSelection::ShapeRange(oldapi::ZavShapeRange **out)
-{
-    vynoldapi::ShapeRange *range = nullptr;
-    const HRESULT hr = get_ShapeRange(&range);
-    *out = range;
-    return hr;
-}
-
-HRESULT KVSelection::ChildShapeRange(oldapi::ZavShapeRange **out)
-{
-    vynoldapi::ShapeRange *range = nullptr;
-    const HRESULT hr = get_ChildShapeRange(&range);
-    *out = range;
-    return hr;
 }
 
 // ---- Selecting ----

@@ -42,13 +42,7 @@ public:
 
     // vynoldapi::Selection
     HRESULT get_Type(int32_t *result) override;
-    HRESULT get_SlideRange(vynoldapi::SlideRange **result) override;
-    HRESULT get_MasterRange(vynoldapi::GeneralMasterRange **result) override;
-    /// Members of a group stand for the whole group here.
-    HRESULT get_ShapeRange(vynoldapi::ShapeRange **result) override;
-    HRESULT get_ChildShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_HasChildShapeRange(VARIANT_BOOL *result) override { return HasChildShapeRange(result); }
-    HRESULT get_TextRange(vynoldapi::TextRange **result) override;
     HRESULT Cut() override;
     HRESULT Copy() override;
     HRESULT Delete() override;
@@ -59,8 +53,6 @@ public:
     HRESULT HasSelection(VARIANT_BOOL *out) override;
     HRESULT CancelSelection() override { return Unselect(); }
     HRESULT HasChildShapeRange(VARIANT_BOOL *out) override;
-    HRESULT ShapeRange(oldapi::ZavShapeRange **out) override;
-    HRESULT ChildShapeRange(oldapi::ZavShapeRange **out) override;
 
     // IKSelectionInfo
     int GetSelectionType() override;
@@ -83,14 +75,18 @@ public:
 
     void selectionChanged(AbstractLayer *layer) override;
 
-private:
-    enum Pending { Nothing, OnlyText, Anything };
-
-    VynDocumentSelection *documentSelection() const;
+protected:
+    IKDocument *document() const; ///< null once the window is gone
+    int selectionKey() const;
     /// Where the chain of active layers ends.
     AbstractLayer *innermostLayer() const;
     /// Also the one whose text is being edited.
     QList<drawing::AbstractShape *> selectedShapes() const;
+
+private:
+    enum Pending { Nothing, OnlyText, Anything };
+
+    VynDocumentSelection *documentSelection() const;
     HRESULT run(unsigned command);
     void tellPending();
 

@@ -123,7 +123,10 @@ void KVDocumentWindow::captureUiState(UiStateRecord *out)
 
 void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
 {
-    if (!m_selection)
+    int32_t type = ViewType::None;
+    get_ViewType(&type);
+    // Undo turns no page while somebody reads or speaks.
+    if (!m_selection || type == ViewType::Presenter || type == ViewType::Reading)
         return;
     const KSelectionBatch batch(m_selection.get());
     if (state) {

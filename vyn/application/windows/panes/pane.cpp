@@ -8,6 +8,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/carets.h"
 #include "vyn/application/windows/panes/ime_composition.h"
+#include "vyn/application/windows/panes/show_pane.h"
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/model/document/document_layer.h"
@@ -33,14 +34,14 @@ constexpr PaneTraits kTraits[] = {
     { ViewType::HandoutMaster, OwnOrFittingZoom, 10, 400, 1 }, // HandoutMasterView
     { ViewType::NotesMaster, OwnOrFittingZoom, 10, 400, 1 }, // NotesMasterView
     { ViewType::PrintPreview, OwnOrFittingZoom, 10, 400, 1 }, // PrintPreviewView
-    { 51, OwnOrFittingZoom, 10, 400, 1 }, // PresenterShowView
+    { 51, OwnOrFittingZoom, 10, 400, 1, true }, // PresenterShowView
     { 52, OwnOrFittingZoom, 10, 400, 1 }, // PresenterSlideView
     { 53, OwnZoom, 10, 400, 1 }, // PresenterNotesView
     { 54, ZoomByWidth, 15, 100, 4 }, // PresenterThumbnailsView
     { 55, OwnZoom, 100, 100, 1 }, // PresenterProgressView
     { 56, OwnZoom, 100, 100, 1 }, // PresenterOutlineView
     { ViewType::None, OwnZoom, 100, 100, 1 }, // ImageView, which has no pane
-    { ViewType::Reading, OwnOrFittingZoom, 10, 400, 1 }, // ReadingView
+    { ViewType::Reading, OwnOrFittingZoom, 10, 400, 1, true }, // ReadingView
     { 58, ZoomByWidth, 15, 500, 2 }, // PresenterNextSlideView
 };
 
@@ -59,7 +60,9 @@ const PaneTraits &PaneTraits::of(int kind)
 
 HRESULT KVPane::create(KVDocumentWindow *window, KVViewPage *page, int kind, KVPane **out)
 {
-    const auto pane = zbase::adoptPtr(zbase::KComObject<KVPane>::create());
+    const auto pane = zbase::adoptPtr<KVPane>(PaneTraits::of(kind).holdsShow
+            ? static_cast<KVPane *>(zbase::KComObject<KPodiumShowPane>::create())
+            : zbase::KComObject<KVPane>::create());
     const HRESULT result = pane->init(window, page, kind);
     if (FAILED(result)) {
         pane->Destroy();
@@ -80,21 +83,25 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
     if (!document)
         return E_FAIL;
     // The layout first: kinds without one get no pane.
-    const HRESULT result = createPane(this, kind, document->getPresentation(), m_agent.put());
+    const HRESULT result =
+        traits().holdsShow ? S_OK : createPane(this, kind, document->getPresentation(), m_agent.put());
     if (FAILED(result))
         return result;
-    m_agent->QueryService(iidOf<ICoordService>(), m_coord.putVoid());
-    if (!m_coord || !createControlAndVisual())
+    if (m_agent)
+        m_agent->QueryService(iidOf<ICoordService>(), m_coord.putVoid());
+    if ((m_agent && !m_coord) || !createControlAndVisual())
         return E_FAIL;
 
     if (const auto commands = WindowTools::get().commandDispatcher)
         commands(GetApplication(), PaneCommands, kind, m_dispatcher.put());
     m_control->setCommandDispatcher(m_dispatcher.get());
-    m_agent->SetDocumentControl(m_control);
-    const QPointF dpi = resolution();
-    m_agent->SetResolution(dpi.x(), dpi.y());
-    applyAppearance();
-    m_agent->SetClientSize(m_size.width(), m_size.height(), GetZoomMode() == ZoomByWidth);
+    if (m_agent) {
+        m_agent->SetDocumentControl(m_control);
+        const QPointF dpi = resolution();
+        m_agent->SetResolution(dpi.x(), dpi.y());
+        applyAppearance();
+        m_agent->SetClientSize(m_size.width(), m_size.height(), GetZoomMode() == ZoomByWidth);
+    }
     m_visual->setPaneService(m_agent.get());
     m_visual->setCoordService(m_coord.get());
     GetZoom(&m_lastZoom);

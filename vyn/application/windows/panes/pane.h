@@ -29,6 +29,7 @@ struct PaneTraits {
     PaneZoomMode zoomMode;
     float minZoom, maxZoom; ///< percent
     float zoomFactor; ///< at this many percent * 100 a slide has its own size
+    bool holdsShow = false; ///< KPodiumShowPane
 
     static const PaneTraits &of(int kind);
 };

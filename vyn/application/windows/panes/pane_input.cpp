@@ -152,7 +152,7 @@ void KVPane::followShownSlide()
 {
     VynDocumentSelection *selection = m_window ? m_window->documentSelection() : nullptr;
     const SlideLayer *shown = selection ? selection->getSingleDisplayedSlide() : nullptr;
-    if (std::exchange(m_shownSlide, shown) != shown && !m_agent->IsItemPane())
+    if (std::exchange(m_shownSlide, shown) != shown && m_agent && !m_agent->IsItemPane())
         InvalidateRect(nullptr);
 }
 

@@ -5,13 +5,13 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
-#include "vyn/automation/shapes/shape_clipboard.h"
-#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/carets.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
+#include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -130,19 +130,20 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
     auto *page = control ? dynamic_cast<VynShapeTree *>(control->getShapeTree()) : nullptr;
     if (!page || !CanDrop(data))
         return NotHandled;
-    ShapeList added;
+    QList<drawing::AbstractShape *> added;
+    zbase::tv_stdptr<IKShapeRange> made;
     {
         KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
-        const HRESULT hr = pasteOntoPage(data, page, {}, &added);
+        const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
+        const HRESULT hr = scriptObjects().dropOntoPage(data, page, middle, &added, made.put());
         if (FAILED(hr))
             return hr;
-        moveTo(added, m_control->mapPt2DestLayer(control, twips) * EmuPerTwip);
         step.done = 1;
     }
     for (int i = 0; i < added.size(); ++i)
         control->shapeSelection()->selectModel(added[i], i ? AddToSelection : ReplaceSelection);
     if (range)
-        *range = rangeOf(added).detach();
+        *range = made.detach();
     return S_OK;
 }
 

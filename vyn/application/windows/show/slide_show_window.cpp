@@ -7,6 +7,8 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/show_pane.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -19,34 +21,59 @@ vynoldapi::SlideShowView *KVSlideShowViews::activeView()
     return active ? active : itemAt(0);
 }
 
-HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &place, State state, IKPlayerControl *player,
+HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &place, IKPlayerControl *player,
     IKPlayParameter *parameter, KVSlideShowWindow **out)
 {
     const auto window = zbase::adoptPtr(zbase::KComObject<KVSlideShowWindow>::create());
-    window->_Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
-    window->m_presentation = presentation;
-    window->m_position = place.topLeft();
-    window->m_size = place.size();
-    window->m_windowState = state;
-    window->m_views.attach(zbase::KComObject<KVSlideShowViews>::create());
-    window->m_views->_Create(window->GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(window.get()));
+    const HRESULT result = window->init(presentation, place, FullScreen, IKPlayerControl::ShowView, player, parameter);
+    if (FAILED(result))
+        return result;
+    *out = window.get();
+    (*out)->AddRef();
+    return S_OK;
+}
+
+HRESULT KVSlideShowWindow::init(KVPresentation *presentation, const QRect &place, State state, int viewKind,
+    IKPlayerControl *player, IKPlayParameter *parameter)
+{
+    _Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+    m_presentation = presentation;
+    m_position = place.topLeft();
+    m_size = place.size();
+    m_windowState = state;
+    m_views.attach(zbase::KComObject<KVSlideShowViews>::create());
+    m_views->_Create(GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(this));
 
     tv_stdptr<vynoldapi::SlideShowView> view;
-    const HRESULT result = player->createView(IKPlayerControl::ShowView, parameter, view.put());
+    const HRESULT result = player->createView(viewKind, parameter, view.put());
     if (FAILED(result)) {
-        window->Destroy();
+        Destroy();
         return result;
     }
-    view->objectNode()->_Create(window->GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(window.get()));
-    window->m_views->addItem(view.get());
+    view->objectNode()->_Create(GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(this));
+    m_views->addItem(view.get());
 
     zbase::tv_bstr name;
     presentation->GetName(name.put());
     static constexpr NamedText title { "vyn_vyncore", "Qiv Presentation Slide Show - ", "VYNPlayerCation" };
-    window->m_caption = title.text() + QLatin1Char('[') + name.toQString() + QLatin1Char(']');
-    *out = window.get();
-    (*out)->AddRef();
+    m_caption = title.text() + QLatin1Char('[') + name.toQString() + QLatin1Char(']');
     return S_OK;
+}
+
+HRESULT KVSlideShowWindow::enter()
+{
+    vynoldapi::SlideShowView *show = m_views->activeView();
+    const auto progress = zbase::queryInterface<IKShowProgress>(show);
+    if (!m_document.pane())
+        return S_OK;
+    tv_stdptr<IViewEvent> podium;
+    const HRESULT result = progress ? progress->CreatePodium(m_document.pane(), podium.put()) : E_FAIL;
+    return FAILED(result) ? result : m_document.enter(show, podium.get());
+}
+
+IKVynWindow *KVSlideShowWindow::GetDeskWindow()
+{
+    return m_document.window();
 }
 
 void KVSlideShowWindow::_OnDestroy()

@@ -2,6 +2,7 @@
 #include "core/base/core_object.h"
 #include "core/base/notify_codes.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/application/windows/show/show_place.h"
 #include "vyn/application/windows/window_base.h"
 
 #include <QPoint>
@@ -33,11 +34,17 @@ class KVSlideShowWindow : public KVynWinBase, public KCoreObject<vynoldapi::Slid
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    enum State { Framed = 0, FullScreen = 2 };
-    /// The place is that of the display or of the window, in device pixels. With one reference for the caller; in no
-    /// collection yet.
-    static HRESULT create(KVPresentation *presentation, const QRect &place, State state, IKPlayerControl *player,
+    enum State { InDocument = 0, FullScreen = 2 };
+    /// The place is that of the display, in device pixels. With one reference for the caller; in no collection yet.
+    static HRESULT create(KVPresentation *presentation, const QRect &place, IKPlayerControl *player,
         IKPlayParameter *parameter, KVSlideShowWindow **out);
+    /// The speaker has a desk in a document window. Before the show starts.
+    HRESULT prepareDesk() { return m_document.choose(m_presentation, PresenterShowView); }
+    /// The document window shows the desk or the show itself, until leave().
+    virtual HRESULT enter();
+    void leave() { m_document.leave(); }
+    /// False: a document window shows it.
+    virtual bool hasOwnWidget() const { return true; }
     void _OnDestroy() override;
 
     Type getWindowBaseType() const override { return OfShow; }
@@ -65,10 +72,8 @@ public:
     BOOL QueryActive() override;
     HWND GetHwnd() override { return m_handle; }
     void SetHwnd(HWND window) override { m_handle = window; }
-    QRect GetPresenterPlace() override { return m_presenterPlace; }
+    IKVynWindow *GetDeskWindow() override;
     void ShowCountDown() override { announce(NotifyCountDownBar); }
-    /// Before the window is shown.
-    void setPresenterPlace(const QRect &place) { m_presenterPlace = place; }
 
     // ---- vynoldapi::SlideShowWindow; points ----
     HRESULT get_View(vynoldapi::SlideShowView **result) override;
@@ -90,6 +95,11 @@ public:
 protected:
     KVSlideShowWindow() = default;
     virtual ~KVSlideShowWindow() = default;
+    /// Makes the view, of a kind that the player knows.
+    HRESULT init(KVPresentation *presentation, const QRect &place, State state, int viewKind, IKPlayerControl *player,
+        IKPlayParameter *parameter);
+
+    KShowPlace m_document;
 
 private:
     void announce(int code);
@@ -99,7 +109,6 @@ private:
     KVPresentation *m_presentation = nullptr; ///< owns the show
     zbase::tv_stdptr<KVSlideShowViews> m_views;
     zbase::tv_stdptr<ITimer> m_timer;
-    QRect m_presenterPlace;
     QPoint m_position;
     QSize m_size { 0, 0 };
     int m_displayState = 1, m_windowState = 0;

@@ -3,7 +3,7 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/links.h"
-#include "vyn/automation/text/text_target.h"
+#include "vyn/automation/text/text_calls.h"
 
 struct IKActionSettingImpl;
 struct IKActionSettingsImpl;

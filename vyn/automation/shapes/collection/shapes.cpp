@@ -17,6 +17,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
+#include "vyn/automation/charts/chart_shapes.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
@@ -59,7 +60,11 @@ HRESULT createShapes(IKCoreObject *parent, VynShapeTree *tree, vynoldapi::Shapes
 {
     if (!out || !tree)
         return E_INVALIDARG;
-    auto *object = zbase::KComObject<KVynShapes>::create();
+    KVynShapes *object = nullptr;
+    if (tree->getLayerType() == LayerType::ChartUserShapeTree)
+        object = zbase::KComObject<VynChartShapes>::create();
+    else
+        object = zbase::KComObject<KVynShapes>::create();
     object->init(parent, tree);
     *out = object;
     return S_OK;
@@ -176,7 +181,7 @@ HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const A
             AbstractShape *shape = make(*factory);
             if (!shape)
                 return E_FAIL;
-            const int page = m_tree->getSlideLayer()->getLayerType();
+            const int page = getSlideBase(m_tree.get())->getSlideLayer()->getLayerType();
             shape->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
             return result ? createShape(GetParent(), shape, result) : S_OK;
         },
@@ -562,7 +567,7 @@ HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
         return E_FAIL;
     return apiCall(this, document(), "KShapes", "AddTextbox", [&] {
         QRectF place(drawn.topLeft() * EmuPerPoint, drawn.size() * EmuPerPoint);
-        if (m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
+        if (m_tree->getSlide() && m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
             place = placeOfTypedTextBox(m_tree->getSlide(), box, place);
         const HRESULT hr = setPageRect(box, { place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint });
         if (AbstractTextframeVisual *text = box->textFrame() ? box->textFrame()->textVisual() : nullptr)

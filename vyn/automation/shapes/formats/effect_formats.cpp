@@ -343,7 +343,7 @@ HRESULT KVynSoftEdgeFormat::get_Type(ZavSoftEdgeType *result)
     if (FAILED(hr))
         return hr;
     const auto found = std::find_if(
-        std::begin(kSoftEdges), std::end(kSoftEdges), [=](float known) { return sameValue(known, radius); });
+        std::begin(kSoftEdges), std::end(kSoftEdges), [=](float known) { return sameFormat(known, radius); });
     *result = found == std::end(kSoftEdges) ? zavSoftEdgeTypeMixed : ZavSoftEdgeType(found - kSoftEdges);
     return hr;
 }

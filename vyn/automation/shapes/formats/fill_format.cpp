@@ -286,7 +286,7 @@ HRESULT KVynFillFormat::get_TextureName(BSTR *result)
     BlipAtomPtr blip;
     if (!result)
         return E_INVALIDARG;
-    if (!m_target->document())
+    if (!isAlive())
         return E_FAIL;
     *result = bstrFrom(SUCCEEDED(GetBlipAtom(blip.put())) ? QFileInfo(blip->fileName()).completeBaseName() : QString());
     return S_OK;

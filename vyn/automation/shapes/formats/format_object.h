@@ -4,9 +4,8 @@
 #include "core/base/core_object.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/tri_state.h"
-#include "vyn/automation/shapes/formats/format_target.h"
+#include "core/drawing/format_item.h"
 
-#include <cmath>
 #include <type_traits>
 
 constexpr double EmuPerPoint = 12700;
@@ -16,16 +15,6 @@ template <class T>
 constexpr T mixedValue()
 {
     return std::is_floating_point_v<T> ? T(9999999) : T(-2);
-}
-
-/// Equal as far as anybody sees.
-template <class T>
-bool sameValue(const T &a, const T &b)
-{
-    if constexpr (std::is_floating_point_v<T>)
-        return std::abs(a - b) < T(0.0001);
-    else
-        return a == b;
 }
 
 template <class I>
@@ -63,18 +52,10 @@ protected:
     {
         if (!result)
             return E_INVALIDARG;
-        T value {};
-        bool first = true;
-        const HRESULT hr = m_target->read(reach, [&](FormatItem &item) {
-            const T own = get(item);
-            if (!first && !sameValue(own, value))
-                return S_FALSE;
-            value = first ? own : value;
-            first = false;
-            return S_OK;
-        });
+        Common<T> common;
+        const HRESULT hr = isAlive() ? commonOf(*m_target, reach, &common, get) : E_FAIL;
         if (SUCCEEDED(hr))
-            *result = hr == S_OK ? value : mixed;
+            *result = common.mixed ? mixed : common.value;
         return hr;
     }
     /// The same for members of one part of the look. get: (const Part &).
@@ -91,15 +72,13 @@ protected:
     {
         if (!result)
             return E_INVALIDARG;
-        bool first = true;
-        return m_target->read(reachOf<Part>(), [&](FormatItem &item) {
-            const Part own = partOf(item, result);
-            if (!first)
-                return own == *result ? S_OK : S_FALSE;
-            *result = own;
-            first = false;
-            return S_OK;
-        });
+        Common<Part> common;
+        const HRESULT hr = isAlive()
+            ? commonOf(*m_target, reachOf<Part>(), &common, [&](FormatItem &item) { return partOf(item, result); })
+            : E_FAIL;
+        if (common.count)
+            *result = common.value;
+        return hr;
     }
 
     /// change: HRESULT (FormatItem &). One undo step for all objects.
@@ -107,7 +86,7 @@ protected:
     HRESULT changeItems(FormatReach reach, const char *method, Change &&change, const Arguments &...arguments)
     {
         return apiCall(
-            this, m_target->document(), apiName(), method,
+            this, documentOf(m_target->owner()), apiName(), method,
             [&] { return m_target->change(reach, change); }, arguments...);
     }
     /// change: (Part &), which starts as what shows.
@@ -123,6 +102,8 @@ protected:
             },
             arguments...);
     }
+
+    bool isAlive() const { return documentOf(m_target->owner()); }
 
     FormatTargetPtr m_target;
 };

@@ -3,12 +3,12 @@
 #include "core/api/picture_format.h"
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
+#include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
-#include "vyn/automation/shapes/formats/format_target.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 using namespace oldapi;
@@ -177,7 +177,7 @@ TEST_F(FormatsTest, TextHasTheSameFormatsAsShapes)
     tv_stdptr<IKTextRange> text;
     ASSERT_EQ(S_OK, shape->textFrame()->GetTextRange(text.put()));
     tv_stdptr<vynoldapi::FillFormat> fill;
-    ASSERT_EQ(S_OK, createFormat<KVynFillFormat>(first.get(), formatTargetOf({ text.get() }, shape), fill.put()));
+    ASSERT_EQ(S_OK, createFormat<KVynFillFormat>(first.get(), formatTargetOf(TextTarget(text.get())), fill.put()));
     ASSERT_EQ(S_OK, fill->TwoColorGradient(zavGradientHorizontal, 2));
     ZavFillType type {};
     EXPECT_EQ(S_OK, fill->get_Type(&type));

@@ -36,7 +36,7 @@ static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
         if (!hasPicture(item.shape()))
             return S_OK;
         const T own = get(item.shape());
-        if (found && !sameValue(own, value))
+        if (found && !sameFormat(own, value))
             return S_FALSE;
         value = found ? value : own;
         found = true;

@@ -36,7 +36,7 @@ HRESULT KVynTextEffectFormat::ofRuns(T *result, Get &&get)
     for (size_t i = 0; i < texts.size() && hr == S_OK; ++i) {
         hr = txReadRuns(texts[i].get(), [&](IKTextFont *font) {
             const T own = get(font);
-            const bool same = first || sameValue(own, common);
+            const bool same = first || sameFormat(own, common);
             common = first ? own : common;
             first = false;
             return same ? S_OK : S_FALSE;

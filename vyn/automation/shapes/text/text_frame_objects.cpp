@@ -41,7 +41,7 @@ template <class I> template <class T, class Get> HRESULT KTextFrameFace<I>::comm
     const QList<AbstractTextFrame *> all = m_frames.frames();
     *result = T(get(all.isEmpty() ? &freshFrame() : all.first()));
     for (AbstractTextFrame *frame : all) {
-        if (!sameValue(*result, T(get(frame)))) {
+        if (!sameFormat(*result, T(get(frame)))) {
             *result = mixedValue<T>();
             return std::is_floating_point_v<T> ? S_FALSE : S_OK;
         }

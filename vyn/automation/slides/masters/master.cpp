@@ -1,7 +1,7 @@
 #include "vyn/automation/slides/masters/master.h"
 
 #include "core/base/strings.h"
-#include "vyn/application/collections/tags.h"
+#include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/slides/masters/custom_layouts.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/masters/office_theme.h"

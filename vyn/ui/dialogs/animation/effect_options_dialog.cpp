@@ -43,6 +43,7 @@ constexpr Choice speeds[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2 seconds (Medium)"), 2 },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "1 second (Fast)"), 1 },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "0.5 seconds (Very Fast)"), 0.5 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), LastsUntilClick },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), LastsOn } };
 constexpr Choice repeats[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "(None)"), 1 }, { "2", 2 }, { "3", 3 }, { "4", 4 }, { "5", 5 },
     { "10", 10 }, { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), AnimationEffect::UntilNextClick },
@@ -429,9 +430,9 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     };
     const double seconds = common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
     const bool lasts = canLastOn(m_preset);
-    m_speed = choices(std::begin(speeds), std::end(speeds) - !lasts, seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
+    m_speed = choices(std::begin(speeds), std::end(speeds) - (lasts ? 0 : 2), seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
     constexpr double Shortest = 0.002;
-    if (seconds != Mixed && seconds != LastsOn && seconds < Shortest) {
+    if (seconds != Mixed && seconds >= 0 && seconds < Shortest) {
         m_speed->setEditText({});
         m_speed->setEnabled(false);
     }

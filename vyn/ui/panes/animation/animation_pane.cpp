@@ -512,7 +512,7 @@ void KxVynCustomAnimationTp::updateSpeeds()
     for (const Speed &speed : speeds)
         items.append({ lasts ? textOfSeconds(speed.seconds) : tr(speed.name), speed.seconds });
     if (lasts)
-        items.append({ tr("Until End of Slide"), LastsOn });
+        items += { { tr("Until Next Click"), LastsUntilClick }, { tr("Until End of Slide"), LastsOn } };
     const auto find = [&] {
         return int(std::find_if(items.begin(), items.end(), [&](const auto &item) { return qAbs(item.second - seconds) < 0.01; }) - items.begin());
     };

@@ -34,20 +34,15 @@ constexpr double Second = 1000;
 
 double secondsOf(const AnimationEffect &effect)
 {
-    return effect.lastsOn() ? LastsOn : effect.duration() / Second;
+    return !effect.lastsOn() ? effect.duration() / Second : effect.endsWithNextClick() ? LastsUntilClick : LastsOn;
 }
 
 void setSeconds(AnimationEffect *effect, double seconds)
 {
-    if (seconds == LastsOn)
-        effect->setLastsOn();
+    if (seconds == LastsOn || seconds == LastsUntilClick)
+        effect->setLastsOn(seconds == LastsUntilClick);
     else
         effect->setDuration(seconds * Second);
-}
-
-bool canLastOn(const AnimationPreset *preset)
-{
-    return preset && !preset->isRandom && makeEffect(*preset, {}).lastsOn();
 }
 
 QString textOfSeconds(double seconds)

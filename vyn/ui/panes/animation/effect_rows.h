@@ -39,12 +39,10 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
 /// "Fly In" or "Custom".
 QString nameOfEffect(const AnimationPreset *preset);
 QString nameOfStart(AnimationEffect::Start start);
-/// Of one pass, in seconds; -1 for what lasts until the slide ends.
-constexpr double LastsOn = -1;
+/// Of one pass, in seconds, or what stands for the end of the slide and the next click.
+constexpr double LastsOn = -1, LastsUntilClick = -3;
 double secondsOf(const AnimationEffect &effect);
 void setSeconds(AnimationEffect *effect, double seconds);
-/// Such effects change something at once, and for as long as people like.
-bool canLastOn(const AnimationPreset *preset);
 
 /// "1.5 sec"
 QString textOfSeconds(double seconds);

@@ -97,20 +97,22 @@ public:
     }
     void onValueChanged(double value) override
     {
-        transitions::change([value](SlideTransition &own) { own.advanceTime = qRound(value * Second); });
+        transitions::change([value](SlideTransition &own) {
+            own.setAdvancesByItself(true);
+            own.setTimeToAdvance(qRound(value * Second));
+        });
     }
 
 protected:
     double read(const std::vector<SlideTransition> &selected) const override
     {
-        return transitions::common(selected, 0, [](const SlideTransition &own) { return qMax(0, own.advanceTime); }) / Second;
+        return transitions::common(selected, 0, [](const SlideTransition &own) { return own.timeToAdvance(); }) / Second;
     }
 
 private:
     void setFollows(bool on)
     {
-        const int time = qRound(getValue() * Second);
-        transitions::change([on, time](SlideTransition &own) { own.advanceTime = on ? time : -1; });
+        transitions::change([on](SlideTransition &own) { own.setAdvancesByItself(on); });
     }
     bool m_follows = false;
 };

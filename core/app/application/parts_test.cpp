@@ -1,0 +1,4 @@
+/// Called by the tests' main function.
+void registerTestedParts()
+{
+}

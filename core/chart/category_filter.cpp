@@ -1,0 +1,244 @@
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
+
+#include <map>
+
+namespace chart {
+
+static constexpr char kExtension[] = "{02D57815-91ED-43cb-92C2-25804820EDAC}";
+static constexpr char kNamespace[] = "http://schemas.microsoft.com/office/drawing/2012/chart";
+static constexpr const char *kData[] = { "c:cat", "c:val", "c:bubbleSize" };
+
+static Node *extensionIn(const Node &owner)
+{
+    const Node *extensions = owner.find("c:extLst");
+    for (Node *extension : extensions ? extensions->all("c:ext") : std::vector<Node *>()) {
+        if (extension->attribute("uri") == QLatin1String(kExtension))
+            return extension;
+    }
+    return nullptr;
+}
+
+static Node *makeExtension(Node &owner)
+{
+    if (Node *extension = extensionIn(owner))
+        return extension;
+    Node *extension = owner.make("c:extLst")->add("c:ext");
+    extension->setAttribute("uri", kExtension);
+    extension->setAttribute("xmlns:c15", kNamespace);
+    return extension;
+}
+
+static void removeFromExtension(Node &owner, const char *name)
+{
+    Node *extension = extensionIn(owner);
+    if (!extension)
+        return;
+    extension->remove(name);
+    Node *extensions = owner.find("c:extLst");
+    if (extension->children().empty())
+        extensions->remove(extension);
+    if (extensions->children().empty())
+        owner.remove("c:extLst");
+}
+
+static Node *referenceIn(const Node &series, const char *data)
+{
+    const Node *node = series.find(data);
+    Node *way = !node || node->children().empty() ? nullptr : node->children().front().get();
+    return way && way->find("c:f") ? way : nullptr;
+}
+
+QString allCellsOf(const Node &reference)
+{
+    const Node *extension = extensionIn(reference), *all = extension ? extension->find("c15:fullRef/c15:sqref") : nullptr;
+    const Node *formula = reference.find("c:f");
+    return all ? all->text() : formula ? formula->text() : QString();
+}
+
+namespace {
+
+/// The cells of one series: a line of values, and as long a block of names.
+struct Line {
+    explicit Line(const Node &series)
+        : values(referenceIn(series, "c:val") ? Range::parse(allCellsOf(*referenceIn(series, "c:val"))) : Range())
+        , isUpright(values.rows() >= values.columns())
+        , length(isUpright ? values.rows() : values.columns())
+    {
+    }
+    bool isEmpty() const { return values.isEmpty() || (values.rows() > 1 && values.columns() > 1); }
+    Range part(Range cells, int first, int last) const
+    {
+        int &begin = isUpright ? cells.top : cells.left, &end = isUpright ? cells.bottom : cells.right;
+        end = begin + last, begin += first;
+        return cells;
+    }
+    /// Without the hidden ones.
+    std::vector<Range> shown(const Range &cells, const std::set<int> &hidden) const
+    {
+        std::vector<Range> ranges;
+        for (int first = 0, i = 0; i <= length; ++i) {
+            if (i < length && !hidden.count(i))
+                continue;
+            if (i > first)
+                ranges.push_back(part(cells, first, i - 1));
+            first = i + 1;
+        }
+        return ranges;
+    }
+    std::set<int> hidden(const Node &series) const
+    {
+        std::set<int> missing;
+        const Node *reference = isEmpty() ? nullptr : referenceIn(series, "c:val");
+        if (!reference || !extensionIn(*reference))
+            return missing;
+        const std::vector<Range> ranges = Range::parseAll(reference->find("c:f")->text());
+        for (int i = 0; i < length && !ranges.empty(); ++i) {
+            const Range one = part(values, i, i);
+            if (std::none_of(ranges.begin(), ranges.end(), [&](const Range &range) {
+                    return range.top <= one.top && range.bottom >= one.bottom && range.left <= one.left && range.right >= one.right;
+                }))
+                missing.insert(i);
+        }
+        return missing;
+    }
+
+    Range values;
+    bool isUpright;
+    int length;
+};
+
+}
+
+/// Looks and labels of single points count shown points. Those of hidden ones wait in an extension.
+static void movePoints(Node &series, const Line &line, const std::set<int> &before, const std::set<int> &after)
+{
+    static constexpr const char *kKept[] = { "spPr", "explosion", "invertIfNegative", "bubble3D", "marker" };
+    std::map<int, std::unique_ptr<Node>> points, labels;
+    const auto takeAll = [&](Node *owner, const char *name, std::map<int, std::unique_ptr<Node>> &into) {
+        for (Node *point : owner ? owner->all(name) : std::vector<Node *>()) {
+            int place = int(point->number("c:idx"));
+            for (const int hidden : before)
+                place += hidden <= place;
+            into[place] = owner->take(point);
+        }
+    };
+    takeAll(&series, "c:dPt", points);
+    takeAll(series.find("c:dLbls"), "c:dLbl", labels);
+    Node *extension = extensionIn(series), *waiting = extension ? extension->find("c15:categoryFilterExceptions") : nullptr;
+    for (Node *exception : waiting ? waiting->all("c15:categoryFilterException") : std::vector<Node *>()) {
+        const Node *cell = exception->find("c15:sqref");
+        const Range at = Range::parse(cell ? cell->text() : QString());
+        const int place = line.isUpright ? at.top - line.values.top : at.left - line.values.left;
+        if (at.isEmpty() || place < 0 || place >= line.length)
+            continue;
+        auto point = std::make_unique<Node>("c:dPt");
+        for (const char *name : kKept) {
+            if (const Node *look = exception->find((QByteArray("c15:") + name).constData())) {
+                std::unique_ptr<Node> taken = exception->take(look);
+                taken->rename(QByteArray("c:") + name);
+                point->put(std::move(taken));
+            }
+        }
+        if (!point->children().empty())
+            points[place] = std::move(point);
+        if (const Node *label = exception->find("c15:dLbl")) {
+            labels[place] = exception->take(label);
+            labels[place]->rename("c:dLbl");
+        }
+    }
+    removeFromExtension(series, "c15:categoryFilterExceptions");
+
+    int left = 0; // how many are hidden before this one
+    for (int place = 0; place < line.length; ++place) {
+        const auto point = points.find(place), label = labels.find(place);
+        const bool isHidden = after.count(place);
+        left += isHidden;
+        if (point == points.end() && label == labels.end())
+            continue;
+        if (!isHidden) {
+            if (point != points.end()) {
+                point->second->set("c:idx", place - left);
+                series.put(std::move(point->second));
+            }
+            if (label != labels.end()) {
+                label->second->set("c:idx", place - left);
+                series.make("c:dLbls")->put(std::move(label->second));
+            }
+            continue;
+        }
+        Node *exception = makeExtension(series)->make("c15:categoryFilterExceptions")->add("c15:categoryFilterException");
+        exception->add("c15:sqref")->setText(line.part(line.values, place, place).toFormula());
+        for (const char *name : kKept) {
+            const Node *look = point == points.end() ? nullptr : point->second->find((QByteArray("c:") + name).constData());
+            if (!look)
+                continue;
+            std::unique_ptr<Node> taken = point->second->take(look);
+            taken->rename(QByteArray("c15:") + name);
+            exception->put(std::move(taken));
+        }
+        if (label != labels.end()) {
+            label->second->rename("c15:dLbl");
+            exception->put(std::move(label->second));
+        }
+    }
+}
+
+std::set<int> hiddenCategories(const Node &root)
+{
+    for (const Node *series : allSeriesOf(root)) {
+        const Line line(*series);
+        if (!line.isEmpty())
+            return line.hidden(*series);
+    }
+    return {};
+}
+
+QStringList categoryNames(const Node &root, const Workbook *workbook)
+{
+    QStringList names;
+    for (const Node *series : allSeriesOf(root)) {
+        const Line line(*series);
+        const Node *reference = referenceIn(*series, "c:cat");
+        const Range cells = reference ? Range::parse(allCellsOf(*reference)) : Range();
+        if (line.length <= names.size())
+            continue;
+        for (int i = int(names.size()); i < line.length; ++i) {
+            // Of several levels, the last one names the single category.
+            const Range cell = cells.isEmpty() ? cells : line.part(cells, i, i);
+            names.append(cells.isEmpty() || !workbook ? QString::number(i + 1) : workbook->shownText(workbook->cell(cell.sheet, cell.bottom, cell.right)));
+        }
+    }
+    return names;
+}
+
+bool setHiddenCategories(Node &root, const Workbook &workbook, const std::set<int> &hidden)
+{
+    bool isDone = false;
+    for (Node *series : allSeriesOf(root)) {
+        const Line line(*series);
+        if (line.isEmpty() || line.shown(line.values, hidden).empty())
+            continue;
+        movePoints(*series, line, line.hidden(*series), hidden);
+        for (const char *data : kData) {
+            Node *reference = referenceIn(*series, data);
+            const QString cells = reference ? allCellsOf(*reference) : QString();
+            const Range all = Range::parse(cells);
+            if (all.isEmpty() || (line.isUpright ? all.rows() : all.columns()) != line.length)
+                continue;
+            const std::vector<Range> shown = line.shown(all, hidden);
+            const bool isAll = shown.size() == 1 && shown[0] == all;
+            reference->find("c:f")->setText(isAll ? cells : Range::toFormula(shown));
+            if (isAll)
+                removeFromExtension(*reference, "c15:fullRef");
+            else
+                makeExtension(*reference)->make("c15:fullRef/c15:sqref")->setText(cells);
+        }
+        isDone = true;
+    }
+    if (isDone)
+        refreshValues(root, workbook);
+    return isDone;
+}
+
+}

@@ -1,0 +1,93 @@
+#include "core/chart/part_formats.h"
+
+#include "core/chart/chart_parts.h"
+
+using drawing::Color;
+using drawing::Fill;
+using drawing::Outline;
+
+namespace chart {
+
+namespace {
+
+class ElementItem final : public FormatItem {
+public:
+    ElementItem(KCTChartLayer *chart, const PartRef &part)
+        : m_chart(chart)
+        , m_part(part)
+    {
+    }
+    Fill fill() override { return m_chart->fillOf(m_part); }
+    HRESULT setFill(const Fill &fill) override { return m_chart->setFill(m_part, fill), S_OK; }
+    HRESULT showFill(bool show) override
+    {
+        if (!show)
+            return setFill(Fill::No);
+        if (fill().type() != drawing::FillNone)
+            return S_OK;
+        setFill({});
+        return fill().type() == drawing::FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
+    }
+    Outline line() override { return m_chart->lineOf(m_part); }
+    Outline ownLine() override
+    {
+        Outline line = this->line();
+        if (line.fill().type() == drawing::FillNone)
+            line.setFill(Fill(Color(Color::Text1)));
+        return line;
+    }
+    HRESULT setLine(const Outline &line) override { return m_chart->setLine(m_part, line), S_OK; }
+    HRESULT showLine(bool show) override
+    {
+        if (show == (line().fill().type() != drawing::FillNone))
+            return S_OK;
+        if (show)
+            return setLine(ownLine());
+        Outline hidden = line();
+        hidden.setFill(Fill::No);
+        return setLine(hidden);
+    }
+    drawing::EffectList effects() override { return m_chart->effectsOf(m_part); }
+    HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects), S_OK; }
+    drawing::AbstractShape *host() override { return m_chart->frame(); }
+
+private:
+    KCTChartLayer *m_chart;
+    const PartRef m_part;
+};
+
+class ElementTarget final : public FormatTarget {
+public:
+    ElementTarget(KCTChartLayer *chart, const PartRef &part)
+        : m_chart(chart)
+        , m_part(part)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        if (!owner() || !findPart(m_chart->shown(), m_part, false))
+            return E_FAIL;
+        ElementItem item(m_chart.get(), m_part);
+        return visit(item);
+    }
+    AbstractModel *owner() override { return m_chart->isFree() ? nullptr : m_chart.get(); }
+
+private:
+    const ObjectRef<KCTChartLayer> m_chart;
+    const PartRef m_part;
+};
+
+}
+
+FormatTargetPtr KCTChartLayer::formats(FormatsFor who)
+{
+    const PartRef selected = who == FormatsFor::User ? selectedElement() : PartRef();
+    return formatsOf(this, selected.part == Part::None ? PartRef { Part::ChartArea } : selected);
+}
+
+FormatTargetPtr formatsOf(KCTChartLayer *chart, const PartRef &part)
+{
+    return std::make_shared<ElementTarget>(chart, part);
+}
+
+}

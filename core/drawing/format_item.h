@@ -1,0 +1,135 @@
+#pragma once
+// What can be formatted, and the one way to read and change it, for scripts, panes, galleries and painters alike.
+#include "core/drawing/effect.h"
+#include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+class AbstractModel;
+struct IKShapeRange;
+namespace drawing {
+class AbstractShape;
+class SchemeColorInterpreter;
+}
+
+/// One thing that can be formatted: a shape, a run of text, a cell of a table, a part of a chart. Lives during one visit.
+/// Getters answer what shows: its own look, else what it inherits. A null value takes the own one away. Setters announce
+/// their change and belong into the caller's step.
+class FormatItem {
+public:
+    virtual drawing::Fill fill() { return {}; }
+    virtual HRESULT setFill(const drawing::Fill &) { return E_NOTIMPL; }
+    /// Off and on again brings back what was there, or what the style says.
+    virtual HRESULT showFill(bool show) = 0;
+    virtual drawing::Outline line() { return {}; }
+    /// Without what it inherits.
+    virtual drawing::Outline ownLine() { return line(); }
+    virtual HRESULT setLine(const drawing::Outline &) { return E_NOTIMPL; }
+    virtual HRESULT showLine(bool show) = 0;
+    virtual drawing::EffectList effects() { return {}; }
+    virtual HRESULT setEffects(const drawing::EffectList &) { return E_NOTIMPL; }
+    virtual drawing::Shape3D shape3D() { return {}; }
+    virtual HRESULT setShape3D(const drawing::Shape3D &) { return E_NOTIMPL; }
+    virtual drawing::Scene3D scene() { return {}; }
+    virtual HRESULT setScene(const drawing::Scene3D &) { return E_NOTIMPL; }
+    /// Underlines and highlights, by their ApiColorKind; only text has them.
+    virtual drawing::Color textColor(int kind) { return {}; }
+    virtual HRESULT setTextColor(int kind, const drawing::Color &color) { return E_NOTIMPL; }
+    /// Null for text.
+    virtual drawing::AbstractShape *shape() { return nullptr; }
+    /// The shape itself, or the one that holds the text: its page has the theme and the document's pictures.
+    virtual drawing::AbstractShape *host() = 0;
+    drawing::SchemeColorInterpreter colors();
+
+protected:
+    ~FormatItem() = default;
+};
+
+/// Whether a group is formatted as a whole, or its members are.
+enum class FormatReach { AsSelected, Members };
+
+/// All that is formatted together. May outlive its objects.
+class FormatTarget {
+public:
+    using Visit = std::function<HRESULT(FormatItem &)>;
+
+    virtual ~FormatTarget() = default;
+    // Both stop at the first answer but S_OK, and answer E_FAIL when everything was deleted meanwhile.
+    virtual HRESULT read(FormatReach reach, const Visit &visit) = 0;
+    virtual HRESULT change(FormatReach reach, const Visit &visit) { return read(reach, visit); }
+    /// Something of the document that it belongs to; null when everything was deleted meanwhile.
+    virtual AbstractModel *owner() = 0;
+    /// Borrowed; null for text.
+    virtual IKShapeRange *shapes() { return nullptr; }
+};
+using FormatTargetPtr = std::shared_ptr<FormatTarget>;
+
+/// People mean what they selected inside of a table or chart, scripts the whole of it.
+enum class FormatsFor { Scripts, User };
+
+/// What lies in a frame and has looks of its own, such as the cells of a table. Found by dynamic_cast of the content.
+class IFormattedContent {
+public:
+    /// Null: nothing that could be changed.
+    virtual FormatTargetPtr formats(FormatsFor who) = 0;
+
+protected:
+    ~IFormattedContent() = default;
+};
+
+/// Holds the range. A table alone stands for its cells; among other shapes it is passed over, as diagrams always are.
+FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who = FormatsFor::Scripts);
+
+/// Equal as far as anybody sees.
+template <class T> bool sameFormat(const T &a, const T &b)
+{
+    if constexpr (std::is_floating_point_v<T>)
+        return std::abs(a - b) < T(0.0001);
+    else
+        return a == b;
+}
+
+/// What several items have in common.
+template <class T> struct Common {
+    T value {}; ///< the first one's
+    int count = 0; ///< of the items that were asked
+    bool mixed = false;
+};
+
+/// get: T (FormatItem &). S_FALSE when they differ.
+template <class T, class Get> HRESULT commonOf(FormatTarget &target, FormatReach reach, Common<T> *out, Get &&get)
+{
+    return target.read(reach, [&](FormatItem &item) {
+        const T own = get(item);
+        if (out->count++ == 0)
+            out->value = own;
+        else
+            out->mixed = !sameFormat(own, out->value);
+        return out->mixed ? S_FALSE : S_OK;
+    });
+}
+
+// The parts of an item by their type, for code that works with any.
+inline drawing::Fill partOf(FormatItem &item, const drawing::Fill *) { return item.fill(); }
+inline drawing::Outline partOf(FormatItem &item, const drawing::Outline *) { return item.line(); }
+inline drawing::EffectList partOf(FormatItem &item, const drawing::EffectList *) { return item.effects(); }
+inline drawing::Shape3D partOf(FormatItem &item, const drawing::Shape3D *) { return item.shape3D(); }
+inline drawing::Scene3D partOf(FormatItem &item, const drawing::Scene3D *) { return item.scene(); }
+/// What a change starts from: of a line only what is changed becomes the item's own, all other parts replace inherited
+/// ones as a whole.
+template <class Part>
+Part startOf(FormatItem &item, const Part *type)
+{
+    if constexpr (std::is_same_v<Part, drawing::Outline>)
+        return item.ownLine();
+    else
+        return partOf(item, type);
+}
+inline HRESULT setPart(FormatItem &item, const drawing::Fill &value) { return item.setFill(value); }
+inline HRESULT setPart(FormatItem &item, const drawing::Outline &value) { return item.setLine(value); }
+inline HRESULT setPart(FormatItem &item, const drawing::EffectList &value) { return item.setEffects(value); }
+inline HRESULT setPart(FormatItem &item, const drawing::Shape3D &value) { return item.setShape3D(value); }
+inline HRESULT setPart(FormatItem &item, const drawing::Scene3D &value) { return item.setScene(value); }

@@ -1,0 +1,227 @@
+#include "core/text/text_formats.h"
+
+#include "core/drawing/api_factory.h"
+#include "core/drawing/shape.h"
+#include "core/layer/change_hints.h"
+#include "core/text/text_format_imp.h"
+#include "core/text/text_frame_property.h"
+#include "core/text/text_ids.h"
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace {
+
+class RunItem final : public FormatItem {
+public:
+    RunItem(IKTextFont *font, AbstractShape *host)
+        : m_font(font)
+        , m_host(host)
+    {
+    }
+
+    Fill fill() override { return m_font->GetTextFill(); }
+    HRESULT setFill(const Fill &fill) override { return m_font->SetTextFill(fill); }
+    HRESULT showFill(bool show) override
+    {
+        if (!show)
+            return m_font->SetTextFill(Fill::No);
+        return fill().type() == FillNone ? m_font->SetTextFill(Fill(Color(Color::Text1))) : S_OK;
+    }
+    Outline line() override { return m_font->GetTextOutline(); }
+    Outline ownLine() override { return Text_LineFormat_Imp::_txt_line_self(m_font); }
+    HRESULT setLine(const Outline &line) override { return m_font->SetTextOutline(line); }
+    HRESULT showLine(bool show) override
+    {
+        Outline own = line();
+        if (show == (own.fill().type() != FillNone))
+            return S_OK;
+        own.setFill(show ? Fill(Color(Color::Text1)) : Fill::No);
+        return m_font->SetTextOutline(own);
+    }
+    EffectList effects() override { return m_font->GetTextEffects(); }
+    HRESULT setEffects(const EffectList &effects) override { return m_font->SetTextEffects(effects); }
+    Color textColor(int kind) override
+    {
+        if (kind == ColorOfHighlight) {
+            const auto *holder = reinterpret_cast<const DlFill *>(m_font->GetPropA(Chp::Highlight, nullptr));
+            return holder ? holder->inner().color() : Color();
+        }
+        const auto *holder = reinterpret_cast<const DlTextUnderlineFill *>(m_font->GetPropA(Chp::UnderlineFill, nullptr));
+        return holder ? holder->inner().fill.color() : Color();
+    }
+    HRESULT setTextColor(int kind, const Color &color) override
+    {
+        return Text_ColorFormat_imp::setColor(m_font, kind, -1, color);
+    }
+    AbstractShape *host() override { return m_host; }
+
+private:
+    IKTextFont *m_font;
+    AbstractShape *m_host;
+};
+
+class RunsTarget final : public FormatTarget {
+public:
+    explicit RunsTarget(const TextTarget &text)
+    {
+        std::vector<TextPiece> pieces = text.pieces();
+        for (TextPiece &piece : pieces) {
+            if (!piece.visible().length) // The mark of an empty text keeps what typing takes.
+                piece = piece.part({ piece.start(), 1 });
+            m_texts.emplace_back(piece.range());
+        }
+        if (!pieces.empty())
+            m_host = ObjectRef<AbstractShape>(pieces.front().shape());
+    }
+
+    HRESULT read(FormatReach, const Visit &visit) override { return walk(txReadRuns, visit); }
+    HRESULT change(FormatReach, const Visit &visit) override { return walk(txChangeRuns, visit); }
+    AbstractModel *owner() override { return m_host && !m_host->isFree() ? m_host.get() : nullptr; }
+
+private:
+    HRESULT walk(HRESULT (*visitRuns)(IKTextRange *, const TxFontVisit &), const Visit &visit)
+    {
+        HRESULT hr = owner() && !m_texts.empty() ? S_OK : E_FAIL;
+        for (size_t i = 0; i < m_texts.size() && hr == S_OK; ++i) {
+            hr = visitRuns(m_texts[i].get(), [&](IKTextFont *font) {
+                RunItem item(font, m_host.get());
+                return visit(item);
+            });
+        }
+        return hr;
+    }
+
+    std::vector<tv_stdptr<IKTextRange>> m_texts;
+    ObjectRef<AbstractShape> m_host;
+};
+
+class TextBodyItem final : public FormatItem {
+public:
+    explicit TextBodyItem(AbstractShape *shape)
+        : m_shape(shape)
+        , m_frame(shape->textFrameProperty())
+    {
+    }
+
+    HRESULT showFill(bool) override { return E_NOTIMPL; }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    Shape3D shape3D() override { return m_frame ? m_frame->shape3DProperties() : Shape3D(); }
+    HRESULT setShape3D(const Shape3D &shape) override
+    {
+        if (!m_frame)
+            return S_OK;
+        shape.isNull() ? m_frame->resetShape3DProperties() : m_frame->setShape3DProperties(shape);
+        m_shape->notifyModelChanged(ChangeHint::ThreeD);
+        return S_OK;
+    }
+    Scene3D scene() override { return m_frame ? m_frame->textFrameScene3D() : Scene3D(); }
+    HRESULT setScene(const Scene3D &scene) override
+    {
+        if (!m_frame)
+            return S_OK;
+        scene.isNull() ? m_frame->resetTextFrameScene3D() : m_frame->setTextFrameScene3D(scene);
+        m_shape->notifyModelChanged(ChangeHint::ThreeD);
+        return S_OK;
+    }
+    AbstractShape *host() override { return m_shape; }
+
+private:
+    AbstractShape *m_shape;
+    AbstractTextFrameProperty *m_frame;
+};
+
+class TextBodiesTarget final : public FormatTarget {
+public:
+    explicit TextBodiesTarget(IKShapeRange *range)
+        : m_shapes(formatTargetOf(range))
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        return m_shapes->read(FormatReach::Members, [&](FormatItem &shape) {
+            if (!shape.shape())
+                return S_OK;
+            TextBodyItem item(shape.shape());
+            return visit(item);
+        });
+    }
+    AbstractModel *owner() override { return m_shapes->owner(); }
+
+private:
+    const FormatTargetPtr m_shapes;
+};
+
+/// A bullet as something that has a colour: its own, or that of the text behind it.
+class BulletItem final : public FormatItem {
+public:
+    BulletItem(KTextParaBase *para, const TextPiece &where)
+        : m_para(para)
+        , m_where(where)
+    {
+    }
+    Fill fill() override
+    {
+        const TextBulletColor own = bulletColorOf(m_para);
+        return own.hasBuClr() ? Fill(own.color()) : m_where.font()->GetTextFill();
+    }
+    HRESULT setFill(const Fill &fill) override { return setBulletColor(m_para, TextBulletColor(fill.color())); }
+    HRESULT showFill(bool) override { return S_FALSE; }
+    HRESULT showLine(bool) override { return S_FALSE; }
+    AbstractShape *host() override { return m_where.shape(); }
+
+private:
+    KTextParaBase *m_para;
+    const TextPiece &m_where;
+};
+
+class BulletsTarget final : public FormatTarget {
+public:
+    explicit BulletsTarget(const TextTarget &text)
+        : m_text(text)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override { return m_text.readParas(visitor(visit)); }
+    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeParas(visitor(visit)); }
+    AbstractModel *owner() override { return m_text.owner(); }
+
+private:
+    static TextTarget::ParaVisit visitor(const Visit &visit)
+    {
+        return [&visit](KTextParaBase *para, const TextPiece &where) {
+            BulletItem item(para, where);
+            return visit(item);
+        };
+    }
+    const TextTarget m_text;
+};
+
+}
+
+FormatTargetPtr formatTargetOf(const TextTarget &text)
+{
+    return std::make_shared<RunsTarget>(text);
+}
+
+FormatTargetPtr formatTargetOfBullets(const TextTarget &text)
+{
+    return std::make_shared<BulletsTarget>(text);
+}
+
+FormatTargetPtr formatTargetOfTextBodies(IKShapeRange *range)
+{
+    return std::make_shared<TextBodiesTarget>(range);
+}
+
+TextBulletColor bulletColorOf(KTextParaBase *para)
+{
+    const auto *holder = reinterpret_cast<const DlTextBulletColor *>(para->GetPropA(Pap::BulletColor, nullptr, nullptr));
+    return holder ? holder->inner() : TextBulletColor();
+}
+
+HRESULT setBulletColor(KTextParaBase *para, const TextBulletColor &color)
+{
+    const auto holder = zbase::adoptPtr(DlTextBulletColor::NewInstance(color));
+    para->SetPropA(Pap::OwnBulletColor, color.hasBuClr(), 1);
+    return para->SetPropA(Pap::BulletColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())), 1);
+}

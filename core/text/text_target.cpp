@@ -1,0 +1,208 @@
+#include "core/text/text_target.h"
+
+#include "core/drawing/shape.h"
+
+using zbase::tv_stdptr;
+
+drawing::AbstractShape *TextPiece::shape() const
+{
+    AbstractModel *model = m_frame.get();
+    while (model && !dynamic_cast<drawing::AbstractShape *>(model))
+        model = model->getParent();
+    return dynamic_cast<drawing::AbstractShape *>(model);
+}
+
+TxBeanGCPRange TextPiece::where() const
+{
+    int end = 0;
+    const int start = m_range->GetPos(&end);
+    return { std::min(start, end), std::abs(end - start) };
+}
+
+TxBeanGCPRange TextPiece::visible() const
+{
+    const TxBeanGCPRange all = where();
+    return { all.start, std::max(0, std::min(all.length, stream()->GetLength() - 1 - all.start)) };
+}
+
+QString TextPiece::text() const
+{
+    const TxBeanGCPRange all = visible();
+    return stream()->text(all.start, all.length);
+}
+
+tv_stdptr<KTextFontBase> TextPiece::font() const
+{
+    tv_stdptr<KTextFontBase> font;
+    if (FAILED(stream()->GetCurTextFont(stream()->LocateSpanGCP(start()), font.put(), nullptr)) || !font)
+        _TxCreateTextFont(nullptr, {}, nullptr, nullptr, 0, font.put());
+    return font;
+}
+
+TextPiece TextPiece::part(const TxBeanGCPRange &range) const
+{
+    tv_stdptr<IKTextRange> part;
+    _TxCreateTextRange(stream(), range, part.put());
+    return TextPiece(part.get());
+}
+
+std::vector<TextPiece> TextTarget::pieces() const
+{
+    std::vector<TextPiece> alive;
+    std::copy_if(m_pieces.begin(), m_pieces.end(), std::back_inserter(alive),
+        [](const TextPiece &piece) { return piece.isAlive() && piece.stream(); });
+    return alive;
+}
+
+// ---- Characters ----
+
+/// Calls visit(run) for each run of a piece until the first answer but S_OK.
+template <class Visit> static HRESULT forEachRun(const TextPiece &piece, const TxBeanGCPRange &all, Visit &&visit)
+{
+    HRESULT hr = S_OK;
+    for (int pos = all.start; pos < all.end() && hr == S_OK;) {
+        TxBeanGCPRange run;
+        hr = piece.stream()->GetCurTextFont(piece.stream()->LocateSpanGCP(pos), nullptr, &run);
+        if (FAILED(hr))
+            return hr;
+        const int end = std::min(run.end(), all.end());
+        if (end <= pos)
+            return E_FAIL;
+        hr = visit(piece.part({ pos, end - pos }));
+        pos = end;
+    }
+    return hr;
+}
+
+HRESULT TextTarget::readRuns(const FontVisit &visit) const
+{
+    HRESULT hr = E_FAIL;
+    const auto look = [&](const TextPiece &run) {
+        tv_stdptr<KTextFontBase> typed;
+        if (!run.length())
+            run.range()->GetTextFont(typed.put());
+        return visit(typed ? typed.get() : run.font().get(), run);
+    };
+    for (const TextPiece &piece : pieces()) {
+        const TxBeanGCPRange all = piece.visible();
+        hr = all.length ? forEachRun(piece, all, look) : look(piece.part({ all.start, 0 }));
+        if (hr != S_OK)
+            break;
+    }
+    return hr;
+}
+
+/// Where formats go: the last mark belongs to a whole text, as does that of an empty paragraph, so that what is typed
+/// there looks the same.
+static TxBeanGCPRange formatted(const TextPiece &piece)
+{
+    const TxBeanGCPRange all = piece.visible();
+    AbstractTextStream *stream = piece.stream();
+    const bool isWhole = all.start == 0 && all.length == stream->GetLength() - 1;
+    const bool isEmptyPara = !all.length && stream->GetTextChar(all.start) == TxParagraphMark
+        && (!all.start || stream->GetTextChar(all.start - 1) == TxParagraphMark);
+    return { all.start, all.length + (isWhole || isEmptyPara) };
+}
+
+static HRESULT storeFont(const TextPiece &piece, const TextTarget::FontVisit &change)
+{
+    tv_stdptr<KTextFontBase> font;
+    if (FAILED(piece.range()->GetTextFont(font.put())) || !font)
+        return E_FAIL;
+    // An empty format, so that only what is set here is stored.
+    font->SetProperty(zav::KPropertyBagRef(getDefaultTextPropTable()).get());
+    const HRESULT hr = change(font.get(), piece);
+    return hr == S_OK ? std::min<HRESULT>(piece.range()->SetTextFont(font.get(), 0, 0, 0), S_OK) : hr;
+}
+
+HRESULT TextTarget::changeFonts(const FontVisit &change) const
+{
+    HRESULT hr = E_FAIL;
+    for (const TextPiece &piece : pieces()) {
+        hr = storeFont(piece.part(formatted(piece)), change);
+        if (FAILED(hr))
+            break;
+    }
+    return hr;
+}
+
+HRESULT TextTarget::changeRuns(const FontVisit &change) const
+{
+    HRESULT hr = E_FAIL;
+    for (const TextPiece &piece : pieces()) {
+        // Storing formats divides and joins runs.
+        std::vector<TextPiece> runs;
+        hr = forEachRun(piece, formatted(piece), [&](const TextPiece &run) {
+            runs.push_back(run);
+            return S_OK;
+        });
+        for (size_t i = 0; i < runs.size() && SUCCEEDED(hr); ++i)
+            hr = storeFont(runs[i], change);
+        if (FAILED(hr))
+            break;
+    }
+    return hr;
+}
+
+// ---- Paragraphs ----
+
+template <class Visit> static HRESULT forEachPara(const TextPiece &piece, Visit &&visit)
+{
+    AbstractTextStream *stream = piece.stream();
+    const TxBeanGCPRange all = piece.visible();
+    const int notAll = !(all.start == 0 && all.length == stream->GetLength() - 1);
+    const int last = stream->LocateParaGCP(std::max(all.start, all.end() - 1));
+    HRESULT hr = S_OK;
+    for (int i = stream->LocateParaGCP(all.start); hr == S_OK && i >= 0 && i <= last; ++i) {
+        tv_stdptr<IKTextPara> para;
+        TxBeanGCPRange where;
+        hr = stream->GetTextParaByIndex(i, notAll, para.put(), &where);
+        if (hr == S_OK)
+            hr = visit(dynamic_cast<KTextParaBase *>(para.get()), piece.part(where));
+    }
+    return hr;
+}
+
+HRESULT TextTarget::readParas(const ParaVisit &visit) const
+{
+    HRESULT hr = E_FAIL;
+    for (const TextPiece &piece : pieces()) {
+        hr = forEachPara(piece, visit);
+        if (hr != S_OK)
+            break;
+    }
+    return hr;
+}
+
+HRESULT TextTarget::changeParas(const ParaVisit &change) const
+{
+    HRESULT hr = E_FAIL;
+    for (const TextPiece &piece : pieces()) {
+        hr = forEachPara(piece, [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
+            const HRESULT changed = change(para, where);
+            const TxBeanGCPRange range = where.where();
+            return changed == S_OK
+                ? std::min<HRESULT>(where.stream()->SetTextPara(&range, 1, para, TxMerge, 0, 0), S_OK)
+                : std::min<HRESULT>(changed, S_OK);
+        });
+        if (FAILED(hr))
+            break;
+    }
+    return hr;
+}
+
+// ---- Steps ----
+
+HRESULT TextTarget::editAndFit(const std::function<HRESULT()> &edit) const
+{
+    for (const TextPiece &piece : pieces()) {
+        if (piece.stream()->isEditLocked())
+            return E_ACCESSDENIED;
+    }
+    const HRESULT hr = edit();
+    for (const TextPiece &piece : SUCCEEDED(hr) ? pieces() : std::vector<TextPiece>()) {
+        if (drawing::AbstractTextframeVisual *visual = piece.frame()->textVisual())
+            visual->autoFit(0);
+    }
+    return hr;
+}

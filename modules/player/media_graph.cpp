@@ -1,0 +1,147 @@
+#include "modules/player/media_graph.h"
+
+KMediaGraph::~KMediaGraph()
+{
+    if (m_player)
+        m_player->disconnect();
+}
+
+void KMediaGraph::init(const MediaRequest &request)
+{
+    m_settings = request.settings;
+    m_changed = request.changed;
+    m_file.emplace(request.medium, request.folder);
+    m_frames.emplace([this] { tell(); });
+    m_player = std::make_unique<OfflinePlayer>();
+    if (request.medium->mediaKind() == MediaVideo)
+        m_player->setVideoOutput(&*m_frames);
+    constexpr int Often = 40;
+    m_player->setNotifyInterval(Often);
+    QObject::connect(m_player.get(), &QMediaPlayer::mediaStatusChanged, m_player.get(), [this](QMediaPlayer::MediaStatus status) {
+        if (status == QMediaPlayer::InvalidMedia)
+            m_error = NoDecoder;
+        if (status == QMediaPlayer::EndOfMedia)
+            end();
+        else
+            tell();
+    });
+    QObject::connect(m_player.get(), &QMediaPlayer::positionChanged, m_player.get(), [this] { follow(); });
+    QObject::connect(m_player.get(), &QMediaPlayer::durationChanged, m_player.get(), [this] { tell(); });
+    QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] { tell(); });
+    SetSettings(m_settings);
+    if (!m_player->open(m_file->path()))
+        m_error = NotMade;
+}
+
+void KMediaGraph::tell()
+{
+    if (m_changed)
+        m_changed();
+}
+
+HRESULT KMediaGraph::Run()
+{
+    SetPosition(0);
+    return Resume();
+}
+
+HRESULT KMediaGraph::Pause()
+{
+    m_player->pause();
+    return S_OK;
+}
+
+HRESULT KMediaGraph::Resume()
+{
+    if (m_error == NotMade)
+        return E_FAIL;
+    const bool isAtBegin = m_isAtEnd || m_player->state() == QMediaPlayer::StoppedState;
+    if (isAtBegin && m_player->position() < m_settings.cut.start)
+        m_player->setPosition(qint64(m_settings.cut.start));
+    m_isAtEnd = false;
+    m_player->play();
+    return S_OK;
+}
+
+HRESULT KMediaGraph::Stop()
+{
+    m_isAtEnd = false;
+    m_player->stop();
+    m_frames->image = {};
+    tell();
+    return S_OK;
+}
+
+HRESULT KMediaGraph::SetPosition(qint64 time)
+{
+    m_isAtEnd = false;
+    m_player->setPosition(qint64(m_settings.cut.start) + qMax<qint64>(0, time));
+    return S_OK;
+}
+
+qint64 KMediaGraph::GetPosition()
+{
+    return qMax<qint64>(0, m_player->position() - qint64(m_settings.cut.start));
+}
+
+qint64 KMediaGraph::GetDuration()
+{
+    const MediaCut &cut = m_settings.cut;
+    return qMax<qint64>(0, m_player->duration() - qint64(cut.start) - qint64(cut.end));
+}
+
+IKMediaGraph::State KMediaGraph::GetState()
+{
+    if (m_error != NoError)
+        return Empty;
+    switch (m_player->state()) {
+    case QMediaPlayer::PlayingState: return Playing;
+    case QMediaPlayer::PausedState: return Paused;
+    default: return Stopped;
+    }
+}
+
+HRESULT KMediaGraph::SetSettings(const MediaSettings &settings)
+{
+    m_settings = settings;
+    m_player->setMuted(settings.isMuted);
+    const bool growsLoud = settings.cut.fadeIn && m_player->state() == QMediaPlayer::StoppedState;
+    m_player->setVolume(growsLoud ? 0 : settings.volume);
+    return S_OK;
+}
+
+QImage KMediaGraph::GetPicture()
+{
+    // One more may arrive after it was stopped.
+    const bool isStopped = m_player->state() == QMediaPlayer::StoppedState;
+    return isStopped && !m_isAtEnd ? QImage() : m_frames->image;
+}
+
+void KMediaGraph::end()
+{
+    if (m_settings.loops) {
+        m_player->setPosition(qint64(m_settings.cut.start));
+        m_player->play();
+        return;
+    }
+    m_isAtEnd = !m_settings.rewinds;
+    m_player->stop();
+    tell();
+}
+
+void KMediaGraph::follow()
+{
+    const MediaCut &cut = m_settings.cut;
+    const double position = double(m_player->position()), last = double(m_player->duration()) - cut.end;
+    if (m_player->state() == QMediaPlayer::PlayingState && last > 0) {
+        if (cut.end && position >= last)
+            return end();
+        double part = 1;
+        if (cut.fadeIn)
+            part = qMin(part, (position - cut.start) / cut.fadeIn);
+        if (cut.fadeOut)
+            part = qMin(part, (last - position) / cut.fadeOut);
+        m_player->setVolume(qRound(m_settings.volume * qBound(0.0, part, 1.0)));
+    }
+    tell();
+}

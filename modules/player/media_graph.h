@@ -1,0 +1,47 @@
+#pragma once
+#include "core/base/com_object.h"
+#include "modules/player/medium_file.h"
+#include "modules/player/offline_player.h"
+#include "modules/player/video_frames.h"
+#include "vyn/api/interfaces/media.h"
+
+#include <optional>
+
+/// What plays in shows and on slides: the only place that knows of cuts, fades and loops.
+class KMediaGraph : public IKMediaGraph {
+    Z_MAP_BEGIN(KMediaGraph)
+    Z_ITEM(IKMediaGraph)
+    Z_MAP_END
+public:
+    void init(const MediaRequest &request);
+
+    HRESULT Run() override;
+    HRESULT Pause() override;
+    HRESULT Resume() override;
+    HRESULT Stop() override;
+    HRESULT SetPosition(qint64 time) override;
+    qint64 GetPosition() override;
+    qint64 GetDuration() override;
+    State GetState() override;
+    Error GetError() override { return m_error; }
+    HRESULT SetSettings(const MediaSettings &settings) override;
+    MediaSettings GetSettings() override { return m_settings; }
+    QImage GetPicture() override;
+
+protected:
+    virtual ~KMediaGraph();
+
+private:
+    void end();
+    /// Keeps to the part that is to be heard, which grows loud and fades.
+    void follow();
+    void tell();
+
+    MediaSettings m_settings;
+    std::function<void()> m_changed;
+    std::optional<MediumFile> m_file;
+    std::optional<VideoFrames> m_frames;
+    std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on
+    Error m_error = NoError;
+    bool m_isAtEnd = false; ///< its last picture stays
+};

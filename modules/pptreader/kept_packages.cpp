@@ -1,0 +1,460 @@
+#include "modules/pptreader/kept_packages.h"
+
+#include "core/markup/xml_reader.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ppt {
+
+using namespace xml::literals;
+
+// ---- The packages ----
+
+/// What the package is about, as opposed to notes of its writer for itself.
+static QString mainPartOf(const opc::Package &package, const QString &from)
+{
+    for (const opc::Relationship &way : package.relationships(from)) {
+        if (!way.external && !opc::Relationships::isType(way, "downRev"))
+            return way.target;
+    }
+    return {};
+}
+
+KeptMarkup::KeptMarkup(const QByteArray &package)
+{
+    if (!package.startsWith("PK"))
+        return;
+    m_package = opc::Package::fromBytes(package);
+    if (!m_package)
+        return;
+    m_part = mainPartOf(*m_package, {});
+    if (const opc::Relationship *theme = m_package->relationships(m_part).first("theme"))
+        m_part = theme->target;
+    m_markup = m_package->read(m_part);
+}
+
+QByteArray KeptMarkup::adopted(Part &part, const QByteArray &markup) const
+{
+    xml::Reader reader(markup);
+    if (!reader.readRoot())
+        return {};
+    QByteArray out;
+    const char *done = reader.document().constData();
+    for (const std::string_view id : reader.relationIds()) {
+        const opc::Relationship *way = m_package->relationships(m_part).find(QString::fromUtf8(id.data(), int(id.size())));
+        const QString target = !way ? QString() : way->external ? way->target : part.all.package.copy(*m_package, way->target);
+        out.append(done, int(id.data() - done));
+        if (!target.isEmpty())
+            out += part.relateAs(way->type, target, way->external).toUtf8();
+        done = id.data() + id.size();
+    }
+    return out.append(done, int(reader.document().constData() + reader.document().size() - done));
+}
+
+// ---- Shapes ----
+
+namespace {
+
+/// What an element of a shape tree says about itself.
+struct ShapeFacts {
+    explicit ShapeFacts(const QByteArray &markup);
+
+    int id = 0;
+    PlaceholderMark mark;
+    QRectF place; ///< EMU
+    QStringList texts; ///< with a sign for each field, and without empty ones
+
+private:
+    void readNames(xml::Reader &r);
+    void readPlaceholder(xml::Reader &r);
+    void readTransform(xml::Reader &r);
+    void readText(xml::Reader &r);
+    void readTable(xml::Reader &r);
+};
+
+ShapeFacts::ShapeFacts(const QByteArray &markup)
+{
+    xml::Reader r(markup);
+    if (!r.readRoot())
+        return;
+    for (xml::Children child(r); child.next();) {
+        switch (r.name()) {
+        case "nvSpPr"_x:
+        case "nvCxnSpPr"_x:
+        case "nvPicPr"_x:
+        case "nvGraphicFramePr"_x:
+            readNames(r);
+            break;
+        case "spPr"_x:
+            for (xml::Children property(r); property.next();) {
+                if (r.name() == "xfrm"_x)
+                    readTransform(r);
+            }
+            break;
+        case "xfrm"_x:
+            readTransform(r);
+            break;
+        case "txBody"_x:
+            readText(r);
+            break;
+        case "graphic"_x:
+            readTable(r);
+            break;
+        default:
+            break;
+        }
+    }
+}
+
+void ShapeFacts::readNames(xml::Reader &r)
+{
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "cNvPr"_x)
+            id = int(r.integer("id"_x));
+        if (r.name() != "nvPr"_x)
+            continue;
+        for (xml::Children inner(r); inner.next();) {
+            if (r.name() == "ph"_x)
+                readPlaceholder(r);
+        }
+    }
+}
+
+void ShapeFacts::readPlaceholder(xml::Reader &r)
+{
+    static constexpr const char *types[] = { "title", "body", "ctrTitle", "subTitle", "dt", "sldNum", "ftr", "hdr", "chart",
+        "tbl", "clipArt", "dgm", "media", "sldImg", "pic" };
+    static constexpr const char *sizes[] = { "half", "quarter" };
+    const auto literal = [](const auto &list, std::string_view value) {
+        const auto known = std::find(std::begin(list), std::end(list), value);
+        return known == std::end(list) ? "" : *known;
+    };
+    constexpr int64_t None = 0xFFFFFFFF;
+    const int64_t index = r.integer("idx"_x);
+    mark.type = literal(types, r.raw("type"_x));
+    mark.size = literal(sizes, r.raw("sz"_x));
+    mark.isVertical = r.raw("orient"_x) == "vert";
+    mark.index = index == None ? 0 : int(index);
+}
+
+void ShapeFacts::readTransform(xml::Reader &r)
+{
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "off"_x)
+            place.moveTopLeft({ r.number("x"_x), r.number("y"_x) });
+        else if (r.name() == "ext"_x)
+            place.setSize({ r.number("cx"_x), r.number("cy"_x) });
+    }
+}
+
+void ShapeFacts::readText(xml::Reader &r)
+{
+    QStringList paragraphs;
+    for (xml::Children paragraph(r); paragraph.next();) {
+        if (r.name() != "p"_x)
+            continue;
+        QString text;
+        for (xml::Children run(r); run.next();) {
+            if (r.name() == "br"_x)
+                text += QLatin1Char('\v');
+            if (r.name() == "fld"_x)
+                text += QLatin1Char('*');
+            if (r.name() != "r"_x)
+                continue;
+            for (xml::Children inner(r); inner.next();) {
+                if (r.name() == "t"_x)
+                    text += r.text();
+            }
+        }
+        paragraphs.append(text);
+    }
+    const QString text = paragraphs.join(QLatin1Char('\r'));
+    if (!text.isEmpty())
+        texts.append(text);
+}
+
+/// Of other frames people saw a picture.
+void ShapeFacts::readTable(xml::Reader &r)
+{
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "txBody"_x)
+            readText(r);
+        else
+            readTable(r);
+    }
+}
+
+bool isNear(const QRectF &a, const QRectF &b)
+{
+    constexpr double Point = 12700;
+    const auto near = [](double x, double y) { return std::abs(x - y) <= Point; };
+    return near(a.left(), b.left()) && near(a.top(), b.top()) && near(a.width(), b.width()) && near(a.height(), b.height());
+}
+
+/// Groups count in lengths of their own: those of the markup, or of the page.
+bool isWhereItWas(const Shape &shape, const QRectF &kept, bool isInGroup)
+{
+    const QRectF &p = shape.place;
+    const QRectF place(p.x() * kEmuPerUnit, p.y() * kEmuPerUnit, p.width() * kEmuPerUnit, p.height() * kEmuPerUnit);
+    return isNear(place, kept) || (isInGroup && isNear(p, kept)) || (kept.isNull() && shape.placeholder);
+}
+
+}
+
+/// p:spPr with the place that the records name.
+static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const Shape &shape)
+{
+    part.w.start("p:spPr");
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "xfrm"_x)
+            writeTransform(part.w, "a:xfrm", shape);
+        else
+            part.w.raw(kept.adopted(part, r.fragment()));
+    }
+    part.w.end();
+}
+
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bool isInGroup)
+{
+    const KeptMarkup kept(shape.options.data(KeptPackage));
+    ShapeFacts facts(kept.markup());
+    const auto sorted = [](QStringList list) {
+        list.sort();
+        return list;
+    };
+    if (!kept || !isWhereItWas(shape, facts.place, isInGroup) || sorted(facts.texts) != sorted(texts))
+        return false;
+    xml::Reader r(kept.markup());
+    if (!r.readRoot())
+        return false;
+    xml::Writer &w = part.w;
+    bool isStarted = false;
+    const auto start = [&](const char *element, const char *names, const char *fallback) {
+        isStarted = true;
+        w.start(element);
+        w.start(names);
+        writeProperties(part, fallback, shape);
+        for (xml::Children child(r); child.next();) {
+            if (r.name() == "nvPr"_x)
+                writeRole(part, shape);
+            else if (r.name() != "cNvPr"_x)
+                w.raw(kept.adopted(part, r.fragment()));
+        }
+        w.end();
+    };
+    // The element itself goes by names of its own, but what is inside tells its kind.
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "nvSpPr"_x)
+            start("p:sp", "p:nvSpPr", "Shape ");
+        else if (r.name() == "nvCxnSpPr"_x)
+            start("p:cxnSp", "p:nvCxnSpPr", "Connector ");
+        else if (r.name() == "nvPicPr"_x)
+            start("p:pic", "p:nvPicPr", "Picture ");
+        else if (r.name() == "nvGraphicFramePr"_x)
+            start("p:graphicFrame", "p:nvGraphicFramePr", "Frame ");
+        else if (!isStarted)
+            return false;
+        else if (r.name() == "spPr"_x && isInGroup)
+            writeLook(part, kept, r, shape);
+        else if (r.name() == "xfrm"_x && isInGroup)
+            writeTransform(w, "p:xfrm", shape);
+        else
+            w.raw(kept.adopted(part, r.fragment()));
+    }
+    if (isStarted)
+        w.end();
+    return isStarted;
+}
+
+// ---- Layouts ----
+
+KeptLayout::KeptLayout(const KeptMarkup &kept)
+{
+    xml::Reader r(kept.markup());
+    if (!kept || !r.readRoot())
+        return;
+    type = r.string("type"_x);
+    showsMasterShapes = r.boolean("showMasterSp"_x, true);
+    for (xml::Children child(r); child.next();) {
+        if (r.name() != "cSld"_x) {
+            rest.push_back(r.fragment());
+            continue;
+        }
+        name = r.string("name"_x);
+        for (xml::Children inner(r); inner.next();) {
+            if (r.name() == "bg"_x)
+                background = r.fragment();
+            if (r.name() != "spTree"_x)
+                continue;
+            for (xml::Children shape(r); shape.next();) {
+                if (r.name() == "nvGrpSpPr"_x || r.name() == "grpSpPr"_x || r.name() == "extLst"_x)
+                    continue;
+                const QByteArray markup = r.fragment();
+                const ShapeFacts facts(markup);
+                shapes.push_back({ facts.id, facts.mark, facts.place, markup });
+            }
+        }
+    }
+}
+
+bool KeptLayout::hasDrawing() const
+{
+    return std::any_of(shapes.begin(), shapes.end(), [](const Entry &entry) { return !entry.mark; });
+}
+
+// ---- Colours ----
+
+static constexpr const char *kMapped[]
+    = { "bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "accent3", "accent4", "accent5", "accent6", "hlink", "folHlink" };
+static constexpr const char *kUsual[]
+    = { "lt1", "dk1", "lt2", "dk2", "accent1", "accent2", "accent3", "accent4", "accent5", "accent6", "hlink", "folHlink" };
+
+void writeColorMap(xml::Writer &w, const ColorMap &map)
+{
+    for (size_t i = 0; i < std::size(kMapped); ++i)
+        w.attribute(kMapped[i], map[i].isEmpty() ? QByteArray(kUsual[i]) : map[i]);
+}
+
+void writeColors(xml::Writer &w, const ColorScheme &colors)
+{
+    // What the old eight don't have is near to what their charts used.
+    const struct {
+        const char *name;
+        int color;
+    } names[] = { { "a:dk1", 1 }, { "a:lt1", 0 }, { "a:dk2", 3 }, { "a:lt2", 2 }, { "a:accent1", 4 }, { "a:accent2", 5 },
+        { "a:accent3", 0 }, { "a:accent4", 1 }, { "a:accent5", 4 }, { "a:accent6", 5 }, { "a:hlink", 6 }, { "a:folHlink", 7 } };
+    w.start("a:clrScheme").attribute("name", "Colors");
+    for (const auto &entry : names) {
+        const QRgb rgb = colors[size_t(entry.color)] & 0xFFFFFF;
+        w.start(entry.name);
+        w.empty("a:srgbClr").attribute("val", QByteArray::number(rgb, 16).rightJustified(6, '0').toUpper());
+        w.end();
+    }
+    w.end();
+}
+
+namespace {
+
+/// The colours of a theme by name, and where they stand in it.
+struct ThemeColors {
+    explicit ThemeColors(const QByteArray &theme);
+    QHash<QByteArray, QRgb> colors;
+    int start = 0, size = 0;
+};
+
+ThemeColors::ThemeColors(const QByteArray &theme)
+{
+    xml::Reader r(theme);
+    if (!r.readRoot())
+        return;
+    for (xml::Children elements(r); elements.next();) {
+        if (r.name() != "themeElements"_x)
+            continue;
+        for (xml::Children scheme(r); scheme.next();) {
+            if (r.name() != "clrScheme"_x)
+                continue;
+            const std::string_view whole = r.whole();
+            start = int(whole.data() - r.document().constData());
+            size = int(whole.size());
+            for (xml::Children entry(r); entry.next();) {
+                const std::string_view name = r.localName();
+                for (xml::Children color(r); color.next();) {
+                    const bool isOfSystem = r.name() == "sysClr"_x;
+                    const uint rgb = r.string(isOfSystem ? "lastClr"_x : "val"_x).toUInt(nullptr, 16);
+                    colors.insert(QByteArray(name.data(), int(name.size())), rgb);
+                }
+            }
+        }
+    }
+}
+
+}
+
+KeptTheme::KeptTheme(const Page &page, const ColorScheme &colors)
+    : m_kept(page.record.find(RtLaterTheme))
+    , m_colors(colors)
+{
+    constexpr size_t InScheme[] = { 0, 1, 2, 3, 4, 5, 10, 11 };
+    const Record map = page.record.find(RtLaterColorMap);
+    xml::Reader r(QByteArray(map.data, map.size));
+    const bool hasMap = m_kept && map && r.readRoot();
+    for (size_t i = 0; hasMap && i < m_map.size(); ++i)
+        m_map[i] = r.string(xml::nameCode(kMapped[i])).toLatin1();
+    const ThemeColors known(m_kept.markup());
+    for (size_t i = 0; m_kept && i < colors.size(); ++i) {
+        const QByteArray name = m_map[InScheme[i]].isEmpty() ? QByteArray(kUsual[InScheme[i]]) : m_map[InScheme[i]];
+        m_hasOtherColors = m_hasOtherColors || (known.colors.value(name) ^ colors[i]) & 0xFFFFFF;
+    }
+    if (m_hasOtherColors)
+        m_map = {};
+}
+
+QByteArray KeptTheme::markup(Part &part) const
+{
+    QByteArray markup = m_kept.markup();
+    const ThemeColors place(markup);
+    if (m_hasOtherColors && place.size) {
+        xml::Writer w;
+        const QByteArray head = xml::Writer().finish();
+        writeColors(w, m_colors);
+        markup.replace(place.start, place.size, w.finish().mid(head.size()));
+    }
+    return m_kept.adopted(part, markup);
+}
+
+QString KeptTheme::font(bool ofTitles) const
+{
+    xml::Reader r(m_kept.markup());
+    const uint64_t path[] = { "themeElements"_x, "fontScheme"_x, ofTitles ? "majorFont"_x : "minorFont"_x, "latin"_x };
+    if (!m_kept || !r.readRoot())
+        return {};
+    for (const uint64_t name : path) {
+        xml::Children child(r);
+        do {
+            if (!child.next())
+                return {};
+        } while (r.name() != name);
+    }
+    return r.string("typeface"_x);
+}
+
+// ---- Text styles ----
+
+static bool isLike(xml::Reader &r, const LevelFormat &level)
+{
+    const CharFormat &f = level.characters;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() != "defRPr"_x)
+            continue;
+        if (f.has(CharFormat::Size) && r.integer("sz"_x, f.size * 100) != f.size * 100)
+            return false;
+        if (f.has(CharFormat::Bold) && r.boolean("b"_x) != bool(f.styles & CharFormat::Bold))
+            return false;
+    }
+    return true;
+}
+
+QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels)
+{
+    QByteArray out;
+    xml::Reader r(kept.markup());
+    if (!kept || !r.readRoot())
+        return {};
+    for (xml::Children child(r); child.next();) {
+        if (r.name() != xml::nameCode(style))
+            continue;
+        for (xml::Children level(r); level.next();) {
+            const QByteArray markup = r.fragment();
+            const std::string_view name = r.localName();
+            const size_t number = name.size() > 3 ? size_t(name[3] - '1') : levels.size();
+            xml::Reader inner(markup);
+            if (number < levels.size() && (!inner.readRoot() || !isLike(inner, levels[number])))
+                return {};
+            out += kept.adopted(part, markup);
+        }
+    }
+    return out;
+}
+
+}

@@ -1,0 +1,76 @@
+#pragma once
+// What newer programs left beside records that can't say all: the markup that they flattened, each in a small package.
+#include "modules/pptreader/shapes.h"
+
+namespace ppt {
+
+class KeptMarkup {
+public:
+    KeptMarkup() = default;
+    explicit KeptMarkup(const QByteArray &package);
+    explicit KeptMarkup(const Record &record)
+        : KeptMarkup(QByteArray(record.data, record.size))
+    {
+    }
+
+    explicit operator bool() const { return !m_markup.isEmpty(); }
+    const QByteArray &markup() const { return m_markup; }
+    /// All of it or one of its elements, to stand in a part, which gets what it refers to.
+    QByteArray adopted(Part &part, const QByteArray &markup) const;
+
+private:
+    std::shared_ptr<const opc::Package> m_package;
+    QString m_part;
+    QByteArray m_markup;
+};
+
+/// Writes the shape as it was, unless somebody has moved it since or written in it: then its records say how it looks.
+/// `texts`: of its records, without empty ones.
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bool isInGroup);
+
+/// A layout, whose placeholders are known by the numbers that shapes of slides name.
+struct KeptLayout {
+    struct Entry {
+        int id = 0;
+        PlaceholderMark mark;
+        QRectF place; ///< null: that of the master
+        QByteArray markup;
+    };
+    explicit KeptLayout(const KeptMarkup &kept);
+    /// Most writers leave out what is only drawn: the records of the layout's own master have it.
+    bool hasDrawing() const;
+
+    QString type, name;
+    bool showsMasterShapes = true;
+    QByteArray background;
+    std::vector<QByteArray> rest; ///< what stands behind the shapes
+    std::vector<Entry> shapes;
+};
+
+/// Which colour of the theme each of bg1, tx1, bg2, tx2, accent1 to accent6, hlink and folHlink is.
+using ColorMap = std::array<QByteArray, 12>;
+void writeColorMap(xml::Writer &w, const ColorMap &map = {});
+
+class KeptTheme {
+public:
+    KeptTheme() = default;
+    /// Where an older program has changed the colours, those of the records count.
+    KeptTheme(const Page &page, const ColorScheme &colors);
+
+    explicit operator bool() const { return bool(m_kept); }
+    QByteArray markup(Part &part) const;
+    const ColorMap &map() const { return m_map; }
+    QString font(bool ofTitles) const;
+
+private:
+    KeptMarkup m_kept;
+    ColorMap m_map;
+    ColorScheme m_colors {};
+    bool m_hasOtherColors = false;
+};
+void writeColors(xml::Writer &w, const ColorScheme &colors);
+
+/// The levels that an element like p:titleStyle holds, while they agree with those of the records; else nothing.
+QByteArray keptTextLevels(Part &part, const KeptMarkup &kept, const char *style, const TextLevels &levels);
+
+}

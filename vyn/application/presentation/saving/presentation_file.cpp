@@ -1,0 +1,146 @@
+#include "vyn/application/presentation/saving/presentation_file.h"
+
+#include "core/runtime/log.h"
+#include "core/runtime/thread_pool.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/io/import/load_callbacks.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+
+#include <cerrno>
+#include <csignal>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+/// An empty file in the folder that nobody else may read. Empty when the folder takes none.
+QString makeFileBeside(const QString &path)
+{
+    const QFileInfo target(path);
+    const QString real = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
+    for (int i = 0; i < 100; ++i) {
+        const QString name =
+            QStringLiteral("%1/.~%2-%3.tmp").arg(QFileInfo(real).path()).arg(QCoreApplication::applicationPid()).arg(i);
+        const int file = ::open(QFile::encodeName(name).constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file >= 0) {
+            ::close(file);
+            return name;
+        }
+        if (errno != EEXIST)
+            return {};
+    }
+    return {};
+}
+
+/// What a run left behind that ended while it saved. People on other machines may be at work here: theirs are younger.
+void removeLeftovers(const QString &folder)
+{
+    constexpr int Minutes = 10;
+    const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
+    for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral(".~*-*.tmp") }, QDir::Files | QDir::Hidden)) {
+        const qint64 process = file.fileName().mid(2).section('-', 0, 0).toLongLong();
+        if (process > 0 && file.lastModified() < old && kill(pid_t(process), 0) && errno == ESRCH)
+            QFile::remove(file.absoluteFilePath());
+    }
+}
+
+bool writeWhole(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    const bool written = file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush();
+    file.close();
+    return written && SUCCEEDED(_XFlushFileBuffers(wstr(path)));
+}
+
+}
+
+KPresentationFile::KPresentationFile(const QString &path, FileRights rights)
+    : m_path(path)
+    , m_rights(rights)
+{
+}
+
+KPresentationFile::~KPresentationFile()
+{
+    // Unless it has become the document.
+    if (!m_temporary.isEmpty())
+        QFile::remove(m_temporary);
+}
+
+HRESULT KPresentationFile::take(KVPresentation *presentation, int format)
+{
+    const PerfProxy::KEnvState measured("KVPresentation::takeSnapshot");
+    const FileType *type = fileType(format);
+    if (!QFileInfo(m_path).dir().exists())
+        return STG_E_PATHNOTFOUND;
+    if (!type)
+        return IoUnknownFormat;
+    m_temporary = makeFileBeside(m_path);
+    m_isBeside = !m_temporary.isEmpty();
+    if (m_isBeside)
+        removeLeftovers(QFileInfo(m_temporary).path());
+    else
+        m_temporary = KTemporaryFileHelper::GenerateFile();
+    if (m_temporary.isEmpty())
+        return STG_E_ACCESSDENIED;
+    m_medium.kind = MediumFile;
+    m_medium.name = bstrFrom(m_temporary);
+    m_replacement = std::make_shared<KFileReplacement>(m_path, m_temporary);
+
+    KVApplication *application = presentation->application();
+    const auto notifier =
+        zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, presentation, m_path));
+    KVynFilterService &filters = application->presentations()->filterService();
+    m_reader = KVynFilterService::readerOf(format);
+    application->beginFileOperation();
+    const HRESULT hr = filters.takeSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
+    application->endFileOperation();
+    return hr;
+}
+
+HRESULT KPresentationFile::write(IBreakIO *work)
+{
+    const HRESULT hr = m_snapshot->write(&m_medium, work);
+    if (FAILED(hr))
+        return hr;
+    // What can't be opened again must not take the place of what can.
+    if (!m_reader.canRead(&m_medium))
+        return STG_E_WRITEFAULT;
+    if (work && work->IsCancelled())
+        return IoStoppedByUser;
+    return m_isBeside ? m_replacement->prepare(m_rights) : S_OK;
+}
+
+HRESULT KPresentationFile::place()
+{
+    if (!m_isBeside)
+        return overwrite();
+    const HRESULT hr = m_replacement->replace();
+    if (SUCCEEDED(hr)) {
+        m_temporary.clear();
+        zavlite::KThreadPool::globalInstance()->post([written = m_replacement] { written->flush(); });
+    }
+    return hr;
+}
+
+/// For files that may be changed in a folder that may not: their content has to change in place.
+HRESULT KPresentationFile::overwrite() const
+{
+    QFile old(m_path), fresh(m_temporary);
+    if (!old.open(QIODevice::ReadOnly) || !fresh.open(QIODevice::ReadOnly))
+        return STG_E_ACCESSDENIED;
+    const QByteArray before = old.readAll();
+    old.close();
+    if (writeWhole(m_path, fresh.readAll()))
+        return S_OK;
+    writeWhole(m_path, before);
+    return STG_E_WRITEFAULT;
+}

@@ -1,0 +1,274 @@
+#include "vyn/application/presentation/saving/presentation_saving.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/gallery/preview.h"
+#include "core/markup/document_passwords.h"
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/log.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/presentation_file.h"
+#include "vyn/application/presentation/saving/preview.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+const NamedText GeneralFailure { "vyn_vynuil",
+    "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
+    "copy "
+    "the contents and paste them into a new file.\n•Give up the changes to this file.",
+    "VySAVEFILEFAIL" };
+
+/// What happened, and that nothing is lost yet.
+QString failureText(HRESULT why, const QString &path)
+{
+    const char *reason = nullptr;
+    switch (why) {
+    case STG_E_MEDIUMFULL:
+        reason =
+            QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: the disk is full. Make room, or save it elsewhere.");
+        break;
+    case STG_E_ACCESSDENIED:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: you may not write there. Save it elsewhere.");
+        break;
+    case STG_E_PATHNOTFOUND:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its folder is gone. Save it elsewhere.");
+        break;
+    case RenameInUse:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
+        break;
+    default:
+        return GeneralFailure.text();
+    }
+    return QCoreApplication::translate("vyn_vynuil", reason).arg(QFileInfo(path).fileName());
+}
+
+/// Operations that are open when the program crashes are known to its next run.
+class SaveOperation {
+public:
+    SaveOperation() { KExceptExitOpChecker::getInstance()->EnterOp(Save, nullptr, nullptr); }
+    ~SaveOperation() { KExceptExitOpChecker::getInstance()->LeaveOp(Save, nullptr); }
+    SaveOperation(const SaveOperation &) = delete;
+
+private:
+    enum { Save = 34 };
+};
+
+void setOpenPassword(IPresentation *presentation, const QString &password)
+{
+    tv_stdptr<IUnknown> object;
+    presentation->getCryptDocument(object.put());
+    if (const auto passwords = object.query<IKDocumentPasswords>())
+        passwords->setOpenPassword(password);
+}
+
+}
+
+/// One file in the making, and the state of the presentation that is in it.
+struct KPresentationSaving::Job {
+    SaveOperation running;
+    KSaveRequest request;
+    QString path;
+    KPresentationFile file { path };
+    int changes = 0; ///< changeCount()
+    uint32_t formerMark = 0;
+    bool isBeside = false; ///< people went on working
+};
+
+KPresentationSaving::KPresentationSaving(KVPresentation *presentation)
+    : m_presentation(presentation)
+    , m_work([presentation] { return presentation->IsBusy(); })
+{
+}
+
+KPresentationSaving::~KPresentationSaving() = default;
+
+HRESULT KPresentationSaving::mayWrite(const QString &path) const
+{
+    const KVPresentation *other = m_presentation->application()->presentations()->findByPath(path);
+    const bool isTaken = other ? other != m_presentation : QFileInfo(path).isWritable() && !_XFileCanLockForRW(wstr(path));
+    return isTaken ? RenameInUse : other == m_presentation && m_presentation->IsReadOnly() ? STG_E_ACCESSDENIED : S_OK;
+}
+
+/// Asks whoever can answer. What is replaced is kept beside the originals.
+HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
+{
+    KVApplication *application = m_presentation->application();
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
+        "Choose No to keep it, and save yours under another name.");
+    if (application->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning) == AnswerNo)
+        return SaveCancelled;
+    backup::keepOriginal(application->autoRecoverFolder(), path);
+    return S_OK;
+}
+
+HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, const QString &path)
+{
+    _zav_CollectIOErrorData(why, 0, wstr(path), "vyn", "save");
+    if (!request.quiet && why != SaveCancelled && why != IoStoppedByUser)
+        m_presentation->application()->showMessage(failureText(why, path), BoxWarning);
+    return why;
+}
+
+/// All that has to be asked and told, and the snapshot.
+HRESULT KPresentationSaving::begin(KSaveRequest &request)
+{
+    KTransPreview::endCurrent();
+    m_presentation->autoSave().stopBackUp();
+    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
+    KVPresentation *const p = m_presentation;
+    KVApplication *const application = p->application();
+    const QString path = request.path.isEmpty() ? p->fullPath() : stdPath(request.path);
+    if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
+        return E_INVALIDARG;
+    if (!application->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventBeforeSave, 0, path))
+        return E_FAIL;
+    zavSaveNotify before(NotifyBeforeSave, p, &request, nullptr);
+    if (!p->coreDocument())
+        return E_FAIL;
+    if (!p->FireCoreNotify(&before))
+        return before.result;
+    KPresentation *const document = p->coreDocument();
+    if (!document)
+        return E_FAIL;
+
+    if (!request.format)
+        request.format = request.saveAs && formatOfPath(path) ? formatOfPath(path) : p->format();
+    HRESULT hr = mayWrite(path);
+    if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
+        hr = replaceWorkOfOthers(path);
+    request.wantsOtherName = hr == SaveCancelled;
+    if (FAILED(hr))
+        return fail(hr, request, path);
+    stampIntegrityCheckValue(p->properties(CustomProperties), StampSaved);
+    updatePropertiesForSave(p->properties(BuiltinProperties), document);
+    updatePreview(document);
+    if (request.hasPassword)
+        setOpenPassword(document, request.password);
+    // What is being typed ends here.
+    p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
+    p->undo().EndCacheTrans();
+    if (!std::exchange(p->m_originalKept, true) && application->settings()->number(Setting::GenBackupFile)
+        && QFileInfo::exists(path))
+        backup::keepOriginal(application->autoRecoverFolder(), path);
+
+    m_job.reset(new Job { {}, request, path });
+    hr = m_job->file.take(p, request.format);
+    if (FAILED(hr)) {
+        m_job.reset();
+        return fail(hr, request, path);
+    }
+    // From now on undoing leads back to what is in the file; changes outside of the history remove the mark.
+    m_job->changes = p->changeCount();
+    m_job->formerMark = p->undo().savedMark();
+    p->undo().setSavedMark(p->undo().newestSerial());
+    return S_OK;
+}
+
+HRESULT KPresentationSaving::save(KSaveRequest &request)
+{
+    settle();
+    HRESULT hr = begin(request);
+    if (m_job && SUCCEEDED(hr))
+        hr = finish(m_job->file.write(nullptr));
+    return hr;
+}
+
+HRESULT KPresentationSaving::start(KSaveRequest &request)
+{
+    if (m_work.isRunning()) {
+        m_next = request;
+        return S_OK;
+    }
+    const HRESULT hr = begin(request);
+    if (FAILED(hr) || !m_job)
+        return hr;
+    m_job->isBeside = true;
+    KPresentationFile *file = &m_job->file;
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(QFileInfo(m_job->path).fileName());
+    m_work.start(title, [file](IBreakIO *work) { return file->write(work); }, [this](HRESULT written) { finish(written); });
+    return hr;
+}
+
+HRESULT KPresentationSaving::finish(HRESULT written)
+{
+    const tv_stdptr<KVPresentation> held(m_presentation);
+    KVPresentation *const p = m_presentation;
+    const std::unique_ptr<Job> job = std::move(m_job);
+    KSaveRequest &request = job->request;
+    const QString &path = job->path;
+    HRESULT hr = written;
+    if (SUCCEEDED(hr) && job->isBeside)
+        hr = mayWrite(path);
+    if (SUCCEEDED(hr) && job->isBeside && p->fileLock().isChangedByOthers(path))
+        hr = replaceWorkOfOthers(path);
+    if (SUCCEEDED(hr))
+        hr = job->file.place();
+    KxLogger::writeOperation(p, request.saveAs ? QStringLiteral("saveasFile") : QStringLiteral("saveFile"), true);
+    m_result = hr;
+    if (FAILED(hr)) {
+        if (p->undo().hasSavedMark())
+            p->undo().setSavedMark(job->formerMark);
+        p->tellSaved(p->undo().isAtSavedMark());
+        m_next.reset();
+        return fail(hr, request, path);
+    }
+
+    p->setFormat(request.format);
+    if (request.saveAs) {
+        p->setFullPath(path);
+        p->m_readOnly = false;
+        p->m_openedFromFile = true;
+        p->fileLock().acquire(path);
+    }
+    p->m_replaceable = false;
+    p->fileLock().remember(path);
+    p->autoSave().savedAt(job->changes);
+    // What was done meanwhile is not in the file.
+    if (p->changeCount() == job->changes)
+        p->setSaved(true);
+    else
+        p->tellSaved(p->undo().isAtSavedMark() && !p->undo().GetTransDepth());
+    if (request.addToRecentFiles)
+        p->addToRecentFiles();
+    zavSaveNotify after(NotifyAfterSave, p, &request, nullptr);
+    p->FireCoreNotify(&after);
+    if (p->coreDocument())
+        p->application()->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventAfterSave, 0, path);
+    if (p->coreDocument() && request.saveAs)
+        p->tellRenamed();
+    if (std::optional<KSaveRequest> next = std::exchange(m_next, std::nullopt); next && p->coreDocument() && !p->isSaved())
+        start(*next);
+    return S_OK;
+}
+
+HRESULT KPresentationSaving::wait()
+{
+    m_result = S_OK;
+    while (m_work.isRunning())
+        m_work.wait();
+    return m_result;
+}
+
+void KPresentationSaving::settle()
+{
+    m_next.reset();
+    if (m_work.isRunning())
+        m_work.runHere([](IBreakIO *) { return S_OK; });
+}
+
+QString KPresentationSaving::target() const
+{
+    return m_job ? m_job->path : QString();
+}

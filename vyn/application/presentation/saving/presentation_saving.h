@@ -1,0 +1,42 @@
+#pragma once
+#include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/io_scheduler.h"
+
+#include <memory>
+#include <optional>
+
+class KPresentationFile;
+
+/// Saves an open presentation. One file is written at a time.
+class KPresentationSaving {
+public:
+    explicit KPresentationSaving(KVPresentation *presentation);
+    ~KPresentationSaving();
+
+    /// At once, without events: for scripts, and for whoever needs the file now. Tells in `request` what came of it.
+    HRESULT save(KSaveRequest &request);
+    /// People go on working while the file is written, and hear of failures. What they do meanwhile isn't in it.
+    /// S_OK: it has begun, or begins after the one that runs.
+    HRESULT start(KSaveRequest &request);
+    /// For a user who has to know the end: how the running one ended, S_OK when there is none.
+    HRESULT wait();
+    /// The same without events, and without a next one.
+    void settle();
+    /// Where a file is being written to; empty when none is.
+    QString target() const;
+    /// S_OK when nobody else works with that file, and this presentation may change it.
+    HRESULT mayWrite(const QString &path) const;
+
+private:
+    struct Job;
+    HRESULT begin(KSaveRequest &request);
+    HRESULT finish(HRESULT written);
+    HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);
+    HRESULT replaceWorkOfOthers(const QString &path);
+
+    KVPresentation *const m_presentation;
+    std::unique_ptr<Job> m_job;
+    std::optional<KSaveRequest> m_next;
+    HRESULT m_result = S_OK; ///< of the last one
+    KIOScheduler m_work; ///< ends before what it works with
+};

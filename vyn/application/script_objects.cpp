@@ -1,0 +1,7 @@
+#include "vyn/application/script_objects.h"
+
+ScriptObjects &scriptObjects()
+{
+    static ScriptObjects makers;
+    return makers;
+}

@@ -1,0 +1,251 @@
+#include "vyn/automation/presentation/named_slide_shows.h"
+
+#include "core/base/variant.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide_id.h"
+
+using zbase::tv_stdptr;
+
+static tv_stdptr<ISlideShowSettings> settingsOf(KVPresentation *presentation, bool make = false)
+{
+    tv_stdptr<ISlideShowSettings> settings;
+    KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
+    if (document && (FAILED(document->getSlideShowSettings(settings.put())) || !settings) && make)
+        document->createSlideShowSettings(settings.put());
+    return settings;
+}
+
+static tv_stdptr<INamedSlideShows> showsOf(KVPresentation *presentation, bool make = false)
+{
+    tv_stdptr<INamedSlideShows> shows;
+    const auto settings = settingsOf(presentation, make);
+    if (settings && (FAILED(settings->GetNamedSlideShows(shows.put())) || !shows) && make)
+        settings->CreateNamedSlideShows(shows.put());
+    return shows;
+}
+
+/// Scripts know slides by their numbers; the document by ids that also say what they are.
+static int32_t storedId(int32_t scriptId)
+{
+    return scriptId > 0 && !slideCategoryOf(scriptId) ? makeSlideId(CategorySlide, uint32_t(scriptId)) : scriptId;
+}
+
+// ---- All of them ----
+
+void KVNamedSlideShows::init(IKCoreObject *parent, KVPresentation *presentation)
+{
+    m_presentation = presentation;
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVNamedSlideShows::wrap(INamedSlideShow *show, vynoldapi::NamedSlideShow **result)
+{
+    auto *object = zbase::KComObject<KVNamedSlideShow>::create();
+    object->init(GetParent(), m_presentation, show);
+    *result = object;
+    return S_OK;
+}
+
+HRESULT KVNamedSlideShows::get_Count(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    int count = 0;
+    if (const auto shows = showsOf(m_presentation))
+        shows->GetCount(&count);
+    *result = count;
+    return S_OK;
+}
+
+HRESULT KVNamedSlideShows::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::NamedSlideShow *show = nullptr;
+    const HRESULT hr = Item(KVariant(int32_t(index + 1)), &show);
+    *out = show;
+    return hr;
+}
+
+HRESULT KVNamedSlideShows::Item(VARIANT index, vynoldapi::NamedSlideShow **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = nullptr;
+    const auto shows = showsOf(m_presentation);
+    if (!shows)
+        return E_FAIL;
+    const VariantArg argument(index);
+    tv_stdptr<INamedSlideShow> show;
+    if (argument.isText())
+        shows->FindByName(argument.toBstr(), show.put());
+    else if (argument.isNumber())
+        shows->GetItem(argument.toLong() - 1, show.put());
+    return show ? wrap(show.get(), result) : E_NOINTERFACE;
+}
+
+HRESULT KVNamedSlideShows::Add(BSTR name, VARIANT slideIDs, vynoldapi::NamedSlideShow **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    if (!m_presentation)
+        return E_FAIL;
+    static constexpr NamedText stepName { "vyn_vyncore", "Custom Shows", "VY_CUSTOMSHOWS" };
+    KTransToolGuard step(&m_presentation->undo(), stepName);
+    const auto shows = showsOf(m_presentation, true);
+    tv_stdptr<INamedSlideShow> show;
+    if (!shows || FAILED(shows->Add(show.put(), -1)))
+        return E_ACCESSDENIED;
+    show->SetName(name ? name : u"");
+    const VariantArg ids(slideIDs);
+    int32_t first = 0, last = -1;
+    VARTYPE type = VT_EMPTY;
+    if (ids.isArray()) {
+        SafeArrayGetLBound(ids.value().parray, 1, &first);
+        SafeArrayGetUBound(ids.value().parray, 1, &last);
+        SafeArrayGetVartype(ids.value().parray, &type);
+    }
+    for (int32_t i = first; i <= last; ++i) {
+        int32_t id = -1;
+        if (type == VT_VARIANT) {
+            KVariant element;
+            SafeArrayGetElement(ids.value().parray, &i, static_cast<VARIANT *>(&element));
+            id = VariantArg(element).toLong(-1);
+        } else if (type == VT_I4 || type == VT_INT || type == VT_UI4) {
+            SafeArrayGetElement(ids.value().parray, &i, &id);
+        }
+        show->SetSlideId(storedId(id), i - first);
+    }
+    step.done = 1;
+    return wrap(show.get(), result);
+}
+
+// ---- One of them ----
+
+void KVNamedSlideShow::init(IKCoreObject *parent, KVPresentation *presentation, INamedSlideShow *show)
+{
+    m_presentation = presentation;
+    m_show = show;
+    _Create(parent->GetApplication(), parent);
+}
+
+bool KVNamedSlideShow::isInDocument() const
+{
+    const auto shows = showsOf(m_presentation);
+    int count = 0;
+    if (shows)
+        shows->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        if (m_show && SUCCEEDED(shows->GetItem(i, show.put())) && show == m_show)
+            return true;
+    }
+    return false;
+}
+
+bool KVNamedSlideShow::isChosen(ISlideShowSettings *settings) const
+{
+    int range = 0;
+    const WCHAR *chosen = nullptr, *own = nullptr;
+    settings->GetRangeType(&range);
+    settings->GetSlideShowName(&chosen);
+    m_show->GetName(&own);
+    return range == ISlideShowSettings::ShowNamed && chosen && own && !wcscmp(chosen, own);
+}
+
+template <class Change, class... Arguments>
+HRESULT KVNamedSlideShow::change(const char *method, Change &&change, const Arguments &...arguments)
+{
+    return apiCall(
+        this, m_presentation, "KVNamedSlideShow", method, [&] { return change(settingsOf(m_presentation).get()); },
+        arguments...);
+}
+
+HRESULT KVNamedSlideShow::get_Name(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    if (!isInDocument())
+        return E_FAIL;
+    const WCHAR *name = nullptr;
+    m_show->GetName(&name);
+    *result = SysAllocString(name);
+    return S_OK;
+}
+
+HRESULT KVNamedSlideShow::put_Name(BSTR value)
+{
+    if (!isInDocument())
+        return S_FALSE;
+    return change(
+        "put_Name",
+        [&](ISlideShowSettings *settings) {
+            if (isChosen(settings))
+                settings->SetSlideShowName(value);
+            return m_show->SetName(value);
+        },
+        value);
+}
+
+HRESULT KVNamedSlideShow::Delete()
+{
+    if (!isInDocument())
+        return S_FALSE;
+    return change("Delete", [&](ISlideShowSettings *settings) {
+        if (isChosen(settings)) {
+            settings->SetSlideShowName(nullptr);
+            settings->SetRangeType(ISlideShowSettings::ShowAll);
+        }
+        const HRESULT hr = showsOf(m_presentation)->Remove(m_show.get());
+        m_show.reset();
+        return hr;
+    });
+}
+
+HRESULT KVNamedSlideShow::get_Count(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    return isInDocument() ? m_show->GetCount(result) : E_FAIL;
+}
+
+HRESULT KVNamedSlideShow::get_SlideID(int32_t index, int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = isInDocument() ? m_show->GetSlideId(index - 1, result) : E_FAIL;
+    if (SUCCEEDED(hr))
+        *result &= int32_t(SlideNumberMask);
+    return hr;
+}
+
+HRESULT KVNamedSlideShow::AddSlideID(int32_t index, int32_t slideID)
+{
+    constexpr int MostSlides = 100000; // a position far outside would fill the list with nothing
+    if (!isInDocument())
+        return E_FAIL;
+    if (index < 1 || index > MostSlides)
+        return E_INVALIDARG;
+    return change("AddSlideID", [&](ISlideShowSettings *) { return m_show->SetSlideId(storedId(slideID), index - 1); }, index, slideID);
+}
+
+HRESULT KVNamedSlideShow::EraseSlideID(int32_t index)
+{
+    int id = 0;
+    if (!isInDocument())
+        return E_FAIL;
+    const HRESULT hr = m_show->GetSlideId(index - 1, &id);
+    if (FAILED(hr))
+        return hr;
+    return change("EraseSlideID", [&](ISlideShowSettings *) { return m_show->RemoveSlideId(id); }, index);
+}
+
+HRESULT KVNamedSlideShow::EraseAllSlideID()
+{
+    if (!isInDocument())
+        return E_FAIL;
+    return change("EraseAllSlideID", [&](ISlideShowSettings *) { return m_show->ClearSlideIds(); });
+}

@@ -1,0 +1,152 @@
+#include "vyn/automation/presentation/page_setup.h"
+
+#include "vyn/automation/slides/page_object.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_resize.h"
+
+namespace {
+
+constexpr double TwipsPerPoint = 20;
+constexpr int CustomSize = 7, Widescreen = 101, TallWidescreen = 102;
+
+/// Twips.
+struct SizeType {
+    int type, width, height;
+};
+constexpr SizeType kSizes[] = { { 1, 14400, 10800 }, { 2, 14400, 10800 }, { 8, 19180, 14385 }, { 9, 20160, 15120 },
+    { 3, 15600, 10800 }, { 10, 17050, 12787 }, { 11, 11290, 8467 }, { 4, 16200, 10800 }, { 5, 14400, 10800 },
+    { 6, 11520, 1440 }, { 17, 14400, 8100 }, { 18, 14400, 9000 }, { Widescreen, 19200, 10800 },
+    { TallWidescreen, 8280, 14720 }, { 15, 14400, 8100 }, { 16, 14400, 9000 } };
+
+QSizeF sizeOfType(int type)
+{
+    for (const SizeType &size : kSizes) {
+        if (size.type == type)
+            return { qreal(size.width), qreal(size.height) };
+    }
+    return {};
+}
+
+}
+
+const KVPageSetup::Size KVPageSetup::Slides { slideSize,
+    [](IPresentation *presentation, const QSizeF &size) {
+        return resizeSlides(presentation, size, ScaleSlideMode::EnsureFit);
+    } };
+const KVPageSetup::Size KVPageSetup::Notes { notesSize, resizeNotes };
+
+// ---- Lengths ----
+
+HRESULT KVPageSetup::side(const Size &size, qreal (QSizeF::*side)() const, float *result) const
+{
+    return document() ? answer(result, (size.read(document()).*side)() / TwipsPerPoint) : E_FAIL;
+}
+
+HRESULT KVPageSetup::setSide(const Size &size, void (QSizeF::*side)(qreal), const char *method, float value)
+{
+    constexpr float Least = 72, Most = 4032;
+    return change(
+        "PageSetup", method,
+        [&](KPresentation *own) {
+            QSizeF wanted = size.read(own);
+            (wanted.*side)(qRound(qBound(Least, value, Most) * TwipsPerPoint));
+            return size.write(own, wanted);
+        },
+        value);
+}
+
+HRESULT KVPageSetup::get_SlideHeight(float *result) { return side(Slides, &QSizeF::height, result); }
+HRESULT KVPageSetup::put_SlideHeight(float value) { return setSide(Slides, &QSizeF::setHeight, "put_SlideHeight", value); }
+HRESULT KVPageSetup::get_SlideWidth(float *result) { return side(Slides, &QSizeF::width, result); }
+HRESULT KVPageSetup::put_SlideWidth(float value) { return setSide(Slides, &QSizeF::setWidth, "put_SlideWidth", value); }
+HRESULT KVPageSetup::get_NotesHeight(float *result) { return side(Notes, &QSizeF::height, result); }
+HRESULT KVPageSetup::put_NotesHeight(float value) { return setSide(Notes, &QSizeF::setHeight, "put_NotesHeight", value); }
+HRESULT KVPageSetup::get_NotesWidth(float *result) { return side(Notes, &QSizeF::width, result); }
+HRESULT KVPageSetup::put_NotesWidth(float value) { return setSide(Notes, &QSizeF::setWidth, "put_NotesWidth", value); }
+
+// ---- Orientation ----
+
+HRESULT KVPageSetup::orientation(const Size &size, int32_t *result) const
+{
+    const QSizeF now = document() ? size.read(document()) : QSizeF();
+    if (now.isEmpty())
+        return E_FAIL;
+    return answer(result, now.width() < now.height() ? IPageSetup::Portrait : IPageSetup::Landscape);
+}
+
+HRESULT KVPageSetup::setOrientation(const Size &size, const char *method, int32_t value)
+{
+    if (value != IPageSetup::Landscape && value != IPageSetup::Portrait)
+        return E_INVALIDARG;
+    return change(
+        "PageSetup", method,
+        [&](KPresentation *own) {
+            const QSizeF now = size.read(own);
+            const bool isPortrait = now.width() < now.height();
+            return isPortrait == (value == IPageSetup::Portrait) ? S_FALSE : size.write(own, now.transposed());
+        },
+        value);
+}
+
+HRESULT KVPageSetup::get_SlideOrientation(int32_t *result) { return orientation(Slides, result); }
+HRESULT KVPageSetup::put_SlideOrientation(int32_t value) { return setOrientation(Slides, "put_SlideOrientation", value); }
+HRESULT KVPageSetup::get_NotesOrientation(int32_t *result) { return orientation(Notes, result); }
+HRESULT KVPageSetup::put_NotesOrientation(int32_t value) { return setOrientation(Notes, "put_NotesOrientation", value); }
+
+// ---- Sizes with a number ----
+
+HRESULT KVPageSetup::get_SlideSize(int32_t *result)
+{
+    int type = CustomSize;
+    if (!document())
+        return E_FAIL;
+    document()->pageSetup()->getSlideSizeKind(&type);
+    // Files give both wide formats the same number, and others that nobody has named.
+    const QSizeF size = slideSize(document());
+    if (type == Widescreen && size != sizeOfType(type))
+        type = size == sizeOfType(TallWidescreen) ? TallWidescreen : CustomSize;
+    return answer(result, type);
+}
+
+HRESULT KVPageSetup::setSize(const char *method, int32_t type, bool keepOrientation)
+{
+    const QSizeF wanted = sizeOfType(type);
+    if (wanted.isEmpty() && type != CustomSize)
+        return E_INVALIDARG;
+    return change(
+        "PageSetup", method,
+        [&](KPresentation *own) {
+            const QSizeF now = slideSize(own);
+            const bool turns = keepOrientation && now.height() > now.width();
+            const HRESULT hr =
+                type == CustomSize ? S_OK : Slides.write(own, turns ? wanted.transposed() : wanted);
+            return SUCCEEDED(hr) ? own->pageSetup()->setSlideSizeKind(type) : hr;
+        },
+        type);
+}
+
+HRESULT KVPageSetup::put_SlideSize(int32_t value)
+{
+    return setSize("put_SlideSize", value, false);
+}
+
+HRESULT KVPageSetup::SetSlideSizeKeepOrientation(int32_t type)
+{
+    return setSize("SetSlideSizeKeepOrientation", type, true);
+}
+
+HRESULT KVPageSetup::get_FirstSlideNumber(int32_t *result)
+{
+    int number = 1;
+    return document() && SUCCEEDED(document()->pageSetup()->getFirstSlideNumber(&number)) ? answer(result, number) : E_FAIL;
+}
+
+HRESULT KVPageSetup::put_FirstSlideNumber(int32_t value)
+{
+    constexpr int Largest = 9999;
+    if (value < 0 || value > Largest)
+        return E_INVALIDARG;
+    return change(
+        "PageSetup", "put_FirstSlideNumber",
+        [&](KPresentation *own) { return own->pageSetup()->setFirstSlideNumber(value); }, value);
+}

@@ -1,0 +1,260 @@
+#include "vyn/automation/presentation/script_application.h"
+
+#include "core/api/enums.h"
+#include "core/runtime/services.h"
+#include "core/runtime/settings.h"
+#include "core/runtime/texts.h"
+#include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/application/services/export_options.h"
+#include "vyn/application/services/file_dialog.h"
+#include "vyn/model/records/hand_out.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+#include <cmath>
+
+using zbase::tv_stdptr;
+
+template <class T> static HRESULT answer(T *result, T value)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = value;
+    return S_OK;
+}
+
+// ---- The main window; points ----
+
+namespace {
+
+enum Direction { Horizontal, Vertical };
+using Getter = void (IKMainWindow::*)(int *, int *);
+using Setter = void (IKMainWindow::*)(int, int);
+
+double pixelsPerPoint(Direction direction)
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    const double dpi = !screen    ? 96
+        : direction == Horizontal ? screen->logicalDotsPerInchX()
+                                  : screen->logicalDotsPerInchY();
+    return dpi / 72;
+}
+
+HRESULT getLength(IKMainWindow *window, Getter getter, Direction direction, float *result)
+{
+    int lengths[2] {};
+    if (window)
+        (window->*getter)(&lengths[Horizontal], &lengths[Vertical]);
+    return answer(result, float(lengths[direction] / pixelsPerPoint(direction)));
+}
+
+HRESULT setLength(IKMainWindow *window, Getter getter, Setter setter, Direction direction, float value)
+{
+    if (!window)
+        return S_OK;
+    if (window->GetWindowState())
+        return E_FAIL;
+    int lengths[2] {};
+    (window->*getter)(&lengths[Horizontal], &lengths[Vertical]);
+    lengths[direction] = int(std::floor((double(value) + 0.5) * pixelsPerPoint(direction)));
+    (window->*setter)(lengths[Horizontal], lengths[Vertical]);
+    return S_OK;
+}
+
+}
+
+HRESULT ScriptApplication::get_Left(float *result)
+{
+    return getLength(documentMainWindow().get(), &IKMainWindow::GetPosition, Horizontal, result);
+}
+HRESULT ScriptApplication::put_Left(float value)
+{
+    return setLength(
+        documentMainWindow().get(), &IKMainWindow::GetPosition, &IKMainWindow::SetPosition, Horizontal, value);
+}
+HRESULT ScriptApplication::get_Top(float *result)
+{
+    return getLength(documentMainWindow().get(), &IKMainWindow::GetPosition, Vertical, result);
+}
+HRESULT ScriptApplication::put_Top(float value)
+{
+    return setLength(
+        documentMainWindow().get(), &IKMainWindow::GetPosition, &IKMainWindow::SetPosition, Vertical, value);
+}
+HRESULT ScriptApplication::get_Width(float *result)
+{
+    return getLength(documentMainWindow().get(), &IKMainWindow::GetSize, Horizontal, result);
+}
+HRESULT ScriptApplication::put_Width(float value)
+{
+    return setLength(documentMainWindow().get(), &IKMainWindow::GetSize, &IKMainWindow::SetSize, Horizontal, value);
+}
+HRESULT ScriptApplication::get_Height(float *result)
+{
+    return getLength(documentMainWindow().get(), &IKMainWindow::GetSize, Vertical, result);
+}
+HRESULT ScriptApplication::put_Height(float value)
+{
+    return setLength(documentMainWindow().get(), &IKMainWindow::GetSize, &IKMainWindow::SetSize, Vertical, value);
+}
+
+// Scripts count the states of a window from 1.
+HRESULT ScriptApplication::get_WindowState(int32_t *result)
+{
+    const auto window = documentMainWindow();
+    return answer(result, window ? qBound(0, window->GetWindowState(), 2) + 1 : 1);
+}
+HRESULT ScriptApplication::put_WindowState(int32_t value)
+{
+    if (value < 1 || value > 3)
+        return E_UNEXPECTED;
+    if (const auto window = documentMainWindow())
+        window->SetWindowState(value - 1);
+    return S_OK;
+}
+
+HRESULT ScriptApplication::get_MainWindowVisible(BOOL *result)
+{
+    const auto window = documentMainWindow();
+    return answer<BOOL>(result, window && window->GetDisplayState() ? -1 : 0);
+}
+HRESULT ScriptApplication::put_MainWindowVisible(BOOL value)
+{
+    constexpr BOOL Mixed = -3;
+    if (const auto window = documentMainWindow())
+        window->SetDisplayState(value && value != Mixed);
+    return S_OK;
+}
+
+HRESULT ScriptApplication::get_WindowHandle(int32_t *result)
+{
+    IKMainWindow *window = activeMainWindow();
+    zavGetHWndNotify notify(window);
+    if (window)
+        window->FireCoreNotify(&notify);
+    return !result || !notify.window ? E_UNEXPECTED : answer(result, int32_t(notify.window));
+}
+
+HRESULT ScriptApplication::get_Caption(BSTR *result)
+{
+    const auto window = documentMainWindow();
+    return !result ? E_INVALIDARG : window ? window->GetCaption(result) : E_FAIL;
+}
+HRESULT ScriptApplication::put_Caption(BSTR value)
+{
+    const WCHAR *text =
+        SysStringLen(value) ? value : zrt::kCachedTr("vyn_vyncore", "Presentation", "VY_DEFAULT_PRESNAME");
+    const auto window = documentMainWindow();
+    return window ? window->SetCaption(text) : S_OK;
+}
+
+HRESULT ScriptApplication::get_TaskPanes(IKCoreObject **result)
+{
+    const auto window = documentMainWindow();
+    return handOut<IKCoreObject>(window ? window->taskPanes() : nullptr, result, E_FAIL);
+}
+
+// ---- Values ----
+
+HRESULT ScriptApplication::get_HasActiveObject(BOOL *result)
+{
+    zavVynGetActiveNotify notify(this);
+    FireCoreNotify(&notify);
+    return answer<BOOL>(result, notify.answer ? -1 : 0);
+}
+
+HRESULT ScriptApplication::get_EnableLivePreview(int32_t *result)
+{
+    return answer<int32_t>(result, settings()->number(Setting::EnableLivePreview));
+}
+HRESULT ScriptApplication::put_EnableLivePreview(int32_t value)
+{
+    return settings()->SetValue(Setting::EnableLivePreview, value);
+}
+
+HRESULT ScriptApplication::get_ProductName(BSTR *result)
+{
+    return answer(result, SysAllocString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")));
+}
+
+static QString versionPart(const WCHAR *name)
+{
+    zbase::tv_bstr text;
+    _zav_RegQueryValue(RootProduct, u"Version", name, text.put(), u"?");
+    return text.toQString();
+}
+
+HRESULT ScriptApplication::get_BuildText(BSTR *result)
+{
+    return answer(result,
+        bstrFrom(QStringList { versionPart(u"MajorVersion"), versionPart(u"FirstVersion"),
+            versionPart(u"SecondVersion"), versionPart(u"Version") }
+                     .join(QLatin1Char('.'))));
+}
+HRESULT ScriptApplication::get_VersionText(BSTR *result)
+{
+    return answer(result, bstrFrom(versionPart(u"MajorVersion") + QLatin1Char('.') + versionPart(u"FirstVersion")));
+}
+
+// ---- Hosts of macros, add-ins and other programs: there are none ----
+
+HRESULT ScriptApplication::get_MacroEnvironmentState(VARIANT_BOOL *result)
+{
+    return answer(result, VARIANT_FALSE);
+}
+HRESULT ScriptApplication::Run(BSTR, const SAFEARRAY *, VARIANT *)
+{
+    return E_FAIL;
+}
+HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
+{
+    return _zav_CreateCOMAddIns(result);
+}
+HRESULT ScriptApplication::get_PluginPlatform(IKCoreObject **result)
+{
+    return _zav_GetPluginPlatform(result);
+}
+HRESULT ScriptApplication::get_LanguageSettings(IKCoreObject **result)
+{
+    return _zav_CreateLanguageSettings(result);
+}
+HRESULT ScriptApplication::get_MacroEditor(IKCoreObject **result)
+{
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+}
+HRESULT ScriptApplication::get_AddIns(vynoldapi::AddIns **result)
+{
+    return handOut<vynoldapi::AddIns>(nullptr, result, E_NOTIMPL);
+}
+
+// ---- Objects of other areas ----
+
+HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
+{
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+}
+HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
+{
+    return createPdfExportOptions(settings(), result);
+}
+HRESULT ScriptApplication::get_OfdExportOptions(IKCoreObject **result)
+{
+    return createOfdExportOptions(settings(), result);
+}
+HRESULT ScriptApplication::get_FileDialog(int32_t type, IKCoreObject **result)
+{
+    return createFileDialog(this, type, result);
+}
+HRESULT ScriptApplication::get_SmartArtColors(IKCoreObject **result)
+{
+    return createSmartArtLooks(this, drawing::smartart::colorSets(), result);
+}
+HRESULT ScriptApplication::get_SmartArtQuickStyles(IKCoreObject **result)
+{
+    return createSmartArtLooks(this, drawing::smartart::quickStyles(), result);
+}
+HRESULT ScriptApplication::get_SmartArtLayouts(IKCoreObject **result)
+{
+    return createSmartArtLooks(this, drawing::smartart::layouts(), result);
+}

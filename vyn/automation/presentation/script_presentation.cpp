@@ -1,0 +1,281 @@
+#include "vyn/automation/presentation/script_presentation.h"
+
+#include "core/api/enums.h"
+#include "core/runtime/document_properties.h"
+#include "core/runtime/services.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/automation/presentation/fonts.h"
+#include "vyn/automation/presentation/page_setup.h"
+#include "vyn/automation/presentation/properties.h"
+#include "vyn/automation/presentation/slide_show_settings.h"
+#include "vyn/automation/presentation/tags.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/page_object.h"
+#include "vyn/automation/slides/sections.h"
+#include "vyn/automation/slides/slide_objects.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/hand_out.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/view_options.h"
+
+using oldapi::ZavTriState;
+
+constexpr float TwipsPerPoint = 20;
+constexpr int CommentsFlag = 7; ///< of the document's root record
+
+static HRESULT answer(ZavTriState *result, bool value)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = ZavTriState(value ? -1 : 0);
+    return S_OK;
+}
+
+// ---- Parts of the document ----
+
+HRESULT ScriptPresentation::get_HeadersFooters(vynoldapi::HeadersFooters **result)
+{
+    ISlide *first = coreDocument() ? coreDocument()->slides()->item(0) : nullptr;
+    return createHeadersFooters(static_cast<vynoldapi::_Presentation *>(this), { PageRef(first) }, result);
+}
+HRESULT ScriptPresentation::get_NotesMaster(vynoldapi::_Master **result)
+{
+    return createMasterObject(static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? coreDocument()->notesMaster() : nullptr, result);
+}
+HRESULT ScriptPresentation::get_HandoutMaster(vynoldapi::_Master **result)
+{
+    return createMasterObject(
+        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? coreDocument()->handoutMaster() : nullptr, result);
+}
+HRESULT ScriptPresentation::get_SlideMaster(vynoldapi::_Master **result)
+{
+    return createMasterObject(
+        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? coreDocument()->designs()->masterItem(0) : nullptr, result);
+}
+HRESULT ScriptPresentation::get_Slides(vynoldapi::Slides **result)
+{
+    return createSlides(this, result);
+}
+HRESULT ScriptPresentation::get_PageSetup(vynoldapi::PageSetup **result)
+{
+    return createChild<KVPageSetup>(this, result);
+}
+HRESULT ScriptPresentation::get_SlideShowSettings(vynoldapi::SlideShowSettings **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    auto *settings = zbase::KComObject<KVSlideShowSettings>::create();
+    settings->init(this);
+    *result = settings;
+    return S_OK;
+}
+HRESULT ScriptPresentation::get_Designs(vynoldapi::Designs **result)
+{
+    return createDesigns(this, result);
+}
+HRESULT ScriptPresentation::get_Securities(vynoldapi::Securities **result)
+{
+    return handOut<vynoldapi::Securities>(nullptr, result, E_NOTIMPL);
+}
+HRESULT ScriptPresentation::get_CustomXMLParts(IUnknown **result)
+{
+    return handOut<IUnknown>(nullptr, result, E_NOTIMPL);
+}
+HRESULT ScriptPresentation::get_SectionProperties(vynoldapi::SectionProperties **result)
+{
+    return createChild<KVSectionProperties>(this, result);
+}
+HRESULT ScriptPresentation::get_Tags(vynoldapi::Tags **result)
+{
+    KPresentation *content = coreDocument();
+    return createTags(
+        this, content, [=](IKTags **out, bool create) { return content->getTags(out, create); }, result);
+}
+HRESULT ScriptPresentation::get_Fonts(vynoldapi::Fonts **result)
+{
+    return createChild<KVFonts>(this, result);
+}
+HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
+{
+    return apiCall(
+        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr, "Presentation", "ApplyTemplate",
+        [&] {
+            std::vector<ISlide *> slides;
+            for (int i = 0; ISlide *slide = coreDocument()->slides()->item(i); ++i)
+                slides.push_back(slide);
+            return applyTemplate(this, bstrToQString(fileName), slides);
+        },
+        fileName);
+}
+
+static HRESULT makeProperties(KVPresentation *presentation, int kind, IUnknown **result)
+{
+    if (!result || !presentation->coreDocument())
+        return result ? E_FAIL : E_INVALIDARG;
+    auto *properties = zbase::KComObject<KVDocumentProperties>::create(kind);
+    properties->init(presentation);
+    *result = properties;
+    return S_OK;
+}
+
+HRESULT ScriptPresentation::get_BuiltInDocumentProperties(IUnknown **result)
+{
+    return makeProperties(this, BuiltinProperties, result);
+}
+
+HRESULT ScriptPresentation::get_CustomDocumentProperties(IUnknown **result)
+{
+    return makeProperties(this, CustomProperties, result);
+}
+
+// ---- The file ----
+
+HRESULT ScriptPresentation::get_FullName(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(fullPath());
+    return S_OK;
+}
+
+HRESULT ScriptPresentation::get_ReadOnly(ZavTriState *result)
+{
+    return answer(result, IsReadOnly());
+}
+
+HRESULT ScriptPresentation::get_Saved(ZavTriState *result)
+{
+    return answer(result, isSaved());
+}
+
+HRESULT ScriptPresentation::put_Saved(ZavTriState value)
+{
+    constexpr int Toggle = -3, Mixed = -2;
+    setSaved(int(value) == Toggle ? !isSaved() : int(value) != Mixed && int(value) != 0);
+    return S_OK;
+}
+
+// ---- Many calls as one step ----
+
+// ---- Settings of the document; each change is one step ----
+
+template <class Change> static HRESULT asStep(IKTransactionTool *tool, const NamedText &name, Change change)
+{
+    const QString text = name.text();
+    KTransToolGuard step(tool, text);
+    const HRESULT hr = change();
+    step.done = SUCCEEDED(hr);
+    return SUCCEEDED(hr) ? S_OK : hr;
+}
+
+HRESULT ScriptPresentation::get_GridDistance(float *result)
+{
+    if (!result || !coreDocument())
+        return E_INVALIDARG;
+    float twips = 0;
+    const HRESULT hr = coreDocument()->getGridDistance(&twips);
+    *result = twips / TwipsPerPoint;
+    return hr;
+}
+
+HRESULT ScriptPresentation::get_SnapToGrid(ZavTriState *result)
+{
+    return answer(result, application()->settings()->number(Setting::SnapToGrid) != 0);
+}
+
+HRESULT ScriptPresentation::put_SnapToGrid(ZavTriState value)
+{
+    return application()->settings()->SetValue(Setting::SnapToGrid, int(value) != 0);
+}
+
+HRESULT ScriptPresentation::put_GridDistance(float value)
+{
+    constexpr float Least = 56.693f, Most = 2879.4f; // 0.1 and 5.08 cm
+    if (!coreDocument())
+        return E_FAIL;
+    const float twips = qBound(Least, value * TwipsPerPoint, Most);
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setGridDistance(twips); });
+}
+
+HRESULT ScriptPresentation::get_DisplayComments(ZavTriState *result)
+{
+    return answer(result, !coreDocument() || coreDocument()->getDataFlag(CommentsFlag));
+}
+
+HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
+{
+    static const NamedText name { "vyn_vyncore", "Display Comments", "VY_DisplayComments" };
+    if (!coreDocument())
+        return E_FAIL;
+    const HRESULT hr = asStep(&undo(), name, [&] { return coreDocument()->setDataFlag(CommentsFlag, int(value) != 0); });
+    if (FAILED(hr))
+        return hr;
+    ViewOptions::get().showComments = int(value) != 0;
+    events().FireEvent(PresentationEvent::ViewOptions, 0);
+    return hr;
+}
+
+// ---- Characters that may not begin or end a line ----
+
+enum { UsualBreaks = 1, OwnBreaks = 3 };
+
+HRESULT ScriptPresentation::get_FarEastLineBreakLevel(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = coreDocument() && (coreDocument()->getNoBreakBefore() || coreDocument()->getNoBreakAfter()) ? OwnBreaks : UsualBreaks;
+    return S_OK;
+}
+
+HRESULT ScriptPresentation::put_FarEastLineBreakLevel(int32_t value)
+{
+    if (!coreDocument() || value != UsualBreaks)
+        return S_OK;
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] {
+        const HRESULT hr = coreDocument()->setNoBreakBefore(nullptr);
+        return SUCCEEDED(hr) ? coreDocument()->setNoBreakAfter(nullptr) : hr;
+    });
+}
+
+HRESULT ScriptPresentation::get_NoLineBreakBefore(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const WCHAR *own = coreDocument() ? coreDocument()->getNoBreakBefore() : nullptr;
+    *result = SysAllocString(own
+            ? own
+            : zrt::kCachedTr("vyn_vyncore",
+                "!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠",
+                "NO_LINE_BREAK_BEFORE"));
+    return S_OK;
+}
+
+HRESULT ScriptPresentation::put_NoLineBreakBefore(BSTR value)
+{
+    if (!coreDocument())
+        return E_FAIL;
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setNoBreakBefore(value ? value : u""); });
+}
+
+HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const WCHAR *own = coreDocument() ? coreDocument()->getNoBreakAfter() : nullptr;
+    *result = SysAllocString(own
+            ? own
+            : zrt::kCachedTr("vyn_vyncore", "$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥", "NO_LINE_BREAK_AFTER"));
+    return S_OK;
+}
+
+HRESULT ScriptPresentation::put_NoLineBreakAfter(BSTR value)
+{
+    if (!coreDocument())
+        return E_FAIL;
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setNoBreakAfter(value ? value : u""); });
+}

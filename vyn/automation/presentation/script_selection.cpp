@@ -1,0 +1,82 @@
+#include "vyn/automation/presentation/script_selection.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/text/text_selection.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_objects.h"
+#include "vyn/automation/text/text_range.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+
+using zbase::tv_stdptr;
+
+HRESULT ScriptSelection::get_SlideRange(vynoldapi::SlideRange **result)
+{
+    const std::vector<ISlide *> slides = GetSelectedSlides();
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document());
+    return slides.empty() || !presentation
+        ? E_FAIL
+        : createSlideRange(presentation.get(), { slides.begin(), slides.end() }, result);
+}
+
+HRESULT ScriptSelection::get_MasterRange(vynoldapi::GeneralMasterRange **result)
+{
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document());
+    const std::vector<IMasterBase *> masters = GetSelectedMasters();
+    return masters.empty() || !presentation ? E_FAIL : createMasterRange(presentation.get(), masters, result);
+}
+
+HRESULT ScriptSelection::get_TextRange(vynoldapi::TextRange **result)
+{
+    AbstractLayer *layer = GetSelectionType() == TextSelected ? innermostLayer() : nullptr;
+    auto *selected =
+        layer ? dynamic_cast<drawing::TextSelection *>(layer->getSelectionNoCreate(selectionKey())) : nullptr;
+    tv_stdptr<IKTextRange> text;
+    if (!result || !selected)
+        return result ? E_FAIL : E_INVALIDARG;
+    // A range of its own: the selection goes on.
+    const int first = std::min(selected->getRef(), selected->getInsertion());
+    const int length = std::abs(selected->getRef() - selected->getInsertion());
+    const HRESULT hr = _TxCreateTextRange(selected->GetTextStream(), { first, length }, text.put());
+    if (FAILED(hr))
+        return hr;
+    return createTextRange(this, TextTarget(text.get()), result);
+}
+
+HRESULT ScriptSelection::get_ShapeRange(vynoldapi::ShapeRange **result)
+{
+    QList<drawing::AbstractShape *> whole;
+    for (drawing::AbstractShape *shape : selectedShapes()) {
+        while (shape->isChildShape())
+            shape = shape->parentGroup();
+        if (!whole.contains(shape))
+            whole.append(shape);
+    }
+    return whole.isEmpty() ? E_FAIL : createShapeRange(this, rangeOf(whole).get(), result);
+}
+
+HRESULT ScriptSelection::get_ChildShapeRange(vynoldapi::ShapeRange **result)
+{
+    const QList<drawing::AbstractShape *> shapes = selectedShapes();
+    const bool areMembers = !shapes.isEmpty() && shapes.first()->isChildShape();
+    return areMembers ? createShapeRange(this, rangeOf(shapes).get(), result) : E_FAIL;
+}
+
+HRESULT ScriptSelection::ShapeRange(oldapi::ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT hr = get_ShapeRange(&range);
+    *out = range;
+    return hr;
+}
+
+HRESULT ScriptSelection::ChildShapeRange(oldapi::ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT hr = get_ChildShapeRange(&range);
+    *out = range;
+    return hr;
+}

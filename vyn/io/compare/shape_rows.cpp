@@ -1,0 +1,112 @@
+#include "vyn/io/compare/comparers.h"
+
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/theme.h"
+#include "core/text/text_frame.h"
+
+using drawing::AbstractShape;
+using drawing::GroupShape;
+
+namespace {
+
+unsigned idOf(AbstractShape &shape) { return shape.id(); }
+int rotationOf(AbstractShape &shape) { return shape.rotation().value(); }
+template <int Which> double placeOf(AbstractShape &shape)
+{
+    constexpr double EmuPerTwip = 635;
+    const QRectF place(shape.offset(), shape.extents());
+    return (Which == 0 ? place.x() : Which == 1 ? place.y() : Which == 2 ? place.width() : place.height()) / EmuPerTwip;
+}
+
+constexpr CmpRow<AbstractShape> kNonVisual[] = {
+    { "descr", asText<&AbstractShape::description> },
+    { "name", asText<&AbstractShape::nameValue> },
+    { "title", asText<&AbstractShape::title> },
+    { "isHidden", asBool<&AbstractShape::isHidden> },
+    { "id", asUInt<&idOf> },
+};
+constexpr CmpRow<AbstractShape> kNonVisualGroup[] = { { "cNvPr", asGroup<kNonVisual> } };
+constexpr CmpRow<AbstractShape> kAttribute[] = {
+    { "Rotation", asInt<&rotationOf> },
+    { "HorizontalFlip", asBool<&AbstractShape::horizontalFlipped> },
+    { "VerticalFlip", asBool<&AbstractShape::verticalFlipped> },
+};
+constexpr CmpRow<AbstractShape> kOffset[] = { { "X", asReal<&placeOf<0>> }, { "Y", asReal<&placeOf<1>> } };
+constexpr CmpRow<AbstractShape> kExtents[] = { { "Width", asReal<&placeOf<2>> }, { "Height", asReal<&placeOf<3>> } };
+constexpr CmpRow<AbstractShape> kTransform[] = {
+    { "Attribute", asGroup<kAttribute> }, { "Offset", asGroup<kOffset> }, { "Extents", asGroup<kExtents> } };
+constexpr CmpRow<AbstractShape> kProperties[] = {
+    { "Fill", asValue<&AbstractShape::fill>, "hasFill" },
+    { "EffectList", asValue<&AbstractShape::effects>, "hasEffectLst" },
+    { "Geometry", asValue<&AbstractShape::geometry2D>, "hasGeometry" },
+    { "Outline", asValue<&AbstractShape::outline>, "hasOutline" },
+    { "Scene3D", asValue<&AbstractShape::scene3D>, "hasScene3d" },
+    { "Shape3D", asValue<&AbstractShape::shape3D>, "hasShape3D" },
+    { "Transform2D", asGroup<kTransform> },
+};
+
+/// The text that the shape has itself: asking a placeholder would make one for its prompt.
+KCmpDiffNode compareTexts(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    drawing::AbstractTextFrame *one = first.AbstractShape::textFrame(), *other = second.AbstractShape::textFrame();
+    return one && other ? compareTextBox(*one, *other) : compareBool(one, other, QLatin1String(row.name));
+}
+
+constexpr CmpRow<AbstractShape> kShape[] = {
+    { "bgFillAttr", asBool<&AbstractShape::isBackgroundFillUsed> },
+    { "nvSpPr", asGroup<kNonVisualGroup> },
+    { "ShapeProp", asGroup<kProperties> },
+    { "ShapeStyle", asValue<&AbstractShape::style>, "hasSpStyle" },
+    { "hasTextBox", compareTexts },
+};
+
+const char *kindOf(const AbstractShape &first, const AbstractShape &second)
+{
+    constexpr struct {
+        bool (AbstractShape::*is)() const;
+        const char *name;
+    } kinds[] = { { &AbstractShape::isGroupShape, "groupShape" }, { &AbstractShape::isConnector, "connectorShape" }, { &AbstractShape::isPicture, "picture" },
+        { &AbstractShape::isOleObjectShape, "oleShape" }, { &AbstractShape::isControlShape, "controlShape" } };
+    const char *name = "Shape";
+    for (const auto &kind : kinds)
+        name = (first.*kind.is)() && (second.*kind.is)() ? kind.name : name;
+    return name;
+}
+
+void addMembers(KCmpDiffNode &node, GroupShape &first, GroupShape &second)
+{
+    const auto leaf = [&node](const char *name, const QString &one, const QString &other) {
+        KCmpDiffNode value(QString::fromLatin1(name));
+        value.setValues(one, other);
+        node.addIfDiffers(value);
+    };
+    if (first.childOffset() != second.childOffset())
+        leaf("childOffset", QStringLiteral("x:%1,y:%2").arg(first.childOffset().x()).arg(first.childOffset().y()),
+            QStringLiteral("x:%1,y:%2").arg(second.childOffset().x()).arg(second.childOffset().y()));
+    if (first.childExtents() != second.childExtents())
+        leaf("childExtents", QStringLiteral("w:%1,h:%2").arg(first.childExtents().width()).arg(first.childExtents().height()),
+            QStringLiteral("w:%1,h:%2").arg(second.childExtents().width()).arg(second.childExtents().height()));
+}
+
+}
+
+KCmpDiffNode KCmpShape::compare() const
+{
+    KCmpDiffNode node(QLatin1String(kindOf(*first, *second)));
+    auto *one = dynamic_cast<GroupShape *>(first), *other = dynamic_cast<GroupShape *>(second);
+    if (one && other) {
+        KCmpDiffNode space(QStringLiteral("groupSpProp"));
+        addMembers(space, *one, *other);
+        node.addIfDiffers(space);
+        node.addIfDiffers(compareInt(one->childCount(), other->childCount(), QStringLiteral("childSpCount")));
+        for (int i = 0; i < one->childCount() && one->childCount() == other->childCount(); ++i)
+            node.addIfDiffers(KCmpShape { one->childAt(i), other->childAt(i) }.compare());
+    } else {
+        node.addIfDiffers(compareBool(one, other, QStringLiteral("hasGroupSpData")));
+    }
+    for (const CmpRow<AbstractShape> &row : kShape)
+        node.addIfDiffers(row.compare(*first, *second, row));
+    return node;
+}

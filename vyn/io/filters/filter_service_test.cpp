@@ -1,0 +1,57 @@
+#include "vyn/io/filters/filter_service.h"
+
+#include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
+#include "core/base/ptr.h"
+
+#include <gtest/gtest.h>
+
+#include <QStringList>
+
+static QStringList s_asked;
+static HRESULT s_binary, s_xml;
+
+static HRESULT binary(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *, IKPrepared **)
+{
+    s_asked.append("binary");
+    return s_binary;
+}
+
+static HRESULT xml(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *, IKPrepared **)
+{
+    s_asked.append("xml" + QString::number(id & 0xFF));
+    return s_xml;
+}
+
+TEST(FilterService, asksWhomTheNameSpeaksForAndThenTheOthers)
+{
+    zbase::registerBuiltinModule(QStringLiteral("pptreader"), { zbase::moduleEntry("filterpluginImportPrepare", binary) });
+    zbase::registerBuiltinModule(QStringLiteral("pptxrw"), { zbase::moduleEntry("filterpluginImportPrepare", xml) });
+    const struct {
+        const char *name;
+        HRESULT binary, xml, result;
+        const char *asked;
+    } cases[] = {
+        { "a.ppt", S_OK, S_OK, S_OK, "binary" },
+        { "a.PPSX", S_OK, S_OK, S_OK, "xml5" },
+        { "a.ppt", NotHandled, S_OK, S_OK, "binary xml1" },
+        { "a.pptx", IoPasswordNeeded, NotHandled, IoPasswordNeeded, "xml1 binary" },
+        { "a.pptx", S_OK, IoStoppedByUser, IoStoppedByUser, "xml1" },
+        { "a", NotHandled, NotHandled, IoUnknownFormat, "xml1 binary" },
+    };
+    for (const auto &c : cases) {
+        s_asked.clear();
+        s_binary = c.binary;
+        s_xml = c.xml;
+        tagFILTERMEDIUM file;
+        file.kind = MediumFile;
+        file.name = bstrFrom(QString(c.name));
+        const KFilterMediumGuardian guardian(file);
+        uint32_t id = 0;
+        zbase::tv_stdptr<IKPrepared> prepared;
+        EXPECT_EQ(c.result, KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, nullptr, nullptr, &id, prepared.put()));
+        EXPECT_EQ(c.asked, s_asked.join(' ').toStdString()) << c.name;
+    }
+    zbase::registerBuiltinModule(QStringLiteral("pptreader"), {});
+    zbase::registerBuiltinModule(QStringLiteral("pptxrw"), {});
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "core/base/notify_sink.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QRect>
+
+class KxMainWindow;
+class QScreen;
+struct IKSlideShowWindow;
+
+/// Keeps the main window with the speaker's desk on a display that the audience doesn't see, however displays come and go,
+/// and brings it back at the end. Goes with its show.
+class ShowDesk : public QObject, public KxWindowCoreNotify {
+public:
+    ShowDesk(IKSlideShowWindow *show, KxMainWindow *window);
+
+protected:
+    bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+    bool destroyNotify(zavNotify *notify) override;
+
+private:
+    void findDisplay();
+    void moveTo(QScreen *screen, Qt::WindowStates states);
+
+    IKSlideShowWindow *m_show; ///< null once it is over
+    QPointer<KxMainWindow> m_window;
+    QRect m_place; ///< before the show; null while the window has not been moved
+    Qt::WindowStates m_states;
+    bool m_isApart = false; ///< the audience doesn't see the desk
+};

@@ -1,0 +1,102 @@
+// The speaker's desk: the show itself in the document window, and what lies around it.
+#include "core/app/view/view.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QLabel>
+
+namespace {
+
+struct DeskTest : WindowTest {
+    DeskTest()
+    {
+        for (int i = 1; i < 4; ++i)
+            insertSlide(second->coreDocument(), i, zbase::tv_stdptr<ISlide>().put());
+    }
+    ~DeskTest() { second->ExitSlideShow(); }
+
+    int viewType()
+    {
+        int32_t type = 0;
+        zbase::queryInterface<vynoldapi::DocumentWindow>(second->GetActiveDocumentWindow())->get_ViewType(&type);
+        return type;
+    }
+    QString label(const char *name)
+    {
+        QElapsedTimer time;
+        time.start();
+        while (time.elapsed() < 100)
+            QCoreApplication::processEvents();
+        const auto *found = window->currentView()->window()->findChild<QLabel *>(QLatin1String(name));
+        return found ? found->text() : QString();
+    }
+};
+
+}
+
+TEST_F(DeskTest, leadsTheShowAndBack)
+{
+    ASSERT_EQ(S_OK, second->StartPresenterShow(2));
+    EXPECT_EQ(ViewType::Presenter, viewType());
+    const auto press = [this](ULONG key) { qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, key, 0); };
+    const struct {
+        ULONG key;
+        const char *place, *next;
+    } cases[] = { { 0, "Slide 2 of 4", "Slide 3" }, { KeyEnd, "Slide 4 of 4", "End of Slide Show" }, { KeyRight, "Slide 4 of 4", "" },
+        { KeyLeft, "Slide 4 of 4", "End of Slide Show" }, { KeyHome, "Slide 1 of 4", "Slide 2" } };
+    for (const auto &c : cases) {
+        press(c.key);
+        EXPECT_EQ(QLatin1String(c.place), label("bottomTextLabel")) << c.key;
+        EXPECT_EQ(QLatin1String(c.next), label("Next Slide")) << c.key;
+    }
+    press(KeyEscape);
+    label("");
+    EXPECT_EQ(ViewType::Normal, viewType());
+    EXPECT_EQ(0u, second->showWindows()->GetCount());
+}
+
+TEST_F(DeskTest, takesMouseAndPenForTheAudience)
+{
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    auto *desk = qobject_cast<KxView *>(window->currentView());
+    auto *audience = static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView());
+    audience->SetClientSize(800, 450);
+    const auto picture = [&] {
+        QImage image(800, 450, QImage::Format_RGB32);
+        zpt::PainterExt painter(&image);
+        audience->GetViewEvent()->OnPaint(&painter);
+        return image;
+    };
+    desk->actionTarget()->Exec(nullptr, ShowCommand::WatercolorPen, {}, nullptr);
+    const QImage before = picture();
+    const QPoint middle = desk->rect().center(), right(desk->width() * 3 / 4, middle.y());
+    desk->viewEvent()->OnMouse(MousePress, 0, LeftButton, middle.x(), middle.y());
+    desk->viewEvent()->OnMouse(mouseAction(MouseMove), 0, LeftButton, right.x(), right.y());
+    desk->viewEvent()->OnMouse(MouseRelease, 0, 0, right.x(), right.y());
+    const QImage after = picture();
+    EXPECT_EQ(before.pixelColor(300, 225), after.pixelColor(300, 225));
+    EXPECT_GT(50, after.pixelColor(500, 225).green()) << "at the same place of the slide, whatever the sizes";
+
+    // The third picture of the strip.
+    auto *document = dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow());
+    auto *strip = document->findPaneByKind(PresenterThumbnailsView);
+    zbase::tv_stdptr<IRenderInfo> places;
+    QRectF third;
+    ASSERT_EQ(S_OK, strip->agent()->QueryService(iidOf<IRenderInfo>(), places.putVoid()));
+    ASSERT_EQ(S_OK, places->GetItemRect(2, &third));
+    POINT point { int(third.center().x()), int(third.center().y()) };
+    strip->LPtoDP(&point, 1);
+    strip->OnMouse(MousePress, 0, LeftButton, point.x, point.y);
+    EXPECT_EQ(QStringLiteral("Slide 3 of 4"), label("bottomTextLabel"));
+}

@@ -1,0 +1,64 @@
+#include "vyn/shell/startup/command_line.h"
+
+#include "core/runtime/dirs.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <cstdio>
+
+namespace {
+
+constexpr char Usage[] = R"(vyn [OPTION...] [FILE...]        opens presentations; shows (.ppsx) run at once
+vyn --script [--visible] FILE.js [ARGUMENT...]
+                                 runs a script, without a window unless it is to be visible
+
+  --mode=4      serves other programs, whose way in is the first line printed
+  --no-splash   starts without a picture
+  --version     tells the program's version
+  --help        tells this
+  --            what follows are files
+)";
+
+enum ExitCode { Fine = 0, WrongUse = 2 };
+
+bool hasDisplay()
+{
+    return !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+}
+
+}
+
+bool answerCommandLine(int argc, char **argv, int *exitCode)
+{
+    const auto end = [exitCode](ExitCode code, FILE *to, const char *text) {
+        std::fputs(text, to);
+        *exitCode = code;
+        return true;
+    };
+    bool isScript = false, isVisible = true;
+    for (int i = 1; i < argc && qstrcmp(argv[i], "--") != 0; ++i) {
+        const QByteArray argument = argv[i];
+        if (argument == "--help" || argument == "-h")
+            return end(Fine, stdout, Usage);
+        if (argument == "--version")
+            return end(Fine, stdout, qPrintable(QStringLiteral("vyn %1\n").arg(zrt::info::version())));
+        if (argument.startsWith("--cvt-ofd="))
+            return end(WrongUse, stderr, "OFD files can't be written.\n");
+        if (argument != "--script")
+            continue;
+        isScript = true;
+        isVisible = i + 1 < argc && qstrcmp(argv[i + 1], "--visible") == 0;
+        const int file = isVisible ? i + 2 : i + 1;
+        if (file >= argc || !*argv[file])
+            return end(WrongUse, stderr, "Which script? vyn --script FILE.js [ARGUMENT...]\n");
+        break; // the rest is the script's
+    }
+    if (!qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        return false;
+    if (!isScript && !hasDisplay())
+        return end(WrongUse, stderr, "There is no display to show a window on.\n");
+    if (isScript && (!isVisible || !hasDisplay()))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    return false;
+}

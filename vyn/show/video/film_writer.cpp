@@ -1,0 +1,18 @@
+// Scripts and Save As make films like any other file.
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/export_as.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/show/video/show_video.h"
+
+static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
+{
+    VideoRequest request;
+    request.path = path;
+    QString problem;
+    return exportVideo(presentation->coreDocument(), request, [](int, int) { return true; }, &problem) ? S_OK : E_FAIL;
+}
+
+static const bool s_isSet = [] {
+    setFilmWriter(writeFilm);
+    return true;
+}();

@@ -1,0 +1,318 @@
+#include "vyn/tables/model/cell_formats.h"
+
+#include "core/drawing/format_imp.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/theme_agent.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
+
+using namespace drawing;
+using namespace objtable;
+using namespace oldapi;
+
+namespace {
+
+/// What the theme has for a reference, in the reference's colour.
+Fill filled(Fill fill, const StyleMatrixReference &reference)
+{
+    Imp_Helper::_replaceFillPhColor(fill, reference.color());
+    return fill;
+}
+
+class CellItem final : public FormatItem {
+public:
+    explicit CellItem(CellModel *cell)
+        : m_cell(cell)
+        , m_table(cell->table())
+    {
+    }
+
+    Fill fill() override
+    {
+        int row = 0, column = 0;
+        m_table->find(m_cell, &row, &column);
+        const TableProperties::Fill look = TableProperties(m_table).fill(row, column);
+        if (!look.own.isNull())
+            return look.own;
+        IThemeAgent *theme = look.reference.index() ? host()->themeAgent() : nullptr;
+        return theme ? filled(theme->fillAt(int(look.reference.index())), look.reference) : Fill::No;
+    }
+    HRESULT setFill(const Fill &fill) override
+    {
+        m_cell->setFill(fill);
+        return S_OK;
+    }
+    HRESULT showFill(bool show) override
+    {
+        if (!show)
+            return setFill(Fill::No);
+        if (fill().type() != FillNone)
+            return S_OK;
+        // What the style says comes back; when that is nothing, too, something has to be seen all the same.
+        setFill({});
+        return fill().type() == FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
+    }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    AbstractShape *host() override { return m_table->frame(); }
+
+private:
+    CellModel *m_cell;
+    TableGraphic *m_table;
+};
+
+class FillsTarget final : public FormatTarget {
+public:
+    FillsTarget(TableGraphic *table, const KObjTableCellRange &cells)
+        : m_table(table)
+        , m_cells(cells)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        if (!owner())
+            return E_FAIL;
+        HRESULT hr = S_OK;
+        for (CellModel *cell : m_table->cellsIn(m_cells.intersected(m_table->wholeRange()))) {
+            CellItem item(cell);
+            if ((hr = visit(item)) != S_OK)
+                break;
+        }
+        return hr;
+    }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
+
+private:
+    const ObjectRef<TableGraphic> m_table;
+    const KObjTableCellRange m_cells;
+};
+
+class TableItem final : public FormatItem {
+public:
+    explicit TableItem(TableGraphic *table)
+        : m_table(table)
+    {
+    }
+
+    Fill fill() override
+    {
+        CellModel *first = m_table->slot(0, 0); // damaged tables may have none
+        return first ? CellItem(first).fill() : Fill::No;
+    }
+    HRESULT setFill(const Fill &fill) override
+    {
+        for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))
+            cell->setFill(fill);
+        return S_OK;
+    }
+    HRESULT showFill(bool show) override
+    {
+        for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))
+            CellItem(cell).showFill(show);
+        return S_OK;
+    }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    EffectList effects() override { return m_table->effects(); }
+    HRESULT setEffects(const EffectList &effects) override
+    {
+        m_table->setEffects(effects);
+        return S_OK;
+    }
+    AbstractShape *host() override { return m_table->frame(); }
+
+private:
+    TableGraphic *m_table;
+};
+
+class TableTarget final : public FormatTarget {
+public:
+    explicit TableTarget(TableGraphic *table)
+        : m_table(table)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        if (!owner())
+            return E_FAIL;
+        TableItem item(m_table.get());
+        return visit(item);
+    }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
+
+private:
+    const ObjectRef<TableGraphic> m_table;
+};
+
+/// One side of one place in the grid.
+struct Piece {
+    CellPart part;
+    int row, column;
+};
+
+class LineItem final : public FormatItem {
+public:
+    LineItem(TableGraphic *table, const Piece &piece)
+        : m_table(table)
+        , m_piece(piece)
+    {
+    }
+
+    HRESULT showFill(bool) override { return E_NOTIMPL; }
+    Outline line() override
+    {
+        LineProp look;
+        Outline line;
+        if (TableProperties(m_table.get()).line(m_piece.part, m_piece.row, m_piece.column, look)) {
+            IThemeAgent *theme = look.isReference() ? host()->themeAgent() : nullptr;
+            line = theme ? theme->lineAt(int(look.reference.index())) : look.outline;
+            if (theme)
+                line.setFill(filled(line.fill(), look.reference));
+        }
+        if (!line.hasFill())
+            line.setFill(Fill::No);
+        return line;
+    }
+    /// Cells know no half lines: what is changed starts from all that shows, and a hidden line appears.
+    Outline ownLine() override
+    {
+        Outline line = this->line();
+        if (line.fill().type() == FillNone)
+            line.setFill(Fill(Color(Color::Text1)));
+        if (!line.hasWidth())
+            line.setWidth(UsualWidth);
+        return line;
+    }
+    HRESULT setLine(const Outline &line) override
+    {
+        const int row = m_piece.row, column = m_piece.column;
+        const KObjTableCellRange cell { row, row + 1, column, column + 1 };
+        switch (m_piece.part) {
+        case TopLine:
+        case BottomLine:
+            drawAcross(m_table.get(), m_piece.part == TopLine ? row : row + 1, cell, line);
+            break;
+        case LeftLine:
+        case RightLine:
+            drawDown(m_table.get(), m_piece.part == LeftLine ? column : column + 1, cell, line);
+            break;
+        default:
+            m_table->slot(row, column)->setLine(m_piece.part, line);
+        }
+        return S_OK;
+    }
+    HRESULT showLine(bool show) override
+    {
+        Outline now = line();
+        if (show == (now.fill().type() != FillNone))
+            return S_OK;
+        if (show)
+            return setLine(ownLine());
+        now.setFill(Fill::No);
+        return setLine(now);
+    }
+    AbstractShape *host() override { return m_table->frame(); }
+
+private:
+    static constexpr double UsualWidth = 12700; ///< EMU
+    const ObjectRef<TableGraphic> m_table;
+    const Piece m_piece;
+};
+
+/// Inside of a merged cell there is no line.
+bool isLineBelow(const TableGraphic *table, int row, int column)
+{
+    return table->indexAt(row, column) != table->indexAt(row + 1, column);
+}
+bool isLineBehind(const TableGraphic *table, int row, int column)
+{
+    return table->indexAt(row, column) != table->indexAt(row, column + 1);
+}
+
+std::vector<Piece> piecesOf(const TableGraphic *table, const KObjTableCellRange &wanted, VyBorderType border)
+{
+    std::vector<Piece> pieces;
+    const KObjTableCellRange inside = wanted.intersected(table->wholeRange());
+    if (inside.isEmpty())
+        return pieces;
+    const KObjTableCellRange cells = table->expanded(inside);
+    for (int row = cells.firstRow; row < cells.endRow; ++row) {
+        for (int column = cells.firstCol; column < cells.endCol; ++column) {
+            const KObjTableCellRange area = table->area(row, column);
+            const bool isFirst = area.firstRow == row && area.firstCol == column;
+            const struct {
+                VyBorderType border;
+                bool here;
+                CellPart part;
+            } lines[] = {
+                { vyBorderTop, row == cells.firstRow, TopLine },
+                { vyBorderLeft, column == cells.firstCol, LeftLine },
+                { vyBorderBottom, row + 1 == cells.endRow, BottomLine },
+                { vyBorderRight, column + 1 == cells.endCol, RightLine },
+                { vyBorderDiagonalDown, isFirst, DownDiagonal },
+                { vyBorderDiagonalUp, isFirst, UpDiagonal },
+                { vyBorderInsideHorizontal, row + 1 < cells.endRow && isLineBelow(table, row, column), BottomLine },
+                { vyBorderInsideVertical, column + 1 < cells.endCol && isLineBehind(table, row, column), RightLine },
+            };
+            for (const auto &line : lines) {
+                if (line.border == border && line.here)
+                    pieces.push_back({ line.part, row, column });
+            }
+        }
+    }
+    return pieces;
+}
+
+class LinesTarget final : public FormatTarget {
+public:
+    LinesTarget(TableGraphic *table, const KObjTableCellRange &cells, VyBorderType border)
+        : m_table(table)
+        , m_cells(cells)
+        , m_border(border)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        const std::vector<Piece> pieces = owner() ? piecesOf(m_table.get(), m_cells, m_border) : std::vector<Piece>();
+        HRESULT hr = pieces.empty() ? E_FAIL : S_OK;
+        for (size_t i = 0; i < pieces.size() && hr == S_OK; ++i) {
+            LineItem item(m_table.get(), pieces[i]);
+            hr = visit(item);
+        }
+        return hr;
+    }
+    HRESULT change(FormatReach reach, const Visit &visit) override
+    {
+        // A single row has no lines inside: nothing to do, but nothing wrong either.
+        if (owner() && piecesOf(m_table.get(), m_cells, m_border).empty())
+            return S_OK;
+        return read(reach, visit);
+    }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
+
+private:
+    const ObjectRef<TableGraphic> m_table;
+    const KObjTableCellRange m_cells;
+    const VyBorderType m_border;
+};
+
+}
+
+FormatTargetPtr cellFills(TableGraphic *table, const KObjTableCellRange &cells)
+{
+    return std::make_shared<FillsTarget>(table, cells);
+}
+
+FormatTargetPtr tableLook(TableGraphic *table)
+{
+    return std::make_shared<TableTarget>(table);
+}
+
+FormatTargetPtr cellLines(TableGraphic *table, const KObjTableCellRange &cells, VyBorderType border)
+{
+    return std::make_shared<LinesTarget>(table, cells, border);
+}
+
+bool hasInnerLine(const TableGraphic *table, const KObjTableCellRange &cells, bool horizontal)
+{
+    return !piecesOf(table, cells, horizontal ? vyBorderInsideHorizontal : vyBorderInsideVertical).empty();
+}

@@ -1,0 +1,34 @@
+// What scripts set is there again after saving and opening. Argument: a folder to write to.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+const click = (deck, shape) => deck.Slides(1).Shapes(shape).ActionSettings(1);
+const kept = { // what: the value, how it is set, how it is read
+    "a slide's tag": ["v", (deck, v) => deck.Slides(1).Tags.Add("K", v), deck => deck.Slides(1).Tags.Item("K")],
+    "the tag of its copy": ["v", deck => deck.Slides(1).Duplicate(), deck => deck.Slides(2).Tags.Item("K")],
+    "a master's tag": ["m", (deck, v) => deck.SlideMaster.Tags.Add("M", v), deck => deck.SlideMaster.Tags.Item("M")],
+    "extra colours": ["2,255,4660", deck => [4660, 255].forEach(color => deck.ExtraColors.Add(color)),
+        deck => [deck.ExtraColors.Count, deck.ExtraColors(1), deck.ExtraColors(2)]],
+    "a program to run": ["/usr/bin/x y", (deck, v) => { click(deck, 1).Action = 9; click(deck, 1).Run = v; },
+        deck => click(deck, 1).Run],
+    "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
+};
+const path = arguments[0] + "/kept.pptx";
+const deck = Application.Presentations.Add(0);
+deck.Slides.Add(1, vyLayoutBlank);
+for (const left of [10, 200])
+    deck.Slides(1).Shapes.AddShape(1, left, 10, 100, 50);
+for (const [value, set] of Object.values(kept))
+    set(deck, value);
+deck.SaveAs(path);
+deck.Close();
+const again = Application.Presentations.Open(path);
+for (const [what, [value, , read]] of Object.entries(kept))
+    same(read(again), value, what);
+
+// Exports leave the presentation where it is.
+for (const name of ["pages.pdf", "text.txt", "pictures.png", "page.html"])
+    again.SaveAs(arguments[0] + "/" + name);
+same(again.FullName, path, "name after exports");
+print("files keep what was set");

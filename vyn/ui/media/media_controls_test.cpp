@@ -1,0 +1,68 @@
+#include "vyn/ui/media/media_controls.h"
+
+#include "core/base/com_object.h"
+
+#include <QSlider>
+#include <QToolButton>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Ten seconds of nothing.
+class SilentGraph : public IKMediaGraph {
+    Z_MAP_BEGIN(SilentGraph)
+    Z_ITEM(IKMediaGraph)
+    Z_MAP_END
+public:
+    HRESULT Run() override { return SetPosition(0), Resume(); }
+    HRESULT Pause() override { return state = Paused, S_OK; }
+    HRESULT Resume() override { return state = Playing, S_OK; }
+    HRESULT Stop() override { return state = Stopped, S_OK; }
+    HRESULT SetPosition(qint64 time) override { return position = time, S_OK; }
+    qint64 GetPosition() override { return position; }
+    qint64 GetDuration() override { return 10000; }
+    State GetState() override { return state; }
+    Error GetError() override { return error; }
+    HRESULT SetSettings(const MediaSettings &wanted) override { return settings = wanted, S_OK; }
+    MediaSettings GetSettings() override { return settings; }
+    QImage GetPicture() override { return {}; }
+
+    State state = Stopped;
+    Error error = NoError;
+    qint64 position = 0;
+    MediaSettings settings;
+};
+
+}
+
+TEST(MediaControls, driveTheMediumAndTellTheVolumeOnce)
+{
+    const auto graph = zbase::adoptPtr<SilentGraph>(zbase::KComObject<SilentGraph>::create());
+    MediaControls bar(nullptr);
+    const auto buttons = bar.findChildren<QToolButton *>();
+    const auto sliders = bar.findChildren<QSlider *>();
+    ASSERT_TRUE(buttons.size() == 2 && sliders.size() == 2);
+    int wanted = 0;
+    std::vector<int> chosen;
+    QObject::connect(&bar, &MediaControls::wanted, [&] { ++wanted; });
+    QObject::connect(&bar, &MediaControls::volumeChosen, [&](int volume) { chosen.push_back(volume); });
+    buttons[0]->click();
+    EXPECT_EQ(wanted, 1) << "there is nothing to play yet";
+    bar.setVolume(30, false);
+    bar.setGraph(graph.get());
+    buttons[0]->click();
+    EXPECT_EQ(graph->state, IKMediaGraph::Playing);
+    sliders[0]->setValue(500);
+    EXPECT_EQ(graph->position, 5000);
+    graph->position = 2500;
+    bar.refresh();
+    EXPECT_EQ(sliders[0]->value(), 250);
+    EXPECT_EQ(graph->position, 2500) << "showing the time is no seeking";
+    buttons[1]->click();
+    EXPECT_TRUE(graph->settings.isMuted);
+    EXPECT_EQ(chosen, std::vector<int> { 30 }) << "the volume waits";
+    buttons[0]->click();
+    EXPECT_EQ(graph->state, IKMediaGraph::Paused);
+    graph->error = IKMediaGraph::NoDecoder;
+    EXPECT_FALSE(checkMediaGraphError(graph.get()).isEmpty());
+}

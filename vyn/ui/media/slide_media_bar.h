@@ -1,0 +1,33 @@
+#pragma once
+#include "core/layer/object.h"
+#include "core/paint/variant_image.h"
+#include "vyn/ui/media/media_controls.h"
+
+class KxVynView;
+namespace drawing {
+class AbstractShape;
+}
+
+/// Lies below the selected video or sound in the slide pane, and plays it where it lies.
+class KxVynMediaBarWidget : public MediaControls {
+    Q_OBJECT
+public:
+    explicit KxVynMediaBarWidget(KxVynView *view);
+    ~KxVynMediaBarWidget() override;
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    /// Once for each time that something may have changed.
+    void follow();
+    QRect placeOf(const drawing::AbstractShape *shape) const;
+    void play();
+    void stop();
+    /// Shows the present picture on the slide.
+    void showPicture();
+
+    KxVynView *const m_view;
+    ObjectRef<drawing::AbstractShape> m_shape;
+    zpt::VariantImage m_frame;
+};

@@ -1,0 +1,109 @@
+// Ticks for all series and categories of a chart: what has none is hidden, and comes back with the next tick.
+#include "core/app/command/command_factory.h"
+#include "core/app/ribbon/menu.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/chart/chart_filter.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
+#include "core/runtime/texts.h"
+#include "vyn/commands/charts/charts.h"
+
+#include <QCoreApplication>
+#include <QTreeWidget>
+#include <QWidgetAction>
+
+using namespace chart;
+
+namespace {
+
+const NamedText kStep { "zav_chart", "Filter Chart", "ChartFilter" };
+
+class FilterList : public QTreeWidget {
+public:
+    explicit FilterList(QWidget *parent)
+        : QTreeWidget(parent)
+    {
+        setHeaderHidden(true);
+        setRootIsDecorated(false);
+        setMinimumWidth(px(220));
+        fill();
+        connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem *item) { apply(item); });
+    }
+
+private:
+    enum { Index = Qt::UserRole };
+
+    QTreeWidgetItem *addTitle(const QString &text)
+    {
+        auto *title = new QTreeWidgetItem(this, { text });
+        title->setFlags(Qt::ItemIsEnabled);
+        title->setExpanded(true);
+        return title;
+    }
+    static void addTick(QTreeWidgetItem *title, const QString &text, int index, bool isShown)
+    {
+        auto *item = new QTreeWidgetItem(title, { text });
+        item->setCheckState(0, isShown ? Qt::Checked : Qt::Unchecked);
+        item->setData(0, Index, index);
+    }
+    void fill()
+    {
+        const QSignalBlocker quiet(this);
+        clear();
+        KCTChartLayerControl *control = charts::active();
+        if (!control)
+            return;
+        const Node &root = control->chart()->shown();
+        m_series = addTitle(QCoreApplication::translate("Charts", "Series"));
+        for (const Node *series : allSeriesOf(root)) {
+            const int index = int(series->number("c:idx"));
+            addTick(m_series, codeOf(root, { Part::Series, index }), index, isSeriesShown(root, index));
+        }
+        const std::set<int> hidden = hiddenCategories(root);
+        const QStringList names = categoryNames(root, control->chart()->workbook().get());
+        m_categories = names.isEmpty() ? nullptr : addTitle(QCoreApplication::translate("Charts", "Categories"));
+        for (int i = 0; i < names.size(); ++i)
+            addTick(m_categories, names[i], i, !hidden.count(i));
+    }
+    void apply(QTreeWidgetItem *item)
+    {
+        KCTChartLayerControl *control = charts::active();
+        const bool isShown = item->checkState(0) == Qt::Checked;
+        const int index = item->data(0, Index).toInt();
+        // The last one stays, or there would be no chart to see.
+        bool isLast = !isShown;
+        for (int i = 0; i < item->parent()->childCount(); ++i)
+            isLast &= item->parent()->child(i)->checkState(0) == Qt::Unchecked;
+        if (control && !isLast && item->parent() == m_series) {
+            charts::change(kStep, [&](Node &root) { setSeriesFiltered(root, index, !isShown); });
+        } else if (control && !isLast) {
+            charts::changeData(control->chart(), kStep, [&](Node &root, Workbook &book) {
+                std::set<int> hidden = hiddenCategories(root);
+                isShown ? void(hidden.erase(index)) : void(hidden.insert(index));
+                setHiddenCategories(root, book, hidden);
+            });
+        }
+        fill();
+    }
+
+    QTreeWidgetItem *m_series = nullptr, *m_categories = nullptr;
+};
+
+class KxVynChartFilterCommand : public KListCommand {
+public:
+    using KListCommand::KListCommand;
+    void update() override { setEnabled(charts::canChange()); }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        auto *menu = new KMenuWidget(this, parent);
+        auto *list = new QWidgetAction(menu);
+        list->setDefaultWidget(new FilterList(menu));
+        menu->addAction(list);
+        return menu;
+    }
+};
+
+const KCommandRegistration<KxVynChartFilterCommand, KxMainWindow> filter(u"KxVynChartFilterCommand");
+
+}

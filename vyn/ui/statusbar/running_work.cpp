@@ -1,0 +1,100 @@
+// What goes on beside people's work, on the status bar: saving, downloads, films.
+#include "core/app/command/command_factory.h"
+#include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+#include "core/runtime/running_work.h"
+
+#include <QCoreApplication>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QProgressBar>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+
+/// The oldest work with a button that stops it; with several, the button lists all.
+class KVynProgressBar : public QWidget {
+public:
+    explicit KVynProgressBar(QWidget *parent)
+        : QWidget(parent)
+        , m_title(new QLabel(this))
+        , m_bar(new QProgressBar(this))
+        , m_cancel(new QToolButton(this))
+        , m_patience(new QTimer(this))
+    {
+        constexpr int Patience = 500; ///< milliseconds; what ends sooner would only flicker
+        auto *row = new QHBoxLayout(this);
+        row->setContentsMargins(px(4), 0, px(4), 0);
+        row->setSpacing(px(6));
+        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_cancel })
+            row->addWidget(part);
+        m_bar->setFixedSize(px(100), px(10));
+        m_bar->setTextVisible(false);
+        m_cancel->setObjectName(QStringLiteral("cancelWork"));
+        m_cancel->setAutoRaise(true);
+        m_cancel->setText(QStringLiteral("\u2715"));
+        m_patience->setSingleShot(true);
+        m_patience->setInterval(Patience);
+        connect(m_patience, &QTimer::timeout, this, [this] { show(); });
+        connect(m_cancel, &QToolButton::clicked, this, [this] { cancel(); });
+        connect(KRunningWorks::instance(), &KRunningWorks::changed, this, [this] { sync(); });
+        hide();
+        sync();
+    }
+
+private:
+    void sync()
+    {
+        const QVector<KRunningWork *> works = KRunningWork::all();
+        if (works.isEmpty()) {
+            m_patience->stop();
+            hide();
+            return;
+        }
+        if (isHidden() && !m_patience->isActive())
+            m_patience->start();
+        const KRunningWork *first = works.first();
+        const QString more = QCoreApplication::translate("KVynProgressBar", "%1 and %2 more").arg(first->title());
+        m_title->setText(works.size() > 1 ? more.arg(works.size() - 1) : first->title());
+        m_bar->setRange(0, first->percent() < 0 ? 0 : 100);
+        m_bar->setValue(first->percent());
+        m_cancel->setVisible(std::any_of(works.begin(), works.end(), [](KRunningWork *work) { return work->canCancel(); }));
+        m_cancel->setToolTip(QCoreApplication::translate("KVynProgressBar", "Cancel"));
+    }
+
+    void cancel()
+    {
+        const QVector<KRunningWork *> works = KRunningWork::all();
+        if (works.size() == 1) {
+            works.first()->cancel();
+            return;
+        }
+        auto *menu = new QMenu(this);
+        menu->setAttribute(Qt::WA_DeleteOnClose);
+        for (KRunningWork *work : works) {
+            // It may end while the menu is open; its entry goes with it.
+            auto *entry = new QAction(QCoreApplication::translate("KVynProgressBar", "Cancel: %1").arg(work->title()), work);
+            entry->setEnabled(work->canCancel());
+            connect(entry, &QAction::triggered, work, [work] { work->cancel(); });
+            menu->addAction(entry);
+        }
+        menu->popup(m_cancel->mapToGlobal(QPoint(0, -menu->sizeHint().height())));
+    }
+
+    QLabel *m_title;
+    QProgressBar *m_bar;
+    QToolButton *m_cancel;
+    QTimer *m_patience;
+};
+
+class KxVynStatusProgressBarCommand : public KStatusItemCommand {
+public:
+    using KStatusItemCommand::KStatusItemCommand;
+    QWidget *createPocketWidget(QWidget *parent) override { return new KVynProgressBar(parent); }
+};
+
+const KCommandRegistration<KxVynStatusProgressBarCommand, KxMainWindow> s_progress(u"KxVynStatusProgressBarCommand");
+
+}

@@ -1,0 +1,433 @@
+#include "vyn/ui/views/pages/podium_page.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
+#include "core/base/notify_records.h"
+#include "core/base/notify_sink.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/ui/views/pages/podium_comment_zoom.h"
+#include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/reading_view.h"
+#include "vyn/view/panes/pane.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/thumbnails/podium_panes.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QSplitter>
+#include <QTime>
+#include <QToolButton>
+#include <QWheelEvent>
+
+#include <cmath>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+constexpr int Margin = 40, HalfGap = 14, Row = 24, Tool = 40, Strip = 160, Turn = 32;
+
+QColor themeColor(const QWidget *widget, const char *key)
+{
+    return KDrawHelpFunc::getColorFromTheme(widget, QStringLiteral("screendoubleplayForPodium"), QLatin1String(key));
+}
+
+/// Icons follow the skin of the program, the desk is always dark.
+QIcon lightIcon(const QString &name, const QColor &color, int size)
+{
+    QPixmap pixmap = KApplication::loadIcon(name).pixmap(size, size);
+    QPainter painter(&pixmap);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    painter.fillRect(QRect(QPoint(), pixmap.size()), color);
+    return pixmap;
+}
+
+}
+
+/// Hears the show that runs on this page.
+class KxVynVpPodium::ShowNotify : public KxWindowCoreNotify {
+public:
+    ShowNotify(IKWindow *show, KxVynVpPodium *page)
+        : KxWindowCoreNotify(show, page)
+        , m_page(page)
+    {
+    }
+
+protected:
+    bool windowCoreNotify(IKWindow *, zavNotify *notify) override
+    {
+        // What the audience sees comes first.
+        if (notify->code == NotifyShowSlide || notify->code == NotifyShowAnimation || notify->code == NotifyShowFinished)
+            m_page->m_refreshing.start(30);
+        return true;
+    }
+
+private:
+    KxVynVpPodium *m_page;
+};
+
+KxVynVpPodium::KxVynVpPodium(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
+    : KxVynViewPage(window, pages, core, views)
+{
+    setFocusPolicy(Qt::NoFocus);
+    setAttribute(Qt::WA_StyledBackground);
+    setStyleSheet(QStringLiteral("KxVynVpPodium { background: %1; } QLabel { color: %2; }"
+                                 "QToolButton { background: %3; border: none; border-radius: 4px; }"
+                                 "QToolButton:hover { background: %4; } QToolButton:pressed { background: %5; }"
+                                 "QSplitter::handle { background: transparent; }")
+                      .arg(themeColor(this, "background").name(), themeColor(this, "timelabelfont").name(),
+                          themeColor(this, "button").name(), themeColor(this, "button-hover").name(),
+                          themeColor(this, "button-pressed").name()));
+    auto *halves = new QSplitter(Qt::Horizontal, this);
+    halves->setHandleWidth(px(13));
+    halves->addWidget(makeLeft());
+    halves->addWidget(makeRight());
+    halves->setChildrenCollapsible(false);
+    halves->setSizes({ px(1140), px(780) });
+    halves->setStretchFactor(0, 19);
+    halves->setStretchFactor(1, 13);
+    connect(halves, &QSplitter::splitterMoved, this, &KxVynVpPodium::layoutRightPane);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(halves);
+    views->addView(m_main);
+    for (const KxVynPane *pane : { m_notes, m_strip, m_next })
+        views->addView(pane->view());
+
+    connect(&m_tick, &QTimer::timeout, this, &KxVynVpPodium::showTime);
+    m_tick.setInterval(300);
+    m_refreshing.setSingleShot(true);
+    connect(&m_refreshing, &QTimer::timeout, this, &KxVynVpPodium::refresh);
+}
+
+KxVynVpPodium::~KxVynVpPodium() = default;
+
+KxVynView *KxVynVpPodium::mainView() const
+{
+    return m_main;
+}
+
+// ---- What it is made of ----
+
+QLabel *KxVynVpPodium::makeLabel(QWidget *parent, const char *name)
+{
+    auto *label = new QLabel(parent);
+    label->setObjectName(QLatin1String(name));
+    QFont font = label->font();
+    font.setPointSize(12);
+    label->setFont(font);
+    label->setFixedHeight(px(Row));
+    return label;
+}
+
+QToolButton *KxVynVpPodium::makeButton(QWidget *parent, const char *name, const char *icon, const QString &tip, int size)
+{
+    auto *button = new QToolButton(parent);
+    button->setObjectName(QLatin1String(name));
+    button->setIcon(lightIcon(QLatin1String(icon), themeColor(this, "timelabelfont"), px(Row)));
+    button->setIconSize({ px(size) * 3 / 5, px(size) * 3 / 5 });
+    button->setFixedSize(px(size), px(size));
+    button->setToolTip(tip);
+    button->setAccessibleName(tip);
+    button->setFocusPolicy(Qt::NoFocus); // keys belong to the show
+    button->installEventFilter(this);
+    return button;
+}
+
+void KxVynVpPodium::addToolButton(QBoxLayout *row, const char *menu, const char *icon, const QString &tip)
+{
+    QToolButton *button = makeButton(row->parentWidget(), menu, icon, tip, Tool);
+    connect(button, &QToolButton::clicked, this, [this, button] { openMenu(button); });
+    row->addWidget(button);
+}
+
+void KxVynVpPodium::openMenu(QToolButton *button)
+{
+    if (KxMainWindow *window = subWindow()->mainWindow())
+        window->popupCommandBar(button->objectName(), button->mapToGlobal(QPoint(0, button->height())));
+    // Its menu took the mouse, and nobody told it that the mouse is gone.
+    button->setAttribute(Qt::WA_UnderMouse, false);
+    button->update();
+    m_main->setFocus();
+}
+
+QWidget *KxVynVpPodium::makeLeft()
+{
+    auto *left = new QWidget(this);
+    m_elapsed = makeLabel(left, "timeLabel");
+    m_elapsed->setFixedWidth(m_elapsed->fontMetrics().horizontalAdvance(QStringLiteral("00:00:00")));
+    m_pause = makeButton(left, "pauseTime", "Pause", tr("Pause timer"), Row);
+    connect(m_pause, &QToolButton::clicked, this, &KxVynVpPodium::stopTime);
+    auto *reset = makeButton(left, "restartTime", "CountDownReset", tr("Reset timer"), Row);
+    connect(reset, &QToolButton::clicked, this, &KxVynVpPodium::restartTime);
+    auto *end = makeButton(left, "stopPlayToolButton", "EndShow", tr("End show"), Row);
+    connect(end, &QToolButton::clicked, this, [this] { runInShow(ShowCommand::EndShow); });
+    m_clock = makeLabel(left, "currentTimeLabel");
+
+    auto *times = new QHBoxLayout;
+    times->setSpacing(px(4));
+    for (QWidget *widget : { static_cast<QWidget *>(m_elapsed), static_cast<QWidget *>(m_pause), static_cast<QWidget *>(reset), static_cast<QWidget *>(end) })
+        times->addWidget(widget);
+    times->addStretch(1);
+    times->addWidget(m_clock);
+
+    m_main = new KxVynViewPodium(left, coreView(PresenterShowView), nullptr, nullptr, QStringLiteral("PodiumMain"));
+    m_main->setFocusPolicy(Qt::WheelFocus);
+    m_main->setMinimumWidth(px(120));
+
+    auto *tools = new QHBoxLayout;
+    tools->setSpacing(px(8));
+    auto *column = new QVBoxLayout(left);
+    column->setContentsMargins(px(Margin), px(Margin), px(HalfGap), px(36));
+    column->setSpacing(0);
+    column->addLayout(times);
+    column->addSpacing(px(12));
+    column->addWidget(m_main);
+    column->addSpacing(px(8));
+    column->addLayout(tools);
+    addToolButton(tools, "Paint Brush Popup Menu", "BallpointPen", tr("Ink type"));
+    addToolButton(tools, "Spotlight Popup Menu", "SpotLight", tr("spotlight"));
+    addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
+    tools->addStretch(1);
+    column->addStretch(1);
+
+    m_strip = new KxVynPane(left, coreView(PresenterThumbnailsView), QStringLiteral("PodiumThumbnails"), ShowHorizontalBar);
+    m_strip->setFixedHeight(px(Strip));
+    m_strip->view()->setFocusPolicy(Qt::NoFocus);
+    m_strip->view()->installEventFilter(this);
+    column->addWidget(m_strip);
+    column->addSpacing(px(10));
+
+    m_previous = makeButton(left, "previousSlideButton", "Previous", tr("Previous"), Turn);
+    connect(m_previous, &QToolButton::clicked, this, &KxVynVpPodium::goPreviousSlide);
+    m_place = makeLabel(left, "bottomTextLabel");
+    auto *next = makeButton(left, "nextSlideButton", "Next", tr("Next"), Turn);
+    connect(next, &QToolButton::clicked, this, &KxVynVpPodium::goNextSlide);
+    auto *turning = new QHBoxLayout;
+    turning->setSpacing(px(24));
+    turning->addStretch(1);
+    for (QWidget *widget : { static_cast<QWidget *>(m_previous), static_cast<QWidget *>(m_place), static_cast<QWidget *>(next) })
+        turning->addWidget(widget);
+    turning->addStretch(1);
+    column->addLayout(turning);
+    return left;
+}
+
+QWidget *KxVynVpPodium::makeRight()
+{
+    m_right = new QSplitter(Qt::Vertical, this);
+    m_right->setHandleWidth(px(13));
+    auto *above = new QWidget(m_right);
+    m_nextCaption = makeLabel(above, "Next Slide");
+    m_next = new KxVynPane(above, coreView(PresenterNextSlideView), QStringLiteral("PodiumNextThumbnail"), 0);
+    m_next->view()->setFocusPolicy(Qt::NoFocus);
+    m_next->view()->installEventFilter(this);
+    auto *next = new QVBoxLayout(above);
+    next->setContentsMargins(px(HalfGap), px(Margin), px(Margin), px(HalfGap));
+    next->setSpacing(0);
+    next->addWidget(m_nextCaption);
+    next->addSpacing(px(12));
+    next->addWidget(m_next, 1);
+
+    auto *below = new QWidget(m_right);
+    m_notes = new KxVynPane(below, coreView(PresenterNotesView), QStringLiteral("PodiumComment"), ShowVerticalBar);
+    m_notes->view()->setFocusPolicy(Qt::NoFocus);
+    auto *sizes = new QHBoxLayout;
+    sizes->setSpacing(px(8));
+    const struct {
+        const char *command, *icon;
+        QString tip;
+    } buttons[] = { { "PodiumCommentZoomIn", "IncreaseFontSize", tr("Increase Font") },
+        { "PodiumCommentZoomOut", "DecreaseFontSize", tr("Decrease Font") } };
+    for (const auto &button : buttons) {
+        QToolButton *made = makeButton(below, button.command, button.icon, button.tip, Row);
+        connect(made, &QToolButton::clicked, this, [this, name = QLatin1String(button.command)] {
+            const KxMainWindow *window = subWindow()->mainWindow();
+            if (KCommand *command = window ? window->commands()->findCommand(name) : nullptr)
+                command->trigger();
+        });
+        sizes->addWidget(made);
+    }
+    sizes->addStretch(1);
+    auto *notes = new QVBoxLayout(below);
+    notes->setContentsMargins(px(HalfGap), px(HalfGap), px(Margin), px(Margin));
+    notes->addWidget(m_notes, 1);
+    notes->addLayout(sizes);
+    m_right->setChildrenCollapsible(false);
+    connect(m_right, &QSplitter::splitterMoved, this, [this] { m_userMovedRight = true; });
+    return m_right;
+}
+
+// ---- Room ----
+
+void KxVynVpPodium::layoutRightPane()
+{
+    if (m_userMovedRight)
+        return;
+    const int handle = m_right->handleWidth();
+    const int around = px(Margin) + px(Row) + px(12) + px(HalfGap);
+    const int needed = around + int(std::ceil(m_next->width() * m_slide.height() / m_slide.width()));
+    const int above = qMin(needed, height() * 3 / 5);
+    m_right->setSizes({ above, height() - handle - above });
+}
+
+void KxVynVpPodium::resizeEvent(QResizeEvent *event)
+{
+    KxVynViewPage::resizeEvent(event);
+    const int others = px(Margin) + px(Row) + px(12) + px(8) + px(Tool) + px(Strip) + px(10) + px(Turn) + px(36);
+    m_main->setMaximumWidth(qMax(px(120), int((height() - others) * m_slide.width() / m_slide.height())));
+    layoutRightPane();
+}
+
+// ---- The show ----
+
+bool KxVynVpPodium::onCorePageActivated()
+{
+    auto *presentation = dynamic_cast<KVPresentation *>(corePage()->GetWindow()->GetPresentation());
+    vynoldapi::SlideShowWindow *show = presentation ? presentation->showWindows()->activeWindow() : nullptr;
+    if (show)
+        m_notify = std::make_unique<ShowNotify>(show, this);
+    // The pane hands out the show's input only while one runs.
+    m_main->Set_ActionTarget(m_main->coreView()->GetActionTarget());
+    m_main->Set_ViewEvent(m_main->coreView()->GetViewEvent());
+    if (presentation && presentation->coreDocument()) {
+        m_slide = getSlideSizeF(presentation->coreDocument());
+        m_main->setAspectSize(float(m_slide.width()), float(m_slide.height()));
+    }
+    const bool result = KxVynViewPage::onCorePageActivated();
+    restartTime();
+    zoomPodiumComment(static_cast<IKVynView *>(m_notes->view()->coreView()), 0);
+    m_tick.start();
+    m_refreshing.start(0);
+    m_main->setFocus();
+    return result;
+}
+
+bool KxVynVpPodium::onCorePageDeactivated()
+{
+    m_notify.reset();
+    m_tick.stop();
+    m_refreshing.stop();
+    m_main->Set_ActionTarget(nullptr);
+    m_main->Set_ViewEvent(nullptr);
+    return true;
+}
+
+void KxVynVpPodium::runInShow(uint32_t command)
+{
+    if (IActionTarget *target = m_main->actionTarget())
+        target->Exec(nullptr, command, {}, nullptr);
+}
+
+void KxVynVpPodium::goNextSlide()
+{
+    runInShow(ShowCommand::Next);
+}
+
+void KxVynVpPodium::goPreviousSlide()
+{
+    runInShow(ShowCommand::Previous);
+}
+
+tv_stdptr<IKShowProgress> KxVynVpPodium::progress() const
+{
+    tv_stdptr<IKShowProgress> progress;
+    m_main->coreView()->QueryService(iidOf<IKShowProgress>(), progress.putVoid());
+    return progress;
+}
+
+static void showSlides(const KxVynPane *pane, IKShowSlides *slides, int index)
+{
+    tv_stdptr<IPodiumThumbnailTool> tool;
+    if (FAILED(pane->view()->coreView()->QueryService(iidOf<IPodiumThumbnailTool>(), tool.putVoid())) || !tool)
+        return;
+    tool->SetSlides(slides);
+    tool->SetCurrentIndex(index);
+    constexpr unsigned OtherSlide = 2;
+    if (const auto info = zbase::queryInterface<IKPaneInfo>(pane->view()->coreView()))
+        info->GetPaneAgent()->NotifySelection(OtherSlide);
+}
+
+void KxVynVpPodium::refresh()
+{
+    const auto show = progress();
+    tv_stdptr<IKShowSlides> slides;
+    tv_stdptr<ISlide> shown;
+    if (!show || FAILED(show->GetShowSlides(slides.put())))
+        return;
+    const int count = slides->GetCount(), index = show->GetIndex(), next = show->GetNextIndex();
+    showSlides(m_strip, slides.get(), index);
+    showSlides(m_next, slides.get(), next);
+    m_place->setText(tr("Slide %1 of %2").arg(qMin(index + 1, count)).arg(count));
+    m_nextCaption->setText(next < count ? tr("Slide %1").arg(next + 1) : next > count ? QString() : tr("End of Slide Show"));
+    m_previous->setEnabled(show->CanGoBack());
+    // The notes are those of the slide that the window has selected.
+    auto *window = dynamic_cast<KVDocumentWindow *>(corePage()->GetWindow());
+    if (window && window->selection() && SUCCEEDED(slides->GetSlide(index, shown.put())) && shown)
+        window->selection()->SelectSlide(shown.get(), 0);
+}
+
+// ---- Mouse: wherever it is, it turns the slides, and the keys stay with the show ----
+
+bool KxVynVpPodium::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Wheel) {
+        wheelEvent(static_cast<QWheelEvent *>(event));
+        return true;
+    }
+    if (event->type() == QEvent::MouseButtonPress && !m_main->hasFocus())
+        m_main->setFocus();
+    return KxVynViewPage::eventFilter(watched, event);
+}
+
+void KxVynVpPodium::mousePressEvent(QMouseEvent *)
+{
+    if (!m_main->hasFocus())
+        m_main->setFocus();
+}
+
+void KxVynVpPodium::wheelEvent(QWheelEvent *event)
+{
+    QCoreApplication::sendEvent(m_main, event);
+}
+
+// ---- Time ----
+
+void KxVynVpPodium::showTime()
+{
+    const qint64 passed = m_before + (m_since.isValid() ? m_since.elapsed() : 0);
+    m_elapsed->setText(QTime(0, 0).addMSecs(int(passed % (24 * 3600 * 1000))).toString(QStringLiteral("H:mm:ss")));
+    m_clock->setText(QLocale().toString(QTime::currentTime(), QLocale::ShortFormat));
+}
+
+void KxVynVpPodium::stopTime()
+{
+    const bool runs = m_since.isValid();
+    if (runs) {
+        m_before += m_since.elapsed();
+        m_since.invalidate();
+    } else {
+        m_since.start();
+    }
+    m_pause->setIcon(lightIcon(runs ? QStringLiteral("Resume") : QStringLiteral("Pause"), themeColor(this, "timelabelfont"), px(Row)));
+    m_pause->setToolTip(runs ? tr("Resume timer") : tr("Pause timer"));
+    showTime();
+}
+
+void KxVynVpPodium::restartTime()
+{
+    m_since.invalidate();
+    stopTime(); // which starts it
+    m_before = 0;
+    showTime();
+}
