@@ -59,23 +59,28 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
 
 HRESULT txSetList(IKTextRange *range, const TxListFormat &format)
 {
-    auto *stream = static_cast<AbstractTextStream *>(range->GetTextStream());
-    int end = 0, start = range->GetPos(&end);
-    if (start > end)
-        std::swap(start, end);
     HRESULT hr = S_OK;
-    const int last = stream->LocateParaGCP(qMax(start, end - 1));
-    for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i)
-        hr = setList(stream, i, format);
+    for (const auto &own : txStoredRanges(range)) {
+        auto *stream = static_cast<AbstractTextStream *>(own->GetTextStream());
+        int end = 0, start = own->GetPos(&end);
+        if (start > end)
+            std::swap(start, end);
+        const int last = stream->LocateParaGCP(qMax(start, end - 1));
+        for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i)
+            hr = setList(stream, i, format);
+    }
     return hr;
 }
 
 TxListFormat txListOf(IKTextRange *range)
 {
     TxListFormat format;
-    auto *stream = dynamic_cast<KTextStreamBase *>(static_cast<AbstractTextStream *>(range->GetTextStream()));
+    const auto stored = txStoredRanges(range);
+    if (stored.isEmpty())
+        return format;
+    auto *stream = dynamic_cast<KTextStreamBase *>(static_cast<AbstractTextStream *>(stored.first()->GetTextStream()));
     int end = 0;
-    const int start = range->GetPos(&end);
+    const int start = stored.first()->GetPos(&end);
     zbase::tv_stdptr<KTextParaBase> para;
     if (!stream || FAILED(stream->GetCurTextPara(stream->LocateParaGCP(qMin(start, end)), para.put(), nullptr)))
         return format;

@@ -206,7 +206,7 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
-            for (const uint32_t kind : row.kinds)
+            for (const uint32_t kind : takes(id) ? row.kinds : std::vector<uint32_t>())
                 dispatcher->RegisteCommand(id, kind, (this->*row.command)(), 0);
         }
     }
@@ -805,14 +805,16 @@ static int commonListSign(const KDgTxCmds::Ranges &ranges, int type)
     if (type == TxBulletList)
         return commonPara(ranges, Pap::BulletChar, &sign) ? sign : NoValue;
     for (const auto &range : ranges) {
-        auto *stream = dynamic_cast<KTextStreamBase *>(streamOf(range.get()));
-        int number = 0;
-        if (!stream || !commonPara({ range }, Pap::ListId, &number) || number < 0 || number >= stream->data().lists.size())
-            return NoValue;
-        const int style = stream->data().lists.at(number).style;
-        if (sign != NoValue && style != sign)
-            return NoValue;
-        sign = style;
+        for (const auto &own : txStoredRanges(range.get())) {
+            const auto *stream = dynamic_cast<KTextStreamBase *>(streamOf(own.get()));
+            int number = 0;
+            if (!stream || !commonPara({ own }, Pap::ListId, &number) || number < 0 || number >= stream->data().lists.size())
+                return NoValue;
+            const int style = stream->data().lists.at(number).style;
+            if (sign != NoValue && style != sign)
+                return NoValue;
+            sign = style;
+        }
     }
     return sign;
 }

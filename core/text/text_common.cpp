@@ -181,6 +181,19 @@ HRESULT _ZavTextFrmSetCommonProperty(const QVector<IKTextFrame *> &frames, TxFra
     return hr;
 }
 
+QVector<zbase::tv_stdptr<IKTextRange>> txStoredRanges(IKTextRange *range)
+{
+    QVector<zbase::tv_stdptr<IKTextRange>> ranges;
+    for (const TxPart &part : static_cast<AbstractTextStream *>(range->GetTextStream())->partsOf(rangeOf(range))) {
+        if (part.text == range->GetTextStream())
+            return { zbase::tv_stdptr<IKTextRange>(range) };
+        zbase::tv_stdptr<IKTextRange> own;
+        if (SUCCEEDED(_TxCreateTextRange(part.text, part.range, own.put())))
+            ranges.append(own);
+    }
+    return ranges;
+}
+
 int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result, int flag)
 {
     if (!range || !font || !stream || !range->InTxEditting())

@@ -143,6 +143,8 @@ protected:
 
 /// A new range over a stretch of the stream.
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out);
+/// The same stretch in the texts that store it: where a pane shows several as one, in each of them.
+QVector<zbase::tv_stdptr<IKTextRange>> txStoredRanges(IKTextRange *range);
 
 /// Takes a format change at an insertion point; non-zero when it did, else the caller stores the font itself.
 int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result, int flag);

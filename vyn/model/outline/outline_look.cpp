@@ -14,7 +14,7 @@ struct Fixed {
 };
 
 constexpr Fixed kFonts[] = {
-    { Chp::FontSize, 600, 600 },
+    { Chp::FontSize, OutlineFontSize, OutlineFontSize },
     { Chp::Bold, 1, 0 },
     { Chp::Emboss, 0, 0 },
     { Chp::Shadow, 0, 0 },
@@ -28,6 +28,7 @@ constexpr Fixed kFonts[] = {
 constexpr int Own = -1;
 constexpr Fixed kParas[] = {
     { Pap::BulletSize, 100, 100 },
+    { Pap::BulletColor, 0, 0 }, // that of the letters: the pane has no theme of a slide
     { Pap::BaselineAlign, TxBaselineCenter, TxBaselineCenter },
     { Pap::LineSpacing, TxLineSpacing::lines(150), TxLineSpacing::lines(120) },
     { Pap::LeftIndent, 0, Own },

@@ -5,6 +5,8 @@
 
 class KVynOutlineTextStream;
 
+constexpr int OutlineFontSize = 600; ///< twips, at a zoom of 100 %
+
 class KVynOutLineRenderTextFont : public KPaneTextFont {
 public:
     void setTitle(bool isTitle) { m_isTitle = isTitle; }

@@ -44,6 +44,7 @@ class KVynOutlineTextStream : public AbstractTextStream {
     Z_MAP_END
 public:
     void setPresentation(IPresentation *presentation) { m_presentation = presentation; }
+    IPresentation *presentation() const { return m_presentation; }
 
     /// Brings everything in line with the slides. Cheap when nothing has changed. All other calls begin with it.
     void sync();
@@ -58,6 +59,8 @@ public:
     int positionOf(const drawing::AbstractTextFrame *frame, int position);
     /// An empty text that is about to be filled.
     void showPlaceholder(VynIndividualShape *shape);
+    /// It goes when the caret has left it.
+    void caretMoved(int position);
     std::vector<TxPart> partsOf(const TxBeanGCPRange &range) override;
     uint32_t revision() const override;
 

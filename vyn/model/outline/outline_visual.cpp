@@ -2,6 +2,7 @@
 
 #include "core/layer/layer_control.h"
 #include "core/text/text_selection.h"
+#include "vyn/model/outline/outline_commands.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/text/slide_text_filter.h"
@@ -139,6 +140,14 @@ void VynOutlineTextFrameControl::onSelectionChange(AbstractModel *model)
 {
     VynTextFrameControl::onSelectionChange(model);
     m_pane->onSelectionChange(model);
+}
+
+void VynOutlineTextFrameControl::registerTextCmds()
+{
+    if (m_textCmds)
+        return;
+    m_textCmds = std::make_unique<KVynOutLineDgTxCmds>();
+    m_textCmds->RegisterTo(this);
 }
 
 VynTextEditFilter *VynOutlineTextFrameControl::createEditFilter() const

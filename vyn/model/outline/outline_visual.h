@@ -63,6 +63,7 @@ public:
 
     AbstractLayerControl *getSupLayerControl() override { return m_pane; }
     void onSelectionChange(AbstractModel *model) override;
+    void registerTextCmds() override;
 
 protected:
     VynTextEditFilter *createEditFilter() const override;

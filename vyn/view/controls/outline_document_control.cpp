@@ -39,5 +39,6 @@ QList<AbstractLayerControl *> VynOutlineDocumentControl::getSubLayerControls()
 
 AbstractLayerControl *VynOutlineDocumentControl::layerHitTest(ZAV_MouseEvent, ZAV_ShiftState, const QPointF &point)
 {
-    return m_text && point.x() >= m_text->geometry().left() ? m_textControl : nullptr;
+    // The margin beside the text is the pane's own.
+    return m_text && point.x() >= m_text->geometry().left() ? static_cast<AbstractLayerControl *>(m_textControl) : this;
 }

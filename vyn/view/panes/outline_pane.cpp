@@ -102,6 +102,9 @@ HRESULT KRealOutlinePane::OnPaneUpdate(PaneChange kind, unsigned flags, const Sl
         if (m_focused && behind >= 0)
             moveCaret(behind);
     }
+    const drawing::TextSelection *selection = outline()->getRenderTextSelection();
+    if (selection)
+        stream()->caretMoved(selection->getInsertion());
     if (kind == SelectionChanged && !m_focused)
         followShownSlide();
     return KTextPane::OnPaneUpdate(kind, flags, change);

@@ -6,6 +6,7 @@
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/outline_document_control.h"
 #include "vyn/view/painting/slide_painting.h"
+#include "vyn/view/panes/pane.h"
 
 VynOutlineVisual *OutlineDocumentVisual::text() const
 {
