@@ -20,6 +20,7 @@
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/outline/outline_stream.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -179,9 +180,19 @@ void showFoundText(const KFoundText &found)
     const auto info = selection::info();
     if (!window || !page || !info)
         return;
-    if (page != selection::slide().get()) {
+    auto *notes = dynamic_cast<INotesPage *>(page);
+    int32_t viewType = ViewType::None;
+    window->get_ViewType(&viewType);
+    const VynIndividualShape *notesBody = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
+    if (viewType == ViewType::Normal && notesBody && notesBody->textFrame() == found.frame) {
+        // People go on below their slides.
+        info->SelectSlide(notes->slide(), 0);
+        zavNotify show(NotifyShowNotesPane, static_cast<vynoldapi::DocumentWindow *>(window));
+        window->FireCoreNotify(&show);
+        if (KVPane *pane = window->findPaneByKind(NotesView))
+            pane->Activate();
+    } else if (page != selection::slide().get()) {
         window->showViewType(viewTypeFor(page));
-        auto *notes = dynamic_cast<INotesPage *>(page);
         if (auto *slide = notes ? notes->slide() : dynamic_cast<ISlide *>(page))
             selection::info()->SelectSlide(slide, 0);
         else if (auto *master = dynamic_cast<IMasterBase *>(page))

@@ -95,7 +95,7 @@ TEST_F(OutlineTest, deletingJoinsWhatIsLeft)
         { "O", "T", "Two|-d/Three", "", 0, 0 },
         { "T", "d", "One|-a|--b|-cd/Three", "c+", 1, 1 }, // a slide without a title joins the one before
         { "O", "b", "|--b|-c/Two|-d/Three", "", -1, -1 }, // there is none before
-        { "d", "d+", "One|-a|--b|-c/Two/Three", "", -1, -1 },
+        { "d", "d+", "One|-a|--b|-c/Two|-/Three", "", -1, -1 }, // people may go on writing there
     };
     const QString start = shown();
     const int steps = presentation->undo().GetUndoCount();
