@@ -431,7 +431,7 @@ void KxVynCustomAnimationTp::refresh()
         marks.repaint();
     }
     // Asked whenever nobody does anything, so only what can have changed is worked out.
-    const State now { timing, ids, animations::canChange(), !selection::shapes().isEmpty() };
+    const State now { timing, ids, animations::canChange(), !animations::targets().shapes.empty() };
     if (!(now == m_state)) {
         m_state = now;
         updateControls();
@@ -450,7 +450,7 @@ void KxVynCustomAnimationTp::updateControls()
     const bool can = animations::canChange(), changes = animations::areChosenAlone();
     const bool hasEffects = !m_list->selected().empty();
     m_add->setText(changes ? tr("Change") : tr("Add Effect"));
-    m_add->setEnabled(can && (changes || !selection::shapes().isEmpty()));
+    m_add->setEnabled(can && (changes || !animations::targets().shapes.empty()));
     m_list->setEnabled(m_timing != nullptr);
     const std::pair<QWidget *, bool> states[] = { { m_remove, hasEffects }, { m_title, hasEffects }, { m_start, hasEffects }, { m_startLabel, hasEffects } };
     for (const auto &state : states)
