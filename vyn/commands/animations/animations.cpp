@@ -7,6 +7,7 @@
 #include "core/layer/context.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
@@ -382,8 +383,20 @@ HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
 unsigned animations::suitableEffects()
 {
     unsigned classes = EffectClass::All;
-    for (AbstractShape *shape : targets().shapes)
+    const auto narrow = [&classes](AbstractShape *shape, bool ofParagraph) {
         classes &= AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0;
+        if (ofParagraph)
+            classes &= ~unsigned(EffectClass::FillAndLineColor); // these belong to the shape behind it
+    };
+    const AnimationTargets own = targets();
+    for (AbstractShape *shape : own.shapes)
+        narrow(shape, !own.paragraphs.empty());
+    const auto shown = slide();
+    const auto timing = own.shapes.empty() && shown ? timingOf(shown.get()) : nullptr;
+    for (const int id : timing ? selected() : std::vector<int>()) {
+        const AnimationEffect *effect = timing->find(id);
+        narrow(shapeOf(shown.get(), *effect), effect->target().firstParagraph >= 0);
+    }
     return classes;
 }
 
@@ -413,12 +426,20 @@ void (*animations::playSelected)() = nullptr;
 std::unique_ptr<SlideTiming> animations::preview(const AnimationPreset &preset)
 {
     const auto shown = slide();
-    if (!shown || targets().shapes.empty())
+    const std::vector<int> chosen = shown && areChosenAlone() ? selected() : std::vector<int>();
+    if (!shown || (targets().shapes.empty() && chosen.empty()))
         return nullptr;
     auto timing = std::make_unique<SlideTiming>(shown.get());
+    for (const int id : chosen)
+        changePreset(timing->find(id), preset);
     // Others would only be in the way.
-    for (EffectSequence &sequence : timing->sequences)
-        sequence.effects.clear();
+    for (EffectSequence &sequence : timing->sequences) {
+        auto &effects = sequence.effects;
+        const auto isOther = [&](const AnimationEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); };
+        effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
+    }
+    if (!chosen.empty())
+        return timing;
     return add(timing.get(), preset).empty() ? nullptr : std::move(timing);
 }
 
