@@ -121,3 +121,34 @@ bool areChosenAlone(SlideSelection &selection)
 {
     return animationTargets(selection).shapes.empty() && !selectedEffects(selection).empty();
 }
+
+int removeEffects(SlideTiming *timing, const std::vector<int> &ids)
+{
+    const bool areTemplates = timing->slide()->isMasterKind();
+    int sequence = -1, index = 0; // of the last one
+    for (const int id : ids) {
+        const SlideTiming::Place place = timing->placeOf(id);
+        if (place.index < 0)
+            continue;
+        auto &effects = timing->sequences[size_t(place.sequence)].effects;
+        const AnimationEffect own = effects[size_t(place.index)];
+        const auto goes = [&](const AnimationEffect &effect) {
+            return effect.id() == id
+                || (areTemplates && own.target().firstParagraph >= 0 && own.group() >= 0 && effect.group() == own.group()
+                    && effect.target().shape == own.target().shape);
+        };
+        sequence = place.sequence;
+        index = int(std::find_if(effects.begin(), effects.end(), goes) - effects.begin());
+        effects.erase(std::remove_if(effects.begin(), effects.end(), goes), effects.end());
+    }
+    if (sequence < 0)
+        return 0;
+    const auto &effects = timing->sequences[size_t(sequence)].effects;
+    if (index < int(effects.size()))
+        return effects[size_t(index)].id();
+    for (size_t next = size_t(sequence) + 1; next < timing->sequences.size(); ++next) {
+        if (!timing->sequences[next].effects.empty())
+            return timing->sequences[next].effects.front().id();
+    }
+    return effects.empty() ? 0 : effects.back().id();
+}

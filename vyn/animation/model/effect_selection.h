@@ -1,8 +1,7 @@
 #pragma once
-#include "vyn/animation/model/animation_effect.h"
+#include "vyn/animation/model/slide_timing.h"
 
 class SlideSelection;
-struct ISlideBase;
 namespace drawing {
 class AbstractShape;
 }
@@ -28,3 +27,6 @@ std::vector<int> selectedEffects(SlideSelection &selection);
 void chooseEffects(SlideSelection *selection, const std::vector<int> &ids);
 /// They were chosen, and nothing is selected on the slide: what is picked next changes them, and keys are theirs.
 bool areChosenAlone(SlideSelection &selection);
+
+/// On layouts and masters a text goes with all that moves it. Gives the effect to choose next; 0 when none is left.
+int removeEffects(SlideTiming *timing, const std::vector<int> &ids);

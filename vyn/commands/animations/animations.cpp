@@ -307,10 +307,34 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     return hr;
 }
 
+/// On layouts and masters slides take the first effect of each level, so it may not differ from the others.
+static void addLevelTemplates(const SlideTiming &timing, std::vector<int> *ids)
+{
+    if (!timing.slide()->isMasterKind())
+        return;
+    for (const int id : std::vector<int>(*ids)) {
+        const AnimationEffect *own = timing.find(id);
+        const auto paragraphs = own ? paragraphsOf(shapeOf(timing.slide(), *own)) : AnimatedParagraphs();
+        const auto levelOf = [&](const AnimationEffect &effect) {
+            const int paragraph = effect.target().firstParagraph;
+            return paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : -1;
+        };
+        if (!own || levelOf(*own) < 0)
+            continue;
+        const auto &effects = timing.sequences.front().effects;
+        const auto first = std::find_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) {
+            return effect.target().shape == own->target().shape && effect.group() == own->group() && levelOf(effect) == levelOf(*own);
+        });
+        if (first != effects.end() && std::find(ids->begin(), ids->end(), first->id()) == ids->end())
+            ids->push_back(first->id());
+    }
+}
+
 HRESULT animations::changeSelected(const std::function<void(SlideTiming &timing, AnimationEffect &effect)> &change)
 {
-    const std::vector<int> ids = selected();
+    std::vector<int> ids = selected();
     return animations::change([&](SlideTiming &timing) {
+        addLevelTemplates(timing, &ids);
         for (const int id : ids) {
             if (AnimationEffect *effect = timing.find(id))
                 change(timing, *effect);
@@ -336,21 +360,29 @@ bool animations::areChosenAlone()
 HRESULT animations::remove()
 {
     const std::vector<int> ids = selected();
-    return ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
-        for (const int id : ids)
-            timing.remove(id);
+    const bool wereAlone = areChosenAlone();
+    int next = 0;
+    const HRESULT hr = ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
+        next = ::removeEffects(&timing, ids);
         return true;
     });
+    // So that the next press removes the next one.
+    if (SUCCEEDED(hr) && wereAlone && next)
+        chooseAlone({ next });
+    return hr;
 }
 
 HRESULT animations::copyInherited()
 {
-    const auto shown = slide();
-    const auto all = shown ? withInheritedEffects(shown.get()) : nullptr;
-    return !all ? E_FAIL : change([&](SlideTiming &timing) {
-        timing = *all;
-        return true;
+    std::vector<int> ids;
+    const HRESULT hr = change([&](SlideTiming &timing) {
+        ids = inheritAnimation(&timing, Inherit::ToKeep);
+        timing.setRootValue(1);
+        return !ids.empty();
     });
+    if (SUCCEEDED(hr))
+        chooseAlone(ids);
+    return hr;
 }
 
 HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)

@@ -492,10 +492,9 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         KTransToolGuard guard(m_control->getTransactionTool(), step);
         SlideTiming timing(page());
         readSelection();
-        for (const int id : m_selected)
-            timing.remove(id);
+        const int next = removeEffects(&timing, m_selected);
         guard.done = SUCCEEDED(timing.store());
-        repaint();
+        choose(next ? std::vector<int> { next } : std::vector<int>(), false);
         return S_OK;
     }
     const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
