@@ -137,7 +137,7 @@ public:
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(animations::canChange() && (!selection::shapes().isEmpty() || animations::areChosenAlone()));
+        item->setEnabled(animations::canChange() && (!animations::targets().shapes.empty() || animations::areChosenAlone()));
         return S_OK;
     }
 
@@ -202,7 +202,6 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
 {
     const AnimationPreset *custom = findPreset(AnimationEffect::MotionPath, 0);
     const bool changes = animations::areChosenAlone();
-    const QList<AbstractShape *> shapes = selection::shapes();
     if (!changes && FAILED(animations::apply(custom, others)))
         return;
     const std::vector<int> ids = animations::selected();
