@@ -15,6 +15,7 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -45,6 +46,26 @@ struct DocumentTabsTest : WindowTest {
     }
 };
 
+}
+
+TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
+{
+    window->activateWindow();
+    window->currentView()->setFocus();
+    QCoreApplication::processEvents();
+    QWidget *const slide = window->focusWidget();
+    const auto kindWithKeys = [this] {
+        const auto *view = qobject_cast<KxVynView *>(window->focusWidget());
+        return view ? view->paneKind() : -1;
+    };
+    std::vector<int> kinds;
+    do {
+        kinds.push_back(kindWithKeys());
+        window->moveFocus(1);
+    } while (window->focusWidget() != slide && kinds.size() < 9);
+    EXPECT_EQ((std::vector<int> { SlideView, NotesView, -1, -1, ThumbnailsView }), kinds) << "between them status bar and ribbon";
+    window->moveFocus(-1);
+    EXPECT_EQ(int(ThumbnailsView), kindWithKeys());
 }
 
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)

@@ -160,6 +160,7 @@ HRESULT KPaneAgent::QueryService(const GUID &id, void **out)
 
 HRESULT KPaneAgent::SetPaneVisible(bool visible)
 {
+    m_pane->SetShown(visible);
     return visible ? relayout(true, ScrollUpdate, 0, 0) : S_OK;
 }
 

@@ -1,6 +1,8 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
 #include "core/drawing/shape.h"
+#include "core/runtime/texts.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -65,8 +67,8 @@ static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, IS
     row.preset = presetOf(effect);
     row.effect = nameOfEffect(row.preset);
     const drawing::AbstractShape *shape = shapeOf(slide, effect);
-    row.target = shape ? nameOfTarget(shape, effect.target()) : tr("(deleted object)");
-    row.object = shape ? nameOfTarget(shape, { effect.target().shape }) : row.target;
+    row.target = shape ? getEffectTargetDisplayName(shape, effect.target()) : tr("(deleted object)");
+    row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
     row.isWhole = effect.target().firstParagraph < 0;
     row.earliest = time.earliest / Second;
     row.begin = time.begin / Second;
@@ -88,7 +90,7 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
         if (sequence.trigger) {
             VynShapeTree *shapes = slide->getShapeTree();
             const drawing::AbstractShape *shape = shapes ? shapes->find(sequence.trigger) : nullptr;
-            group.title = tr("Triggers: %1").arg(nameOfTarget(shape, { sequence.trigger }));
+            group.title = tr("Triggers: %1").arg(getEffectTargetDisplayName(shape, { sequence.trigger }));
         }
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
         for (size_t i = 0; i < times.size(); ++i) {
@@ -109,16 +111,20 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
     return groups;
 }
 
-QString inheritedEffects(ISlideBase *slide)
+/// "Master: Title", "Layout: Footer"
+static QString masterPlaceholderLabel(const InheritedEffect &effect)
 {
-    const auto all = withInheritedEffects(slide);
-    const auto own = timingOf(slide);
-    QStringList lines;
-    for (const AnimationEffect &effect : all ? all->sequences.front().effects : std::vector<AnimationEffect>()) {
-        if (own->find(effect.id()))
-            continue;
-        const QString line = nameOfEffect(presetOf(effect)) + QStringLiteral(": ") + nameOfTarget(shapeOf(slide, effect), effect.target());
-        lines.append(line);
-    }
-    return lines.isEmpty() ? QString() : lines.join(QLatin1Char('\n'));
+    static constexpr const char Domain[] = "vyn_vynshell";
+    static const NamedText parts[] = { { Domain, "Title", "vyn_sMasterTitle" }, { Domain, "Body", "vyn_sMasterText" }, { Domain, "date", "vyn_sMasterDate" },
+        { Domain, "Footer", "vyn_sMasterFooter" }, { Domain, "Slider Number", "vyn_sMasterSliderNumber" } };
+    const NamedText form = effect.isOfMaster ? NamedText { Domain, "Master: %1", "vyn_sMasterType_Master" } : NamedText { Domain, "Layout: %1", "vyn_sMasterType_Layout" };
+    return form.text().arg(parts[effect.part].text());
+}
+
+std::vector<InheritedRow> inheritedRows(ISlideBase *slide)
+{
+    std::vector<InheritedRow> rows;
+    for (const InheritedEffect &effect : listInheritedEffects(slide))
+        rows.push_back({ effect.isOfMaster, effect.effect.kind(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
+    return rows;
 }

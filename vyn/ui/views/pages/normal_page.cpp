@@ -6,15 +6,16 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
-#include "vyn/ui/views/outline/outline_edit.h"
 #include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/view/controls/document_control.h"
 
-#include <QEvent>
+#include <QFocusEvent>
 #include <QSplitter>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -58,8 +59,8 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_tabs->tabBar()->setExpanding(false);
     m_tabs->tabBar()->setUsesScrollButtons(false);
     m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
-    m_outline = new KxOutlineEdit(coreView(SlideView), m_tabs);
-    m_tabs->addTab(m_outline, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
+    m_outlinePane = new KxVynPane(m_tabs, coreView(OutlineView), QStringLiteral("Normal2"), ShowVerticalBar);
+    m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
     m_tabs->setCurrentIndex(
         m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), QString()));
@@ -75,6 +76,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
         m_notesPane = new KxVynPane(m_vertical, notes, QStringLiteral("Normal4"), ShowVerticalBar);
         m_notesPane->setVisible(notesSettings().value(QStringLiteral("ShowNoteView"), true).toBool());
         m_vertical->installEventFilter(this);
+        m_notesPane->view()->installEventFilter(this);
         connect(m_vertical, &QSplitter::splitterMoved, this,
             [this] { m_slideShare = double(m_vertical->sizes().first()) / qMax(1, m_vertical->height()); });
     }
@@ -85,7 +87,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
 
     views->setActiveView(m_slidePane->view());
     addSlidePane(m_slidePane);
-    for (KxVynPane *pane : { m_thumbnailsPane, m_notesPane }) {
+    for (KxVynPane *pane : { m_thumbnailsPane, m_outlinePane, m_notesPane }) {
         if (pane)
             views->addView(pane->view());
     }
@@ -98,7 +100,7 @@ KxVynView *KxVynVpSlideNormal::mainView() const
 
 KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
 {
-    return m_tabs->currentWidget() == m_outline ? Other : Thumbnails;
+    return m_tabs->currentWidget() == m_outlinePane ? Other : Thumbnails;
 }
 
 int KxVynVpSlideNormal::chrome() const
@@ -128,7 +130,7 @@ void KxVynVpSlideNormal::onTabChanged()
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other.
     if (!mainView()->hasFocus())
-        (content() == Other ? static_cast<QWidget *>(m_outline) : m_thumbnailsPane->view())->setFocus();
+        (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus();
 }
 
 void KxVynVpSlideNormal::showSlidesTab()
@@ -175,6 +177,12 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
         fitNotes();
     if (watched == m_tabs && event->type() == QEvent::Resize)
         labelTabs();
+    // Notes are a text and nothing else: who comes by keyboard goes on typing.
+    if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
+        && static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason) {
+        if (auto *control = dynamic_cast<VynAbstractDocumentControl *>(coreView(NotesView)->GetDocumentControl()))
+            QTimer::singleShot(0, m_notesPane, [control] { control->enterNotes(); });
+    }
     return KxVynThumbnailViewPage::eventFilter(watched, event);
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
-class KxOutlineEdit;
 class QTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
@@ -30,7 +29,7 @@ private:
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
-    KxOutlineEdit *m_outline;
+    KxVynPane *m_outlinePane;
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
     QTabWidget *m_tabs;
