@@ -12,7 +12,6 @@
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
-#include "vyn/commands/show/show_video.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
@@ -64,6 +63,7 @@ constexpr struct {
     { KxExportPicturesDlg::Id, make<KxExportPicturesDlg> },
     { KxPackgeDlg::Id, make<KxPackgeDlg> },
     { ExportVideoDialog, makeExportVideoDialog },
+    { WhichSlidesDialog, makeWhichSlidesDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },

@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -37,12 +38,11 @@ public:
     int dialogType() const override { return WhichSlidesDialog; }
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        WhichSlidesDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportPresentationHintDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeWhichSlidesDialog(QWidget *parent)
+{
+    return new KxExportPresentationHintDlg(parent);
 }
 
 #include "which_slides_dialog.moc"
