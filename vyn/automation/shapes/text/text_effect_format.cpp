@@ -57,7 +57,7 @@ template <class Change, class... Arguments>
 HRESULT KVynTextEffectFormat::changeRuns(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_frames.document(), "KTextEffectFormatBase", method,
+        this, m_frames.document(), { "KTextEffectFormatBase", method },
         [&] {
             HRESULT hr = S_FALSE;
             for (const auto &text : m_frames.texts()) {
@@ -74,7 +74,7 @@ template <class Change, class... Arguments>
 HRESULT KVynTextEffectFormat::changeShapes(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_frames.document(), "KTextEffectFormatBase", method,
+        this, m_frames.document(), { "KTextEffectFormatBase", method },
         [&] {
             HRESULT hr = E_FAIL;
             for (AbstractTextFrame *frame : m_frames.makeFrames()) {
@@ -225,7 +225,7 @@ HRESULT KVynTextEffectFormat::put_Alignment(ZavTextEffectAlignment value)
     if (value < 1 || value > int(std::size(kAlignments)))
         return E_INVALIDARG;
     return apiCall(
-        this, m_frames.document(), "KTextEffectFormatBase", "put_Alignment",
+        this, m_frames.document(), { "KTextEffectFormatBase", "put_Alignment" },
         [&] {
             HRESULT hr = S_FALSE;
             for (const auto &text : m_frames.texts()) {
