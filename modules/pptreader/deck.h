@@ -4,6 +4,7 @@
 
 #include <QColor>
 #include <QHash>
+#include <QMap>
 #include <QStringList>
 
 #include <array>
@@ -30,10 +31,17 @@ struct Page {
     /// Scheme, master and notes.
     struct Atom {
         int layout = 0;
+        std::array<uint8_t, 8> placeholders {}; ///< what the slide had places for
         uint32_t master = 0, notes = 0;
         bool showsMasterShapes = true, hasMasterColors = true, hasMasterBackground = true;
     };
     Atom atom() const;
+};
+
+struct Font {
+    QString name;
+    int charSet = 1, pitchAndFamily = 0;
+    std::array<Record, 4> files {}; ///< that came along: regular, bold, italic, both
 };
 
 struct Link {
@@ -46,10 +54,12 @@ struct Picture {
     const char *contentType = "";
 };
 
-/// Embedded, with what its program stored.
+/// Of another program: embedded, with what that stored, or linked to its file.
 struct Object {
     QString program;
     QByteArray storage;
+    QString file; ///< that it is linked to
+    bool isIcon = false; ///< its picture is a sign for it
 };
 
 struct Sound {
@@ -80,15 +90,20 @@ public:
     /// The newest state of an object that is saved under a number.
     Record object(uint32_t number) const;
     Page notesMaster() const;
+    Page handoutMaster() const;
 
     enum List { Slides = 0, Masters = 1, Notes = 2 };
     std::vector<Page> pages(List list) const;
 
-    QString font(int index) const { return m_fonts.value(index); }
+    Font font(int index) const { return m_fonts.value(index); }
+    QList<int> fontNumbers() const { return m_fonts.keys(); }
     Link link(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on.
     Picture picture(int number) const;
-    Object embeddedObject(uint32_t id) const;
+    /// Of a paragraph; -1 and others without one give none.
+    Picture bulletPicture(int number) const;
+    /// Without bytes and file when there is none.
+    Object foreignObject(uint32_t id) const;
     /// Without bytes when there is none.
     Sound sound(uint32_t number) const;
     Medium medium(uint32_t id) const;
@@ -105,7 +120,7 @@ private:
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
     Record m_document;
-    QHash<int, QString> m_fonts;
+    QMap<int, Font> m_fonts;
     QHash<uint32_t, Link> m_links;
     std::vector<Record> m_pictureEntries;
 };
