@@ -1,11 +1,18 @@
 #include "modules/pptreader/converter.h"
 
+#include "core/layer/format_guard.h"
+#include "core/markup/content_events.h"
 #include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
 #include "modules/pptreader/summary.h"
 #include "modules/pptreader/timing.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/slides/master.h"
 
 #include <QBuffer>
 
@@ -113,7 +120,8 @@ public:
     }
 
     const std::vector<OldAnimation> &oldAnimations() const { return m_all.oldAnimations; }
-    void run()
+    bool hasKeptLayouts() const { return !m_keptLayouts.isEmpty(); }
+    void run(IBreakIO *work)
     {
         readMasters();
         m_all.otherText = m_main ? m_main->styles[OtherText] : m_defaults[OtherText];
@@ -122,8 +130,13 @@ public:
             m_all.slides.insert(m_slides[i].id, slidePart(i));
         m_notesMaster = writePageMaster(m_deck.notesMaster(), "p:notesMaster", QStringLiteral("ppt/notesMasters/notesMaster1.xml"));
         m_handoutMaster = writePageMaster(m_deck.handoutMaster(), "p:handoutMaster", QStringLiteral("ppt/handoutMasters/handoutMaster1.xml"));
-        for (size_t i = 0; i < m_slides.size(); ++i)
+        if (work)
+            work->AddProgressTotal(m_slides.size());
+        for (size_t i = 0; i < m_slides.size() && !(work && work->IsCancelled()); ++i) {
             writeSlide(i);
+            if (work)
+                work->StepProgress(0);
+        }
         for (auto &[id, master] : m_masters) {
             if (!master.above)
                 writeMaster(master);
@@ -460,6 +473,8 @@ private:
         p.isOnColor = hasColoredBackground(p, atom.hasMasterBackground ? master->page : slide);
         PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
         shapes.marks = m_layoutMarks.value(layout);
+        if (shapes.marks.isEmpty())
+            shapes.above = placeholdersOf(master->page);
         writeShapeTree(p, shapes, [&] {
             if (hasFooters)
                 writeFootersOfPage(p, slide, master->page);
@@ -742,8 +757,10 @@ private:
         w.end();
         w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
         w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
+        writeFonts(p);
         writeNamedShows(p);
         writeTags(p, m_deck.document().find(RtList));
+        writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
         writeTextLevels(p, m_all.otherText, {}, OtherText);
         w.end();
@@ -753,13 +770,14 @@ private:
             p.relate("tableStyles", list.name);
         }
         m_comments.writeAuthors(p);
-        writeShowSettings(p);
+        writePresentationProperties(p);
+        writeViewProperties(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"),
             QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"),
             p.name });
-        writeSummary(m_deck.summary(), m_package, root);
+        writeSummary(m_deck.summary(), m_deck.moreSummary(), m_package, root);
         m_package.setRelationships({}, root);
     }
 
@@ -783,15 +801,27 @@ private:
 
 }
 
-QByteArray packageOf(const Deck &deck, std::vector<OldAnimation> *animations)
+ConvertedDeck convert(const Deck &deck, IBreakIO *work)
 {
-    QBuffer buffer;
+    ConvertedDeck converted;
+    QBuffer buffer(&converted.package);
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
     Converter converter(deck, package);
-    converter.run();
-    *animations = converter.oldAnimations();
-    return package.finish() ? buffer.data() : QByteArray();
+    converter.run(work);
+    converted.animations = converter.oldAnimations();
+    converted.hasAllLayouts = converter.hasKeptLayouts();
+    if (!package.finish())
+        converted.package.clear();
+    return converted;
+}
+
+void finishImport(IPresentation *presentation, ConvertedDeck deck)
+{
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
+    for (int i = 0; IMaster *master = deck.hasAllLayouts ? nullptr : presentation->designs()->masterItem(i); ++i)
+        addMissingLayouts(master);
+    addOldAnimations(presentation, std::move(deck.animations));
 }
 
 }

@@ -32,6 +32,7 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     deck->m_stream = streamOf(*root, "PowerPoint Document");
     deck->m_pictures = streamOf(*root, "Pictures");
     deck->m_summary = streamOf(*root, "\5SummaryInformation");
+    deck->m_moreSummary = streamOf(*root, "\5DocumentSummaryInformation");
     const QByteArray user = streamOf(*root, "Current User");
     if (deck->m_stream.isEmpty()) {
         if (root->find(QStringLiteral("PP40")))
@@ -217,6 +218,19 @@ static Page masterAt(const Deck &deck, int offset)
     Page page;
     page.record = deck.object(c.u32());
     return page;
+}
+
+int Deck::namedShow(const QString &name) const
+{
+    int number = 0;
+    for (const Record &show : m_document.find(RtNamedShows).children()) {
+        if (show.type != RtNamedShow)
+            continue;
+        if (show.find(RtString).string() == name)
+            return number;
+        ++number;
+    }
+    return -1;
 }
 
 Page Deck::notesMaster() const

@@ -86,6 +86,7 @@ public:
 
     /// The stream that holds title, author and the like.
     const QByteArray &summary() const { return m_summary; }
+    const QByteArray &moreSummary() const { return m_moreSummary; } ///< company, manager, and what people named themselves
     const Record &document() const { return m_document; }
     /// The newest state of an object that is saved under a number.
     Record object(uint32_t number) const;
@@ -97,6 +98,8 @@ public:
 
     Font font(int index) const { return m_fonts.value(index); }
     QList<int> fontNumbers() const { return m_fonts.keys(); }
+    /// Its number among the document's shows; -1 when there is none of that name.
+    int namedShow(const QString &name) const;
     Link link(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on.
     Picture picture(int number) const;
@@ -116,7 +119,7 @@ private:
     void readLists();
     void addLaterStyles(std::vector<Page> *pages) const;
 
-    QByteArray m_stream, m_pictures, m_summary;
+    QByteArray m_stream, m_pictures, m_summary, m_moreSummary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
     Record m_document;

@@ -48,6 +48,26 @@ void Options::add(const Record &options)
     }
 }
 
+void Options::forgetRepeated(const Options &above)
+{
+    constexpr int GroupSize = 64;
+    for (const int first : { int(TextSwitches), int(FillSwitches), int(LineSwitches), int(ShadowSwitches) }) {
+        const int group = first / GroupSize;
+        std::vector<int> own;
+        bool isSame = true;
+        for (auto value = m_values.constBegin(); value != m_values.constEnd(); ++value) {
+            if (value.key() / GroupSize != group)
+                continue;
+            own.push_back(value.key());
+            isSame = isSame && above.has(value.key()) && above.value(value.key()) == *value && above.data(value.key()) == data(value.key());
+        }
+        for (const int id : own) {
+            if (isSame)
+                m_values.remove(id);
+        }
+    }
+}
+
 double Options::fraction(int option, double usual) const
 {
     return has(option) ? int32_t(value(option)) / kOne : usual;

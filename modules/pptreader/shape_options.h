@@ -87,6 +87,8 @@ public:
     uint32_t value(int option, uint32_t usual = 0) const { return m_values.value(option, usual); }
     /// 65536 is one.
     double fraction(int option, double usual) const;
+    /// Leaves out the kinds of formats that say the same as those above: so changes there are seen here, too.
+    void forgetRepeated(const Options &above);
     QByteArray data(int option) const { return m_data.value(option); }
     QString text(int option) const;
     /// Several switches share a property, each with a bit that says whether it counts.

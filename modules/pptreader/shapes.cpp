@@ -539,6 +539,13 @@ void startTree(xml::Writer &w)
     w.end();
 }
 
+/// One follows the other.
+static bool isSameKind(const PlaceholderMark &a, const PlaceholderMark &b)
+{
+    const auto isTitle = [](const PlaceholderMark &mark) { return !strcmp(mark.type, "title") || !strcmp(mark.type, "ctrTitle"); };
+    return a.isFooter() || b.isFooter() ? !strcmp(a.type, b.type) : isTitle(a) == isTitle(b);
+}
+
 void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
 {
     startTree(part.w);
@@ -551,6 +558,10 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         Shape shape(members[i]);
         if (const Record number = shape.client().find(RtLaterShapeId); number && shape.placeholder)
             shape.placeholder = page.marks.value(number.cursor().i32(), shape.placeholder);
+        for (const Shape &above : page.above) {
+            if (shape.placeholder && isSameKind(shape.placeholder, above.placeholder))
+                shape.options.forgetRepeated(above.options);
+        }
         if (!shape.placeholder || !page.isWithoutPlaceholders)
             writeShape(part, page, shape);
     }

@@ -45,6 +45,7 @@ struct PageShapes {
     bool isLayout = false; ///< placeholders give formats, not texts
     bool isWithoutPlaceholders = false;
     QHash<int, PlaceholderMark> marks = {}; ///< of the layout's placeholders, by the numbers that later versions gave them
+    std::vector<Shape> above = {}; ///< placeholders of the master that nothing on the layout covers
 };
 
 /// The shapes that lie directly on a page, without groups.
