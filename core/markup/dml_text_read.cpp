@@ -63,8 +63,7 @@ int readFont(ReadContext &c)
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {
     const std::pair<uint64_t, uint32_t> flags[] = { { "b"_x, Chp::Bold }, { "i"_x, Chp::Italic },
-        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers },
-        { "noProof"_x, Chp::NoProof } };
+        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers }, { "noProof"_x, Chp::Proofing } };
     for (const auto &[attribute, id] : flags) {
         if (xml.has(attribute))
             bag.set(id, xml.boolean(attribute));
@@ -159,15 +158,16 @@ int readSpace(ReadContext &c, Lines inLines, Twips inTwips)
     return value;
 }
 
-void readTabs(ReadContext &c, TxTabStops &tabs)
+TxTabStops readTabs(ReadContext &c)
 {
-    tabs.count = 0;
+    TxTabStops tabs;
     for (xml::Children child(c.xml); child.next();) {
         if (tabs.count == TxTabStops::Max)
             break;
         tabs.positions[tabs.count] = twips(length(c.xml, "pos"_x));
         tabs.stops[tabs.count++].kind = named(c.xml, "algn"_x, kTabs, int(TxTabStops::Left));
     }
+    return tabs;
 }
 
 void putTabs(KPropertyBagRef &bag, const TxTabStops &tabs)
@@ -209,9 +209,9 @@ Paragraph readParagraphProperties(ReadContext &c)
             bag.set(id, xml.boolean(attribute));
     }
     TxTabStops tabs;
+    const int usualDistance = tabs.defaultDistance;
+    const int distance = xml.has("defTabSz"_x) ? std::max(0, twips(length(xml, "defTabSz"_x))) : usualDistance;
     tabs.count = -1;
-    if (xml.has("defTabSz"_x))
-        tabs.defaultDistance = twips(length(xml, "defTabSz"_x));
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "lnSpc"_x: bag.set(Pap::LineSpacing, readSpace(c, TxLineSpacing::lines, TxLineSpacing::twips)); break;
@@ -269,12 +269,13 @@ Paragraph readParagraphProperties(ReadContext &c)
                 bag.set(Pap::ListType, index < 0 ? TxBulletList : TxPictureList);
             }
             break;
-        case "tabLst"_x: readTabs(c, tabs); break;
+        case "tabLst"_x: tabs = readTabs(c); break;
         case "defRPr"_x: p.defaults = readRun(c); break;
         }
     }
-    // Every master states the usual distance; that alone must not hide the stops of the level above.
-    if (tabs.count >= 0 || tabs.defaultDistance != TxTabStops().defaultDistance)
+    // Nearly all name the usual distance, and those without stops of their own would lose the inherited ones.
+    tabs.defaultDistance = distance;
+    if (tabs.count >= 0 || distance != usualDistance)
         putTabs(bag, tabs);
     return p;
 }

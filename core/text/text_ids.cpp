@@ -13,7 +13,7 @@ const KPropertySchema *getDefaultTextPropTable()
         { Kept1D, 0 }, { AutoRotateNumbers, 0 }, { Strike, 0 }, { Capitals, 0 }, { Kept21, 0 }, { Kept22, 0 },
         { UnderlineFill, 0 }, { Highlight, 0 }, { Proofing, 2 }, { EmbossGraph, 0 }, { Math, 0 }, { MathScript, 0 },
         { MathStyle, 2 }, { MathLiteral, 0 }, { MathNormal, 0 }, { MathBreak, 0 },
-        { MathStructure, 0 }, { NoProof, 0 } };
+        { MathStructure, 0 } };
     static_assert(sizeof entries / sizeof *entries == Chp::Count);
     static constexpr KPropertySchema schema = makeSchema(entries);
     return &schema;

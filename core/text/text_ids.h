@@ -54,9 +54,8 @@ enum Id : uint32_t {
     MathNormal = 0xE000002B,
     MathBreak = 0xE000002C,
     MathStructure = 0xF000002D, ///< of a mark in an equation: what it begins or ends
-    NoProof = 0xE000002E, ///< spelling isn't checked
 };
-constexpr int Count = 47;
+constexpr int Count = 46;
 }
 
 /// Paragraph properties: ids of zav::KPropertyBag over getDefaultParaPropTable().

@@ -257,11 +257,3 @@ CommandRows motionPathCommands()
     }
     return rows;
 }
-
-void registerMotionPaths()
-{
-    EffectMarks &marks = EffectMarks::get();
-    marks.selected = [](const ISlideBase *slide) { return slide == animations::slide().get() ? animations::selected() : std::vector<int>(); };
-    marks.select = animations::chooseAlone;
-    marks.haveKeys = animations::areChosenAlone;
-}
