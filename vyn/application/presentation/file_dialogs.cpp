@@ -7,14 +7,20 @@
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/compatibility/compatibility_checker.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/printing/print_page_layout.h"
@@ -56,15 +62,27 @@ QString fileNameFromTitle(QString title)
     return {};
 }
 
+/// Empty when no title makes a name for a file. Equations are written in one line.
+static QString nameFromTitles(ISlide *slide)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const int type = shape->placeholderType();
+        drawing::AbstractTextFrame *frame = type == PlaceholderTitle || type == PlaceholderCenterTitle ? shape->textFrame() : nullptr;
+        auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        const QString name = text ? fileNameFromTitle(plainTextOf(text, { 0, text->GetLength() - 1 })) : QString();
+        if (!name.isEmpty())
+            return name;
+    }
+    return {};
+}
+
 /// What people would type: the title of the talk.
 static QString proposedName(KVPresentation *presentation)
 {
     if (presentation->hasFile())
         return QFileInfo(presentation->fullPath()).completeBaseName();
-    int slides = 0;
-    presentation->coreDocument()->slides()->getCount(&slides);
-    const QString name
-        = slides ? fileNameFromTitle(slideTitleText(presentation->coreDocument()->slides()->item(0))) : QString();
+    ISlide *first = presentation->coreDocument()->slides()->item(0);
+    const QString name = first ? nameFromTitles(first) : QString();
     return name.isEmpty() ? presentation->fullPath() : name;
 }
 
@@ -120,6 +138,21 @@ static bool askForSlides(KVPresentation *presentation, IKShellService *shell, in
     return answer == OnlyCurrentSlide || answer == EverySlide;
 }
 
+/// Old formats miss much of what slides have today. Anything but a LossAnswer: the user changed his mind.
+static int askAboutLosses(KVPresentation *presentation, IKShellService *shell, int format)
+{
+    const FileType *type = fileType(format);
+    if (!type || !type->isForOldPrograms())
+        return KeepOldFormat;
+    std::vector<KCompatibilityChecker::Line> lines = KCompatibilityChecker::check(presentation->model());
+    tv_stdptr<IShellDialog> question;
+    if (lines.empty() || FAILED(shell->NewDialog(CompatibilityDialog, nullptr, nullptr, nullptr, &lines, question.put())))
+        return KeepOldFormat;
+    const int answer = question->ShowModal();
+    presentation->saving().areLossesAccepted = answer == KeepOldFormat;
+    return answer;
+}
+
 /// Where new presentations go: beside the one saved before, unless another usual folder was chosen since.
 class SaveFolder {
 public:
@@ -147,12 +180,12 @@ struct Target {
 };
 }
 
-static Target askForTarget(KVPresentation *presentation, IKShellService *shell)
+static Target askForTarget(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
-    const int usual = presentation->hasFile()
-        ? presentation->format()
-        : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
+    const int usual = preferred != FormatUnknown ? preferred
+        : presentation->hasFile()                ? presentation->format()
+                                                 : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
     const auto current
         = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
@@ -189,6 +222,8 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         PdfRequest pages;
         pages.path = request.path;
         pages.asSlides = true;
+        pages.isOfd = request.format == FormatOfd;
+        pages.closesItself = _zav_RegQueryValueI(RootVyn, u"Application Settings", closesItselfKey(pages.isOfd), 0);
         tv_stdptr<IShellDialog> progress;
         if (SUCCEEDED(shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr,
                 &pages, progress.put()))) {
@@ -231,22 +266,35 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
+static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
         return E_FAIL;
     Target target;
+    int answer = 0;
     do {
-        target = askForTarget(presentation, shell.get());
+        target = askForTarget(presentation, shell.get(), preferred);
         if (target.path.isEmpty())
             return S_FALSE;
-    } while (!mayLoseMacros(presentation, target.format));
+        if (!mayLoseMacros(presentation, target.format))
+            continue;
+        answer = askAboutLosses(presentation, shell.get(), target.format);
+        if (answer == SaveAsPptx)
+            preferred = FormatPptx;
+        else if (answer != KeepOldFormat)
+            return S_FALSE;
+    } while (answer != KeepOldFormat);
     KSaveRequest request;
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
     return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
+}
+
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
+{
+    return saveAsByUser(presentation, way, FormatUnknown);
 }
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
@@ -259,6 +307,12 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
             "%1 is read-only.  If you want to save a copy,  Click OK,  then give a new name for this file in the Save As dialog "
             "box.");
         presentation->application()->showMessage(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
+    }
+    const auto shell = presentation->application()->shellService();
+    if (canReplace && shell && !presentation->saving().areLossesAccepted) {
+        const int answer = askAboutLosses(presentation, shell.get(), presentation->format());
+        if (answer != KeepOldFormat)
+            return answer == SaveAsPptx ? saveAsByUser(presentation, way, FormatPptx) : S_FALSE;
     }
     KSaveRequest request;
     const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;

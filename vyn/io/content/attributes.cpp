@@ -1,5 +1,7 @@
 #include "vyn/io/content/attributes.h"
 
+#include "vyn/io/content/content_tags.h"
+
 KAttributes::~KAttributes()
 {
     for (Item &item : m_items)
@@ -55,6 +57,16 @@ KAttributes &KAttributes::addPointer(uint32_t id, KAttributes *value)
     own.vt = VT_BYREF;
     own.byref = value;
     return *this;
+}
+
+KAttributes &KAttributes::addBytes(uint32_t id, const QByteArray &value)
+{
+    constexpr VARTYPE RawBytes = VT_BYREF | 1;
+    m_bytes.push_back(value);
+    VARIANT &own = add(id);
+    own.vt = RawBytes;
+    own.byref = const_cast<char *>(m_bytes.back().constData());
+    return addInt(content::ByteCount, value.size());
 }
 
 KAttributes &KAttributes::addVariant(uint32_t id, const VARIANT &value)

@@ -27,6 +27,8 @@ public:
     KAttributes &addString(uint32_t id, const QString &value);
     /// Attributes inside an attribute, which live until the outermost ones were told.
     KAttributes &addPointer(uint32_t id, KAttributes *value);
+    /// How many there are stands behind them. Receivers copy them.
+    KAttributes &addBytes(uint32_t id, const QByteArray &value);
     /// References are copied as they are, all else with what it holds.
     KAttributes &addVariant(uint32_t id, const VARIANT &value);
     /// Takes the place of a number that is there; false without one.
@@ -40,6 +42,7 @@ private:
     VARIANT &add(uint32_t id);
 
     std::vector<Item> m_items;
+    std::vector<QByteArray> m_bytes;
 };
 
 /// Tells elements to a handler and stops at its first refusal, which is the result. What is open then stays open, unless

@@ -49,6 +49,7 @@ const std::vector<FileType> &fileTypes()
         { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File"), FileWay::Module, ".htm" },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF"), FileWay::Pages },
+        { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MP4 Video"), FileWay::Film },
         { FormatWebm, ".webm", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "WebM Video"),
             FileWay::Film },

@@ -64,6 +64,7 @@ struct FileType {
     const char *writer = nullptr; ///< the module that writes it, where that is another one
 
     const char *writingModule() const { return writer ? writer : module; }
+    bool isForOldPrograms() const { return writer && !qstrcmp(writer, "pptwriter"); }
 };
 
 const std::vector<FileType> &fileTypes();

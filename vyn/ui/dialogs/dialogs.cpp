@@ -59,11 +59,13 @@ constexpr struct {
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
+    { ExportOfdDialog, make<KxExportOFDDlg> },
     { PdfProgressDialog, make<KxExportToPDFProgressDlg> },
     { KxExportPicturesDlg::Id, make<KxExportPicturesDlg> },
     { KxPackgeDlg::Id, make<KxPackgeDlg> },
     { ExportVideoDialog, makeExportVideoDialog },
     { WhichSlidesDialog, makeWhichSlidesDialog },
+    { CompatibilityDialog, makeCompatibilityDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },

@@ -16,3 +16,4 @@ IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);
 IShellDialogInit *makeTextLanguageDialog(QWidget *parent);
 IShellDialogInit *makeThesaurusDialog(QWidget *parent);
 IShellDialogInit *makeWhichSlidesDialog(QWidget *parent);
+IShellDialogInit *makeCompatibilityDialog(QWidget *parent);

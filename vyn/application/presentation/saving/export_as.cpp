@@ -66,11 +66,12 @@ HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int form
     return hr;
 }
 
-HRESULT writePages(KVPresentation *presentation, const QString &path)
+HRESULT writePages(KVPresentation *presentation, const QString &path, int format)
 {
     PdfRequest request;
     request.path = path;
     request.asSlides = true;
+    request.isOfd = format == FormatOfd;
     return exportPdf(presentation, request);
 }
 
@@ -86,7 +87,7 @@ HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveR
     const FileType *type = fileType(request.format);
     switch (type->way) {
     case FileWay::Module: return writeWebPage(presentation, path, request.format);
-    case FileWay::Pages: return writePages(presentation, path);
+    case FileWay::Pages: return writePages(presentation, path, request.format);
     case FileWay::Pictures:
         return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), request.onlySlide);
     case FileWay::Text: return writeText(presentation, path);

@@ -46,6 +46,10 @@ QString failureText(HRESULT why, const QString &path)
     case STG_E_PATHNOTFOUND:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its folder is gone. Save it elsewhere.");
         break;
+    case IoCipherModuleMissing:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil",
+            "“%1” can't be saved: files of this kind can't have a password. Take the password away, or choose another kind.");
+        break;
     case RenameInUse:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
         break;
