@@ -15,6 +15,7 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -612,10 +613,10 @@ void showEffectOptions(QWidget *parent, int page)
 }
 
 /// A double-click on a mark opens them, too.
-static const bool s_isRegistered = [] {
+void registerEffectOptions()
+{
     EffectMarks::get().openOptions = [] {
         if (QWidget *window = QApplication::activeWindow())
             showEffectOptions(window, KxVynAnimationOptionsDlg::Effects);
     };
-    return true;
-}();
+}
