@@ -10,7 +10,6 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/registration.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -256,12 +255,4 @@ CommandRows motionPathCommands()
         rows.push_back({ CommandRow::Document, CmdDrawCustomLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
     }
     return rows;
-}
-
-void registerMotionPaths()
-{
-    EffectMarks &marks = EffectMarks::get();
-    marks.selected = [](const ISlideBase *slide) { return slide == animations::slide().get() ? animations::selected() : std::vector<int>(); };
-    marks.select = animations::chooseAlone;
-    marks.haveKeys = animations::areChosenAlone;
 }
