@@ -409,6 +409,23 @@ void setTextReversed(SlideTiming *timing, int id, bool on)
     }
 }
 
+/// Large numbers take longer to count up.
+static void setTextEffectDuration(AnimationEffect *effect, const drawing::AbstractShape *shape)
+{
+    QString text;
+    for (const AnimatedParagraph &paragraph : paragraphsOf(shape))
+        text += paragraph.text + QLatin1Char('\n');
+    int digits = 0, count = 0;
+    for (const TextNumber &number : ScanNumbers(text)) {
+        digits += number.digits;
+        ++count;
+    }
+    const int average = count ? digits / count : 0;
+    constexpr int Second = 1000;
+    if (average)
+        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
+}
+
 std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
     int sequence, int index)
 {
@@ -417,6 +434,8 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
         shape = diagram;
     AnimationEffect effect = makeEffect(preset, { shape->id() });
     const bool hasText = !paragraphsOf(shape).empty();
+    if (preset.number == DynamicNumberEffect)
+        setTextEffectDuration(&effect, shape);
     if (hasText && GetAnimationTypeByEffect(preset.number) == EffectClass::FillAndLineColor) {
         effect.setTarget({ shape->id(), -1, -1, true }); // a text has neither
         return { timing->insert(std::move(effect), sequence, index).id() };
