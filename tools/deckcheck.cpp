@@ -111,7 +111,7 @@ bool Deck::save(const QString &path)
 
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
 {
-    KModule module(QLatin1String(fileTypeById(format)->module));
+    KModule module(QLatin1String(fileTypeById(format)->writingModule()));
     auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     const KFilterMediumGuardian guardian(medium);
     return writeNow(write, format, nullptr, static_cast<IPresentation *>(m_document.document.get()), &medium);
