@@ -73,8 +73,8 @@ void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
     };
     switches(bullet, { { content::HasBullet, P::HasBullet, 1 }, { content::BulletHasFont, P::BulletHasFont, 2 },
                          { content::BulletHasColor, P::BulletHasColor, 4 }, { content::BulletHasSize, P::BulletHasSize, 8 } });
-    switches(wrapping, { { content::WrapsCharacters, 0x20000, 1 }, { content::WrapsWords, 0x40000, 2 },
-                           { content::HangsPunctuation, 0x80000, 4 } });
+    switches(wrapping, { { content::WrapsCharacters, P::AsianBreaks, 1 }, { content::KeepsWords, P::KeepsWords, 2 },
+                           { content::HangsPunctuation, P::HangingMarks, 4 } });
     Bytes values;
     if (mask & 0xF)
         values.u16(bullet);

@@ -231,7 +231,7 @@ enum Attribute : uint32_t {
     FontAlignment = 0x0303003D,
     RightToLeft = 0x0303003E,
     WrapsCharacters = 0x03030064,
-    WrapsWords = 0x03030065,
+    KeepsWords = 0x03030065,
     HangsPunctuation = 0x03030066,
     DefaultTab = 0x03010005,
     TabStop = 0x0303005B,

@@ -302,8 +302,10 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
         PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth, PropHeadLength, PropTailEnd, PropTailWidth,
         PropTailLength, PropLineJoin, PropLineCap, PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY };
     for (const uint32_t id : numbers) {
-        if (const std::optional<ZVALUE> value = source.read(id))
-            list.addInt(id, int32_t(*value));
+        const std::optional<ZVALUE> value = source.read(id);
+        // What isn't there must be told: old programs fill and frame all others.
+        if (value || id == PropFilled || id == PropLine)
+            list.addInt(id, int32_t(value.value_or(0)));
     }
     const Fill &own = fill.getFill();
     if (own.type() == FillPattern) {
@@ -320,7 +322,7 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
         return;
     for (const GradientFillFetcher::Stop &stop : GradientFillFetcher(fill).stops()) {
         KAttributes *entry = out.appendNewAttributes();
-        entry->addInt(PropFillColor, int32_t(stop.color.rgb() & 0xFFFFFF)).addInt(content::GradientPlace, qRound(stop.pos * 65536));
+        entry->addInt(PropFillColor, int32_t(ColorConverter::convert(Color::fromRgb(stop.color.rgb()), SchemeColorInterpreter()))).addInt(content::GradientPlace, qRound(stop.pos * 65536));
         list.addPointer(content::GradientStop, entry);
     }
 }

@@ -98,7 +98,7 @@ FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reducti
     f[content::FontAlignment] = number(Pap::BaselineAlign);
     f[content::RightToLeft] = number(Pap::RightToLeft) & 1;
     f[content::WrapsCharacters] = number(Pap::Kinsoku) != 0;
-    f[content::WrapsWords] = number(Pap::BreakInWord) != 0;
+    f[content::KeepsWords] = number(Pap::BreakInWord) == 0;
     f[content::HangsPunctuation] = number(Pap::HangingPunctuation) != 0;
 
     const int list = number(Pap::ListType);
