@@ -232,6 +232,12 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bo
     const KeptMarkup kept(shape.options.data(KeptPackage));
     ShapeFacts facts(kept.markup());
     const auto sorted = [](QStringList list) {
+        // Records don't tell whether an empty paragraph stands at the end.
+        for (QString &text : list) {
+            if (text.endsWith(QLatin1Char('\r')))
+                text.chop(1);
+        }
+        list.removeAll(QString());
         list.sort();
         return list;
     };

@@ -175,9 +175,8 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     m_out.start(content::Shape);
     KAttributes list;
-    QRectF place = placeOf(shape);
     const bool isPicture = isShownAsPicture(shape);
-    const int image = isPicture ? m_env.registerImageOf(shape, &place) : -1;
+    const int image = isPicture ? m_env.registerImageOf(shape) : -1;
     writeShapeAttributes(shape, list);
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
@@ -191,7 +190,7 @@ void KExportClient::writeShape(AbstractShape *shape)
             writeGeometry(single, list);
         writeMedia(shape, list);
     }
-    writeShapeAnchor(shape, place, list);
+    writeShapeAnchor(shape, placeOf(shape), list);
     m_out.attributes(list);
     if (AbstractTextFrame *frame = image < 0 ? shape->textFrame() : nullptr; frame && !shape->isPicture())
         writeText(frame, textTypeOf(shape));
@@ -286,8 +285,7 @@ void KExportClient::writeShapeAnchor(const AbstractShape *shape, const QRectF &p
     anchor->addInt(content::AnchorLeft, qRound(place.left())).addInt(content::AnchorTop, qRound(place.top()));
     anchor->addInt(content::AnchorWidth, qRound(place.width())).addInt(content::AnchorHeight, qRound(place.height()));
     list.addPointer(content::Anchor, anchor);
-    const bool isPicture = list.Find(content::PictureNumber, nullptr) >= 0 && !shape->isPicture();
-    if (const double angle = isPicture ? 0 : shape->rotation().degree(); angle != 0)
+    if (const double angle = shape->rotation().degree(); angle != 0)
         list.addInt(content::Rotation, qRound(angle * 65536));
 }
 

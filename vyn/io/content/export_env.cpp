@@ -1,13 +1,12 @@
 #include "vyn/io/content/export_env.h"
 
 #include "core/drawing/data_mgr.h"
-#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/shape_prop_table.h"
-#include "core/store/property_bag.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -17,6 +16,8 @@ KVynExportEnv::KVynExportEnv(KPresentation *presentation)
 {
     presentation->getFontTable(m_fonts.put());
 }
+
+KVynExportEnv::~KVynExportEnv() = default;
 
 void KVynExportEnv::setCurrentSlide(ISlideBase *page)
 {
@@ -99,15 +100,16 @@ int KVynExportEnv::registerImage(const QImage &image)
     return registerPicture(picture.get());
 }
 
-int KVynExportEnv::registerImageOf(AbstractShape *shape, QRectF *place)
+int KVynExportEnv::registerImageOf(AbstractShape *shape)
 {
-    constexpr double EmuPerTwip = 635;
-    tv_stdptr<IKDrawingDataMgr> pictures;
-    zav::KPropertyBagRef bag;
-    QRectF twips;
-    if (FAILED(m_presentation->getDrawingDataManager(pictures.put()))
-        || FAILED(FlushToImage::flushToImage(shape, pictures.get(), bag, &twips, nullptr, 0)))
+    constexpr double PixelsPerTwip = 192 / 1440.0, MostPixels = 4096;
+    if (!m_view)
+        m_view = std::make_unique<SlideImgGenerator>(m_presentation, ImageView);
+    const KDrawUtil4IO picture(shape, m_view->context());
+    const QSizeF size = picture.size();
+    if (size.isEmpty())
         return -1;
-    *place = { twips.topLeft() * EmuPerTwip, twips.size() * EmuPerTwip };
-    return registerPicture(reinterpret_cast<IKBlipAtom *>(bag.value(PropPicture)));
+    const double scale = std::min(PixelsPerTwip, MostPixels / std::max(size.width(), size.height()));
+    const QImage image = picture.image((size * scale).toSize().expandedTo({ 1, 1 }), Qt::transparent);
+    return image.isNull() ? -1 : registerImage(image);
 }

@@ -5,11 +5,11 @@
 #include "core/text/font_table.h"
 #include "vyn/io/content/text_source.h"
 
-#include <QRectF>
-
+#include <memory>
 #include <unordered_map>
 
 class KPresentation;
+class SlideImgGenerator;
 struct IKExObjAtom;
 struct IKHyperlink;
 struct ISlideBase;
@@ -19,6 +19,7 @@ struct ISlideBase;
 class KVynExportEnv {
 public:
     explicit KVynExportEnv(KPresentation *presentation);
+    ~KVynExportEnv();
 
     KPresentation *presentation() const { return m_presentation; }
     IKFontTable *fonts() const { return m_fonts.get(); }
@@ -36,8 +37,8 @@ public:
     int registerPicBullet(IKBlipAtom *picture);
     int registerPicture(IKBlipAtom *picture);
     int registerImage(const QImage &image);
-    /// The shape as people see it, for formats that can't draw it; -1 when it can't be painted. `place`: EMU.
-    int registerImageOf(drawing::AbstractShape *shape, QRectF *place);
+    /// The shape as people see it, for formats that can't draw it; -1 when it can't be painted.
+    int registerImageOf(drawing::AbstractShape *shape);
 
     const std::vector<zbase::tv_stdptr<IKExObjAtom>> &media() const { return m_media; }
     const std::vector<zbase::tv_stdptr<IKHyperlink>> &hyperlinks() const { return m_links; }
@@ -48,6 +49,7 @@ private:
     KPresentation *m_presentation;
     zbase::tv_stdptr<IKFontTable> m_fonts;
     ISlideBase *m_page = nullptr;
+    std::unique_ptr<SlideImgGenerator> m_view; ///< that paints shapes
     std::unordered_map<ISlideBase *, FlatTextStyles> m_styles; ///< by master
     std::vector<zbase::tv_stdptr<IKExObjAtom>> m_media;
     std::vector<zbase::tv_stdptr<IKHyperlink>> m_links;

@@ -43,6 +43,18 @@ KDrawUtil4IO::KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, 
     };
 }
 
+KDrawUtil4IO::KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context)
+{
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(context));
+    if (!visual)
+        return;
+    m_size = visual->getAnchorRect().size();
+    m_paint = [visual](zpt::PainterExt *painter) {
+        const KDrawingEnvParam environment;
+        visual->renderSelf(painter, &environment);
+    };
+}
+
 void KDrawUtil4IO::paint(QPaintDevice *device, const QSize &pixels) const
 {
     zpt::PainterExt painter(device);

@@ -21,6 +21,8 @@ public:
     explicit KDrawUtil4IO(ISlideBase *slide);
     /// Shapes with nothing behind, as the context shows them.
     KDrawUtil4IO(const std::vector<drawing::AbstractShape *> &shapes, AbstractContext *context);
+    /// What one shape's frame holds, before it is turned or mirrored.
+    KDrawUtil4IO(drawing::AbstractShape *shape, AbstractContext *context);
 
     QSizeF size() const { return m_size; } ///< twips
     QImage image(const QSize &pixels, const QColor &background = Qt::white) const;

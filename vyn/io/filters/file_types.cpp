@@ -106,7 +106,7 @@ PresentationFormat formatOfScriptNumber(int number, const QString &path)
         return byName;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
     const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
-    return !type || (needsEnding && byName != type->format) ? FormatPptx : type->format;
+    return !type || (needsEnding && byName && byName != type->format) ? FormatPptx : type->format;
 }
 
 PresentationFormat formatOfSetting(int number)

@@ -16,7 +16,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QMimeDatabase>
-#include <QRegularExpression>
 
 using zbase::tv_stdptr;
 
@@ -99,11 +98,10 @@ static QString withExtension(const QString &path, int format)
     return type && !file.fileName().isEmpty() && file.suffix().isEmpty() ? path + QLatin1String(type->extension) : path;
 }
 
-/// Pictures and films that nobody writes here aren't replaced by a presentation of that name.
-static bool namesMedium(const QString &path)
+/// "talk.odp", unlike "talk 1.2": no presentation of ours may have such a name.
+static bool namesOtherKind(const QString &path)
 {
-    const QString type = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).name();
-    return QRegularExpression(QStringLiteral("^(image|video|audio)/")).match(type).hasMatch();
+    return !QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).isDefault();
 }
 
 HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts)
@@ -112,7 +110,7 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
     if (name.isEmpty())
         return E_INVALIDARG;
     request.format = formatOfScriptNumber(type, name);
-    if (!request.format && !namesMedium(name))
+    if (!request.format && !namesOtherKind(name))
         request.format = formatOfSetting(application()->settings()->number(Setting::SaveFilesAs));
     if (!canSaveFormat(request.format))
         return IoNoAcceptor;

@@ -89,7 +89,7 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     tv_stdptr<vynoldapi::_Slide> slide;
     presentation->get_Slides(slides.put());
     ASSERT_EQ(S_OK, slides->Item(KVariant(int32_t(1)), slide.put()));
-    EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("EMF")).get(), 100, 100), 0);
+    EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("XYZ")).get(), 100, 100), 0);
     EXPECT_EQ("work of others", content(old));
     EXPECT_EQ(S_OK, slide->Export(tv_bstr(program.file("a.png")).get(), nullptr, 100, 100));
 
