@@ -8,9 +8,12 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 
 #include <QFileInfo>
+#include <QGuiApplication>
+#include <QScreen>
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -164,6 +167,47 @@ void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow 
     main->SetUse(IKVynMainWindow::InUse);
     if (activate)
         window->Activate();
+}
+
+HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *target)
+{
+    const tv_stdptr<KVDocumentWindow> alive(window);
+    IKMainWindow *source = window->GetMainWindow();
+    if (!target || source == target)
+        return target ? S_FALSE : E_INVALIDARG;
+    // First it stands there, then it goes here: a window in no main window would lose its widgets.
+    showWindow(target, window, true);
+    if (auto *windows = dynamic_cast<KCollectionNode *>(source && source->windows() ? source->windows()->objectNode() : nullptr))
+        windows->removeItem(static_cast<vynoldapi::DocumentWindow *>(window));
+    return S_OK;
+}
+
+HRESULT KVApplication::moveToNewWindow(KVDocumentWindow *window)
+{
+    IKMainWindow *source = window->GetMainWindow();
+    tv_stdptr<IKVynMainWindow> target;
+    const HRESULT result = source ? m_mainWindows->NewMainWindow(IKVynMainWindow::DocumentMainWindow, target.put()) : E_FAIL;
+    if (FAILED(result))
+        return result;
+    QPoint place;
+    source->GetPosition(&place.rx(), &place.ry());
+    constexpr int Beside = 40;
+    place += QPoint(Beside, Beside);
+    QList<QScreen *> free = QGuiApplication::screens();
+    for (uint32_t i = 0; i < m_mainWindows->GetCount(); ++i) {
+        QPoint corner;
+        QSize size;
+        IKVynMainWindow *other = m_mainWindows->itemAt(i);
+        other->GetPosition(&corner.rx(), &corner.ry());
+        other->GetSize(&size.rwidth(), &size.rheight());
+        if (other != target)
+            free.removeOne(QGuiApplication::screenAt(QRect(corner, size).center()));
+    }
+    if (!free.isEmpty())
+        place = free.first()->availableGeometry().topLeft() + QPoint(Beside, Beside);
+    target->SetPosition(place.x(), place.y());
+    target->SetDisplayState(1);
+    return moveWindow(window, target.get());
 }
 
 void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate)

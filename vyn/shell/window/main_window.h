@@ -5,6 +5,7 @@ class KVynDelayShowPpsProxy;
 class KxLegacyTriggerCommand;
 class KxObjectSelectCommand;
 class KxStartPage;
+class KxVynSlideShowMask;
 class KxTaskPaneApiAdapter;
 struct IKCommandBars;
 struct zavCommandStateNotify;
@@ -85,5 +86,6 @@ private:
     bool m_selectionPaneWasOpen = false;
     bool m_closing = false;
     bool m_hadDocument = false;
+    KxVynSlideShowMask *m_showMask = nullptr; ///< since somebody came back during a show
     KxStartPage *m_startPage = nullptr; ///< since the last document was closed
 };
