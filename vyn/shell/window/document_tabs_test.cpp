@@ -96,19 +96,29 @@ TEST_F(DocumentTabsTest, whatACrashLeftIsCalledSoUntilItIsSaved)
     EXPECT_EQ(tabs().first(), "a.pptx");
 }
 
-TEST_F(DocumentTabsTest, droppedFilesAreOpened)
+TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)
 {
     const QString path = program->file("dropped.pptx");
     first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
     QMimeData files;
     files.setUrls({ QUrl::fromLocalFile(path), QUrl::fromLocalFile("/nowhere/picture.png") });
     QDragEnterEvent enter({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(window, &enter);
     QDropEvent drop({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(window, &drop);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(tabs().last(), "dropped.pptx");
-    EXPECT_EQ(tabs().size(), 3);
+    for (const bool isTyping : { true, false }) {
+        QCoreApplication::sendEvent(window, &enter);
+        QCoreApplication::sendEvent(window, &drop);
+        QCoreApplication::processEvents();
+        const KSubWindow *active = window->currentSubWindow();
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, {}, "a");
+        if (isTyping)
+            QCoreApplication::sendEvent(window->currentView(), &letter);
+        program->application->presentations()->waitForOpenings();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(tabs().last(), "dropped.pptx");
+        EXPECT_EQ(tabs().size(), 3);
+        EXPECT_EQ(window->currentSubWindow() == active, isTyping) << "the next letters go where the first went";
+        closeTab(2);
+    }
 }
 
 TEST_F(DocumentTabsTest, theFirstSlideIsSeenAtOnce)

@@ -14,6 +14,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/ui/registration.h"
 #include "vyn/ui/show/preview_window.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -63,13 +64,13 @@ const KCommandRegistration<KxVynSlidePreviewListCommand, KxMainWindow> preview(u
 }
 
 /// The mark beside a thumbnail plays what it stands for.
-static const bool s_registered = [] {
+void registerSlidePreview()
+{
     ViewTools::get().playShownSlide = [] {
         if (KVPresentation *shown = presentation())
             shown->runSlidePreview();
     };
-    return true;
-}();
+}
 
 void playTransition()
 {
