@@ -167,6 +167,9 @@ void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow 
     main->SetUse(IKVynMainWindow::InUse);
     if (activate)
         window->Activate();
+    // The titles number the windows of a presentation.
+    if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
+        presentation->NotifyDocumentWindows();
 }
 
 HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *target)
@@ -184,27 +187,30 @@ HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *tar
 
 HRESULT KVApplication::moveToNewWindow(KVDocumentWindow *window)
 {
-    IKMainWindow *source = window->GetMainWindow();
+    IKMainWindow *source = window->GetMainWindow() ? window->GetMainWindow() : activeMainWindow();
     tv_stdptr<IKVynMainWindow> target;
     const HRESULT result = source ? m_mainWindows->NewMainWindow(IKVynMainWindow::DocumentMainWindow, target.put()) : E_FAIL;
     if (FAILED(result))
         return result;
-    QPoint place;
-    source->GetPosition(&place.rx(), &place.ry());
-    constexpr int Beside = 40;
-    place += QPoint(Beside, Beside);
-    QList<QScreen *> free = QGuiApplication::screens();
-    for (uint32_t i = 0; i < m_mainWindows->GetCount(); ++i) {
+    const auto rectOf = [](IKMainWindow *main) {
         QPoint corner;
         QSize size;
-        IKVynMainWindow *other = m_mainWindows->itemAt(i);
-        other->GetPosition(&corner.rx(), &corner.ry());
-        other->GetSize(&size.rwidth(), &size.rheight());
-        if (other != target)
-            free.removeOne(QGuiApplication::screenAt(QRect(corner, size).center()));
+        main->GetPosition(&corner.rx(), &corner.ry());
+        main->GetSize(&size.rwidth(), &size.rheight());
+        return QRect(corner, size);
+    };
+    QList<QScreen *> free = QGuiApplication::screens();
+    for (uint32_t i = 0; i < m_mainWindows->GetCount(); ++i) {
+        if (m_mainWindows->itemAt(i) != target)
+            free.removeOne(QGuiApplication::screenAt(rectOf(m_mainWindows->itemAt(i)).center()));
     }
-    if (!free.isEmpty())
-        place = free.first()->availableGeometry().topLeft() + QPoint(Beside, Beside);
+    constexpr int Beside = 40;
+    QRect place = rectOf(source);
+    QScreen *screen = free.isEmpty() ? QGuiApplication::screenAt(place.center()) : free.first();
+    place.moveTopLeft((free.isEmpty() ? place.topLeft() : screen->availableGeometry().topLeft()) + QPoint(Beside, Beside));
+    if (screen)
+        place &= screen->availableGeometry().adjusted(0, 0, -Beside, -Beside);
+    target->SetSize(place.width(), place.height());
     target->SetPosition(place.x(), place.y());
     target->SetDisplayState(1);
     return moveWindow(window, target.get());

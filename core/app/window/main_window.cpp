@@ -349,6 +349,7 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
             delete outer;
         }
         getMdiArea()->addSubWindow(frame);
+        frame->refreshTitle();
     }
     if (KxSubWindow *shown = frameOf(window)) {
         shown->show();

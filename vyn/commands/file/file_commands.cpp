@@ -200,7 +200,7 @@ class KCommand_NewWindow final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override
     {
         zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
-        const HRESULT result = presentation->NewWindow(window.put());
+        const HRESULT result = presentation->createWindow(window.put());
         return FAILED(result) ? result : program()->moveToNewWindow(static_cast<KVDocumentWindow *>(window.get()));
     }
 };

@@ -23,5 +23,6 @@ void registerParts()
     registerAutomation();
     registerFilmWriter();
     registerMotionPaths();
+    registerSectionMoves();
     registerUserInterface();
 }

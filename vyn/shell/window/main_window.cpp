@@ -178,6 +178,8 @@ bool KxVynMainWindow::event(QEvent *event)
 {
     constexpr HRESULT notDone = 2;
     const int type = event->type();
+    if (type == IdleRefreshEvent)
+        updateStatusBar();
     if (type == IdleRefreshEvent && windowEvent() && windowEvent()->OnEvent(ViewIdle, 0, 0) == notDone)
         static_cast<KIdleEvent *>(event)->done = false;
     if (IKMainWindow *core = coreMainWindow()) {

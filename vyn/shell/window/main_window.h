@@ -75,6 +75,7 @@ private:
 
     /// As much of ribbon and panes as the view of the document in front wants.
     void followDisplayMode();
+    void updateStatusBar();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
     void updateTaskPaneEnabled();

@@ -1,6 +1,7 @@
 #pragma once
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
+class KxMainWindow;
 class KxOutlineEdit;
 class QTabWidget;
 
@@ -28,9 +29,11 @@ protected:
 private:
     void fitNotes();
     void labelTabs();
+    void addNewSlideButton(const KxMainWindow *window);
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
+    QWidget *m_slidesTab; ///< with the thumbnails
     KxOutlineEdit *m_outline;
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
