@@ -122,9 +122,7 @@ TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
     };
     const auto mouse = [this](int event, ZAV_ShiftState shift, double y) {
         const QPointF point = place(0.1, y);
-        POINT twips { int(point.x()), int(point.y()) };
-        pane->control->getViewPortService()->DPtoLP(&twips, 1);
-        pane->control->onMouse(event, shift, twips.x, twips.y);
+        pane->control->onMouse(event, shift, point.x(), point.y());
     };
     mouse(MousePress, LeftButton, 0.5);
     mouse(MouseMove, LeftButton | CtrlKey, 0.7);
