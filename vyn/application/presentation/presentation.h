@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/base/files.h"
+#include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
@@ -22,11 +23,11 @@ class KVApplication;
 class KVDocumentWindows;
 class KVExtraColors;
 class KVPrintOptions;
+class KPresDocProtection;
 class KVSlideShowWindows;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
-struct IKPresDocumentProtection;
 struct KSaveRequest;
 struct VynOpenArgs;
 
@@ -92,6 +93,10 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    KPresDocProtection &protection(); ///< not after closing
+    /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
+    IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
+    void setRightsObject(IKAdvRightEventFire *object) { m_rights = object; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -187,6 +192,7 @@ public:
     HRESULT RollbackScriptTransaction() override;
     /// For scripts that ended without doing it themselves: nobody could undo anything until then.
     void commitScriptTransactions();
+    bool isInScriptTransaction() const { return m_scriptTransactions; }
 
     // IPresentationHost
     bool activeContext(bool forScripts, AbstractContext **out) override;
@@ -271,7 +277,8 @@ private:
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;
-    zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one
