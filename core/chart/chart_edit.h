@@ -57,6 +57,8 @@ Node *findAxis(const Node &root, int64_t id);
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
 /// A null text removes the title, an empty one makes the usual one.
 void setTitle(Node &owner, const QString &text);
+/// Of titles and labels, in place of what they said.
+void setWords(Node &element, const QString &text);
 /// side: one of "trbl"; 0: none.
 void setLegend(Node &root, char side, bool overlay = false);
 /// position as files name it; empty: the usual place; "none" takes the labels away.
@@ -74,6 +76,8 @@ Node *addErrorBars(Node &root, Node &series, bool alongX, const QByteArray &kind
 void setFill(Node &element, const QByteArray &markup); ///< an element, or empty for the automatic one
 void setLine(Node &element, const QByteArray &markup);
 void setEffects(Node &element, const QByteArray &markup);
+void setBody(Node &element, const QByteArray &markup); ///< raised edges, material
+void setSpace(Node &element, const QByteArray &markup); ///< camera and light
 /// The same for what holds its fill itself, such as the format of a run.
 void setFillIn(Node &owner, const QByteArray &markup);
 /// Formats for all words of an element: the run properties that count for them.

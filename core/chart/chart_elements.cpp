@@ -101,8 +101,13 @@ void setTitle(Node &owner, const QString &text)
         owner.set("c:autoTitleDeleted", false);
     Node *title = owner.make("c:title");
     title->set("c:overlay", title->flag("c:overlay"));
-    if (text.isEmpty())
-        return;
+    if (!text.isEmpty())
+        setWords(*title, text);
+}
+
+void setWords(Node &element, const QString &text)
+{
+    Node *title = &element;
     // The first words' look goes on.
     std::unique_ptr<Node> look, paragraphLook, body;
     if (Node *rich = title->find("c:tx/c:rich")) {
@@ -168,13 +173,12 @@ void setLabels(Node &root, int series, const QByteArray &position)
         Node *labels = each->make("c:dLbls");
         labels->remove("c:delete");
         const QByteArray name = group->name().toLower();
-        const bool slices = name.contains("pie") || name.contains("doughnut");
         const bool isNew = !labels->flag("c:showVal") && !labels->flag("c:showPercent") && !labels->flag("c:showCatName") && !labels->flag("c:showSerName");
         const struct {
             const char *what;
             bool shown;
-        } parts[] = { { "c:showLegendKey", false }, { "c:showVal", !slices }, { "c:showCatName", false }, { "c:showSerName", false },
-            { "c:showPercent", slices }, { "c:showBubbleSize", false } };
+        } parts[] = { { "c:showLegendKey", false }, { "c:showVal", true }, { "c:showCatName", false }, { "c:showSerName", false },
+            { "c:showPercent", false }, { "c:showBubbleSize", false } };
         for (const auto &part : parts) {
             if (isNew || !labels->find(part.what))
                 labels->set(part.what, isNew && part.shown);
@@ -289,6 +293,16 @@ void setFillIn(Node &owner, const QByteArray &markup)
 void setEffects(Node &owner, const QByteArray &markup)
 {
     replaceIn(*owner.make("c:spPr"), markup, { "a:effectLst", "a:effectDag" });
+}
+
+void setBody(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:sp3d" });
+}
+
+void setSpace(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:scene3d" });
 }
 
 void setLine(Node &owner, const QByteArray &markup)

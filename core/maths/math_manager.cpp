@@ -4,6 +4,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/theme.h"
 #include "core/maths/math_settings.h"
+#include "core/maths/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
@@ -74,25 +75,28 @@ bool KTextMathMgr::hasMath() const
     return !equations().isEmpty();
 }
 
+/// The first that ends behind the position.
+static auto firstBehind(const QVector<TxBeanGCPRange> &equations, int position)
+{
+    return std::partition_point(equations.begin(), equations.end(),
+        [position](const TxBeanGCPRange &equation) { return equation.end() <= position; });
+}
+
 bool KTextMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
 {
-    for (const TxBeanGCPRange &equation : equations()) {
-        if (position >= equation.start && position < equation.end()) {
-            *range = equation;
-            return true;
-        }
-    }
-    return false;
+    const auto found = firstBehind(equations(), position);
+    if (found == m_equations.end() || position < found->start)
+        return false;
+    *range = *found;
+    return true;
 }
 
 QVector<TxBeanGCPRange> KTextMathMgr::GetTopMaths(const TxBeanGCPRange &range) const
 {
     QVector<TxBeanGCPRange> out;
     const int end = range.start + std::max(1, range.length);
-    for (const TxBeanGCPRange &equation : equations()) {
-        if (equation.start < end && equation.end() > range.start)
-            out.append(equation);
-    }
+    for (auto at = firstBehind(equations(), range.start); at != m_equations.end() && at->start < end; ++at)
+        out.append(*at);
     return out;
 }
 
@@ -218,28 +222,40 @@ IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, 
         return nullptr;
     Source wanted = source(equation, width, scale, shown ? shown : stream());
     const uint32_t now = stream()->revision();
-    Cached *moved = nullptr;
-    for (Cached &cached : m_layouts) {
-        if (!(cached.layout->source() == wanted))
-            continue;
-        if (cached.layout->start() == equation.start) {
-            cached.revision = now;
-            return cached.layout.get();
+    if (m_tidied != now) {
+        for (auto at = m_layouts.begin(); at != m_layouts.end();)
+            at = now - at->second.revision > 2 ? m_layouts.erase(at) : std::next(at);
+        m_tidied = now;
+    }
+    const Key key { qHash(wanted.text), equation.start };
+    auto near = m_layouts.lower_bound(key);
+    for (; near != m_layouts.end() && near->first == key; ++near) {
+        if (near->second.layout->source() == wanted) {
+            near->second.revision = now;
+            return near->second.layout.get();
         }
-        // Text before it grew or shrank. Equal equations elsewhere in the text keep theirs.
-        if (cached.revision != now)
-            moved = &cached;
     }
-    if (moved) {
-        moved->layout->setStart(equation.start);
-        moved->revision = now;
-        return moved->layout.get();
+    // Text before it grew or shrank. Equal equations elsewhere in the text keep theirs, so only the neighbours are asked.
+    const auto isMoved = [&](const auto &entry) {
+        return entry.first.first == key.first && entry.second.revision != now && entry.second.layout->source() == wanted;
+    };
+    auto before = near, behind = near;
+    auto moved = m_layouts.end();
+    for (int i = 0; i < 8 && moved == m_layouts.end(); ++i) {
+        if (before != m_layouts.begin() && isMoved(*--before))
+            moved = before;
+        else if (behind != m_layouts.end() && isMoved(*behind++))
+            moved = std::prev(behind);
     }
-    m_layouts.erase(std::remove_if(m_layouts.begin(), m_layouts.end(),
-                        [now](const Cached &cached) { return now - cached.revision > 2; }),
-        m_layouts.end());
-    m_layouts.push_back({ std::make_unique<Layout>(wanted, equation.start), now });
-    return m_layouts.back().layout.get();
+    Cached entry { nullptr, now };
+    if (moved != m_layouts.end()) {
+        entry = { std::move(moved->second.layout), now };
+        entry.layout->setStart(equation.start);
+        m_layouts.erase(moved);
+    } else {
+        entry.layout = std::make_unique<Layout>(wanted, equation.start);
+    }
+    return m_layouts.emplace(key, std::move(entry))->second.layout.get();
 }
 
 // ------------------------------------------------------------------------------------------------------------- editing
@@ -392,11 +408,11 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
     }
 }
 
-static const bool s_isRegistered = [] {
+void registerMaths()
+{
     drawing::AbstractTextFrame::setMathMgrMaker([](drawing::AbstractTextFrame *frame, IKOMathMgr **manager) {
         auto *made = new KTextMathMgr(frame);
         *manager = made;
         return static_cast<IKOMathTextFace *>(made);
     });
-    return true;
-}();
+}

@@ -4,6 +4,7 @@
 #include "core/maths/math_layout.h"
 #include "core/text/math_face.h"
 
+#include <map>
 #include <memory>
 
 class AbstractTextStream;
@@ -77,5 +78,7 @@ private:
         std::unique_ptr<omath::Layout> layout;
         uint32_t revision; ///< when it was last asked for
     };
-    std::vector<Cached> m_layouts;
+    using Key = std::pair<uint, int>; ///< what the text looks like, where it starts
+    std::multimap<Key, Cached> m_layouts;
+    uint32_t m_tidied = 0; ///< the revision at which the last unused ones went
 };

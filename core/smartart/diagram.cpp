@@ -11,6 +11,7 @@
 #include "core/markup/shape_look.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/drawing_markup.h"
+#include "core/smartart/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 
@@ -109,15 +110,6 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
     const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"));
     return drawingOf(placed, { colors, style, {} }).document();
 }
-
-const bool s_isRegistered = [] {
-    dml::setDiagramDrawer(drawingFor);
-    dml::setDiagramUpdater([](GroupShape *group, zav::RawParts &raw) {
-        Diagram diagram(group);
-        return diagram.isValid() && diagram.keepInto(raw);
-    });
-    return true;
-}();
 
 }
 
@@ -482,6 +474,23 @@ void Diagram::restoreFrame()
     m_group->setExtents({ frame.width() * x, frame.height() * y });
 }
 
+static DiagramListener s_listener;
+
+void setDiagramListener(DiagramListener listener)
+{
+    s_listener = listener;
+}
+
+std::vector<ShownPoint> Diagram::shownPoints() const
+{
+    std::vector<ShownPoint> found;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        if (const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i)))
+            found.push_back({ origin->name, pointOf(m_group->childAt(i)) });
+    }
+    return found;
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
@@ -508,11 +517,15 @@ bool Diagram::apply()
                            return dml::readColorInside(context).toRgb(scheme);
                        } };
     const Element drawing = drawingOf(placed, looks);
+    const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
     model.shapes.clear();
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
     model.shapeConnections = placed.connections;
-    return show(m_group, packageWith(drawing, {}));
+    const bool isShown = show(m_group, packageWith(drawing, {}));
+    if (isShown && s_listener)
+        s_listener(m_group, before, shownPoints());
+    return isShown;
 }
 
 bool Diagram::isUnderstood() const
@@ -791,4 +804,14 @@ GroupShape *diagramAround(AbstractShape *shape)
     return nullptr;
 }
 
+}
+
+void registerDiagrams()
+{
+    using namespace drawing::smartart;
+    dml::setDiagramDrawer(drawingFor);
+    dml::setDiagramUpdater([](drawing::GroupShape *group, zav::RawParts &raw) {
+        Diagram diagram(group);
+        return diagram.isValid() && diagram.keepInto(raw);
+    });
 }

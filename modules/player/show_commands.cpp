@@ -85,6 +85,7 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::Last: return showIf(m_order->last());
     case ShowCommand::LastViewed: return showIf(m_order->lastViewed());
     case ShowCommand::AllSlides: chooseSlide(); return S_OK;
+    case ShowCommand::ReadingMenu: openMenu(QRect(QPoint(), m_size).bottomRight()); return S_OK;
     case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;
     case ShowCommand::WhiteScreen: cover(Qt::white); return S_OK;
     case ShowCommand::EndBlackScreen: cover(QColor()); return S_OK;
@@ -168,6 +169,7 @@ KShowView::CommandState KShowView::stateOf(uint32_t command) const
     case ShowCommand::Last:
     case ShowCommand::AllSlides:
     case ShowCommand::LastViewed:
+    case ShowCommand::ReadingMenu:
     case ShowCommand::Help:
     case ShowCommand::EndShow:
     case ShowCommand::InkColor:

@@ -12,6 +12,7 @@
 #include "core/runtime/log.h"
 #include "modules/pptxrw/deck_reader.h"
 #include "modules/pptxrw/deck_writer.h"
+#include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/save_medium.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
@@ -135,14 +136,6 @@ private:
     }
 };
 
-/// Of all six kinds; those with macros have names of their own.
-bool holdsPresentation(const opc::Package &package)
-{
-    const opc::Relationship *main = package.relationships({}).first("officeDocument");
-    const QString type = main ? package.contentType(main->target) : QString();
-    return type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
-}
-
 }
 
 ENTRY HRESULT filterpluginImportPrepare(
@@ -157,7 +150,7 @@ ENTRY HRESULT filterpluginImportPrepare(
         = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, prepared->package) : S_OK;
     if (FAILED(opened))
         return opened;
-    if (!prepared->package || !holdsPresentation(*prepared->package))
+    if (!prepared->package || presentationPart(*prepared->package).isEmpty())
         return fault == opc::PackageFault::NoAccess ? STG_E_ACCESSDENIED : NotHandled;
     if (work && !prepared->package->warmUp(work))
         return IoStoppedByUser;

@@ -49,8 +49,6 @@ KVApplication::~KVApplication()
 HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
-    KExceptExitOpChecker::getInstance()->Init(ExitChecks);
-    reportEarlierRuns();
     setUpSettings();
     m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
 
@@ -81,7 +79,7 @@ void KVApplication::_OnDestroy()
     m_slideShowWindows.reset();
     m_windows.reset();
     m_presentations.reset();
-    m_exitMonitor.setClosed();
+    m_exitMonitor.setClosing(false);
     KExceptExitOpChecker::getInstance()->CleanWhenExit();
     m_recentFiles.reset();
     m_extraColors.reset();
@@ -233,14 +231,7 @@ IKCoreObject *KVApplication::activeSelection()
 void KVApplication::addLivePresentation(KVPresentation *presentation)
 {
     m_livePresentations.push_back(presentation);
-    noteOpenWork();
-}
-
-void KVApplication::noteOpenWork()
-{
-    const auto modified = std::count_if(m_livePresentations.begin(), m_livePresentations.end(),
-        [](const KVPresentation *presentation) { return !presentation->isSaved(); });
-    m_exitMonitor.update(int(m_livePresentations.size()), int(modified));
+    m_exitMonitor.documentAdded(presentation);
 }
 
 void KVApplication::removeLivePresentation(KVPresentation *presentation)
@@ -248,5 +239,5 @@ void KVApplication::removeLivePresentation(KVPresentation *presentation)
     const auto found = std::find(m_livePresentations.begin(), m_livePresentations.end(), presentation);
     if (found != m_livePresentations.end())
         m_livePresentations.erase(found);
-    noteOpenWork();
+    m_exitMonitor.documentRemoved(presentation);
 }

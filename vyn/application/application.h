@@ -102,8 +102,8 @@ public:
     /// All presentations that live, in a collection or not.
     void addLivePresentation(KVPresentation *presentation);
     void removeLivePresentation(KVPresentation *presentation);
-    /// A presentation came, went, was changed or saved.
-    void noteOpenWork();
+    /// For crash reports: what is open.
+    KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
@@ -225,8 +225,6 @@ protected:
     virtual ~KVApplication();
 
 private:
-    enum { ExitChecks = 3 }; ///< the number of this program among those that watch their end
-
     void setUpSettings();
     void saveSettings();
     void showAgain(KVPresentation *presentation);

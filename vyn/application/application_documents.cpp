@@ -177,6 +177,10 @@ void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentati
         main = documentMainWindow();
     if (!main)
         return;
+    // New windows come to the front by themselves.
+    const auto front = zbase::queryInterface<vynoldapi::DocumentWindow>(activate ? nullptr : main->activeWindow());
     for (uint32_t i = 0; i < windows->GetCount(); ++i)
         showWindow(main.get(), windows->itemAt(i), activate && !i);
+    if (front)
+        front->Activate();
 }

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr const char *kKinds[] = { "entrance", "exit", "emphasis", "path", "verb", "media" };
-constexpr std::pair<const char *, AnimationPreset::Option> kOptions[] = { { "color", AnimationPreset::Color },
+constexpr std::pair<const char *, AnimationPreset::Option> kOptions[] = { { "color", AnimationPreset::Color }, { "colors", AnimationPreset::TwoColors },
     { "font", AnimationPreset::Font }, { "fontSize", AnimationPreset::FontSize }, { "fontStyle", AnimationPreset::FontStyle },
     { "size", AnimationPreset::Size }, { "angle", AnimationPreset::Angle }, { "opacity", AnimationPreset::Opacity } };
 

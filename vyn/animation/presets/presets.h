@@ -10,7 +10,7 @@ class AnimationEffect;
 /// An effect that people choose. All of them stand in resources/res/tables/animations.txt.
 struct AnimationPreset {
     /// What else can be set of it, beside its variant.
-    enum Option { NoOption, Color, Font, FontSize, FontStyle, Size, Angle, Opacity };
+    enum Option { NoOption, Color, TwoColors, Font, FontSize, FontStyle, Size, Angle, Opacity };
     /// A direction, a number of spokes and the like.
     struct Variant {
         int number = 0; ///< as scripts count directions

@@ -61,6 +61,7 @@ struct ObjectLook {
     struct Tint {
         QColor color {};
         double strength = 0;
+        int turn = 0; ///< 1: through the hues clockwise, -1: the other way round, 0: straight
     };
     bool isVisible = true;
     /// How much hue, saturation and lightness of its own colours change. Parts of the whole.
@@ -135,6 +136,8 @@ public:
     bool isBusy(const std::vector<PlayedStep> &played) const;
     /// The sequence that a click on the shape plays; -1 for none.
     int sequenceOfShape(unsigned shape) const;
+    /// It may begin again, milliseconds after it began.
+    bool mayRestart(int sequence, int step, double after) const;
     std::vector<SlideCue> cues(int sequence, int step) const;
     MediaUse mediaUse(unsigned shape) const;
 

@@ -136,6 +136,7 @@ enum Id : uint32_t {
     RehearsalNext = 8039,
     RehearsalPause = 8040,
     RehearsalRepeat = 8042,
+    ReadingMenu = 8045,
     SyncExitShow = 8046,
     LaserPen = 8050,
     LaserPenShortcut = 8051,

@@ -300,7 +300,8 @@ void KVPresentation::tellSaved(bool saved)
     if (m_saved == saved)
         return;
     m_saved = saved;
-    application()->noteOpenWork();
+    KExceptExitMonitor &monitor = application()->getExitMonitor();
+    saved ? monitor.documentSaved(this) : monitor.documentModified(this);
     zavNotify notify(NotifySavedChanged, this);
     FireCoreNotify(&notify);
 }

@@ -233,8 +233,8 @@ private:
     HRESULT initModel();
 
     // Opening
-    HRESULT checkFile(VynOpenArgs &args);
     HRESULT loadDocument(VynOpenArgs &args);
+    HRESULT askToModify(IKFilterEventNotify *questions);
     HRESULT openEmptyFile(VynOpenArgs &args);
     HRESULT _FinishLoad(bool withWindow);
     void rebuildSectionSlideLists();

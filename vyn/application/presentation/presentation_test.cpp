@@ -3,6 +3,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
@@ -290,6 +291,27 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     EXPECT_EQ(QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden), files);
     EXPECT_EQ(made->Save(), S_OK);
     EXPECT_NE(read(path), content);
+}
+
+TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
+{
+    TestProgram program;
+    const QString path = program.file("protected.pptx");
+    KVPresentation *made = program.addPresentation();
+    zbase::tv_stdptr<IUnknown> holder;
+    made->coreDocument()->getCryptDocument(holder.put());
+    holder.query<IKDocumentPasswords>()->setModifyPassword("écrire");
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    made->Close(VARIANT_TRUE);
+    for (const char *password : { "", "wrong", "écrire" }) {
+        VynOpenArgs args;
+        args.modifyPassword = password;
+        args.quiet = true;
+        KVPresentation *opened = program.open(path, args);
+        ASSERT_TRUE(opened);
+        EXPECT_EQ(opened->IsReadOnly(), args.modifyPassword != "écrire") << password;
+        opened->Close(VARIANT_TRUE);
+    }
 }
 
 TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)

@@ -9,6 +9,7 @@
 #include "vyn/automation/charts/chart_titles.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -29,6 +30,8 @@ using namespace oldapi;
 
 namespace {
 
+constexpr QLatin1String kShapes[] = { QLatin1String("box"), QLatin1String("pyramid"), QLatin1String("pyramidToMax"), QLatin1String("cylinder"),
+    QLatin1String("cone"), QLatin1String("coneToMax") };
 constexpr ChartWord kBlanks[] = { { "gap", 1 }, { "zero", 2 }, { "span", 3 } };
 
 class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
@@ -46,29 +49,65 @@ class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
         return E_ACCESSDENIED;
     }
     HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
-    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    CHART_SHADOW
+    // Its place is that of the frame on the slide.
+#define FRAME(Name, side)                                                                                              \
+    HRESULT get_##Name(double *result) override                                                                        \
+    {                                                                                                                  \
+        return read(result, [this](const Node &) { return double(sideOf(chart()->frame(), ShapeSide::side)); });       \
+    }                                                                                                                  \
+    HRESULT put_##Name(double value) override                                                                          \
+    {                                                                                                                  \
+        return change(#Name, [&](Node &, Node &) { return setSide(chart()->frame(), ShapeSide::side, float(value)); }); \
+    }
+    FRAME(Left, Left)
+    FRAME(Top, Top)
+    FRAME(Width, Width)
+    FRAME(Height, Height)
+#undef FRAME
     HRESULT get_RoundedCorners(VARIANT_BOOL *result) override { return readFlag(result, "c:roundedCorners", false); }
     HRESULT put_RoundedCorners(VARIANT_BOOL value) override { return writeFlag("RoundedCorners", "c:roundedCorners", value == VARIANT_TRUE); }
 };
 
 class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
     CHART_INTERFACES(KVynPlotArea, PlotArea)
-#define INNER(Name)                                                                                                    \
-    HRESULT get_Inner##Name(double *result) override { return get_##Name(result); }                                    \
-    HRESULT put_Inner##Name(double value) override { return put_##Name(value); }
-    INNER(Left)
-    INNER(Top)
-    INNER(Width)
-    INNER(Height)
-#undef INNER
+    /// With the labels of its axes.
+    QRectF outside() const
+    {
+        constexpr double TwipsPerPoint = 20;
+        QRectF all = placeOfPart(chart(), part());
+        for (const SceneText &text : chart()->scene(placeOfPart(chart(), {}).size() * TwipsPerPoint)->texts) {
+            if (text.of.part == Part::Axis)
+                all |= QRectF(text.box.topLeft() / TwipsPerPoint, text.box.size() / TwipsPerPoint);
+        }
+        return all;
+    }
+#define SIDE(Name, getter, setter)                                                                                     \
+    HRESULT get_Inner##Name(double *result) override { return KChartPart::get_##Name(result); }                        \
+    HRESULT put_Inner##Name(double value) override { return KChartPart::put_##Name(value); }                           \
+    HRESULT get_##Name(double *result) override { return read(result, [this](const Node &) { return outside().getter(); }); } \
+    HRESULT put_##Name(double value) override                                                                          \
+    {                                                                                                                  \
+        return !std::isfinite(value) ? E_INVALIDARG : change(#Name, [&](Node &plot, Node &) {                          \
+            const QRectF inner = placeOfPart(chart(), part()), before = outside();                                     \
+            QRectF all = before;                                                                                       \
+            all.setter(value);                                                                                         \
+            return movePart(plot, chart(), part(),                                                                     \
+                { inner.topLeft() + all.topLeft() - before.topLeft(), inner.size() + all.size() - before.size() });    \
+        });                                                                                                            \
+    }
+    SIDE(Left, left, moveLeft)
+    SIDE(Top, top, moveTop)
+    SIDE(Width, width, setWidth)
+    SIDE(Height, height, setHeight)
+#undef SIDE
     HRESULT get_Position(int32_t *result) override
     {
-        constexpr int Automatic = -4105, Custom = -4114;
-        return read(result, [](const Node &plot) { return plot.find("c:layout/c:manualLayout") ? int32_t(Custom) : int32_t(Automatic); });
+        return read(result, [](const Node &plot) { return plot.find("c:layout/c:manualLayout") ? int32_t(PlacedByHand) : int32_t(PlacedByItself); });
     }
     HRESULT put_Position(int32_t value) override
     {
-        return value != -4105 ? E_INVALIDARG : change("Position", [](Node &plot, Node &) { return plot.remove("c:layout"), plot.make("c:layout"), S_OK; });
+        return change("Position", [&](Node &plot, Node &) { return placePart(plot, chart(), part(), value == PlacedByHand ? value : int(PlacedByItself)); });
     }
 };
 
@@ -274,7 +313,36 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     CHART_NUMBER(int32_t, DepthPercent, "c:chart/c:view3D/c:depthPercent", 100, 20, 2000)
     CHART_NUMBER(int32_t, Elevation, "c:chart/c:view3D/c:rotX", 15, -90, 90)
-    CHART_NOTHING(int32_t, GapDepth)
+    /// Of the groups that have it.
+    HRESULT readOfGroups(int32_t *result, const char *name, const std::function<int32_t(const Node &)> &value) const
+    {
+        return read(result, [&](const Node &root) {
+            for (const Node *group : groupsOf(root)) {
+                if (allows(root, *group, name))
+                    return value(*group);
+            }
+            return 0;
+        });
+    }
+    HRESULT writeInGroups(const char *method, const char *name, const QString &value)
+    {
+        return change(method, [&](Node &, Node &root) {
+            bool isDone = false;
+            for (Node *group : groupsOf(root)) {
+                if (allows(root, *group, name))
+                    group->set(name, value), isDone = true;
+            }
+            return isDone ? S_OK : E_FAIL;
+        });
+    }
+    HRESULT get_GapDepth(int32_t *result) override
+    {
+        return readOfGroups(result, "c:gapDepth", [](const Node &group) { return int32_t(group.number("c:gapDepth", 150)); });
+    }
+    HRESULT put_GapDepth(int32_t value) override
+    {
+        return value < 0 || value > 500 ? E_INVALIDARG : writeInGroups("GapDepth", "c:gapDepth", QString::number(value));
+    }
     CHART_NUMBER(int32_t, HeightPercent, "c:chart/c:view3D/c:hPercent", 100, 5, 500)
     CHART_NUMBER(int32_t, Perspective, "c:chart/c:view3D/c:perspective", 30, 0, 240)
     CHART_NUMBER(int32_t, Rotation, "c:chart/c:view3D/c:rotY", 20, 0, 360)
@@ -377,9 +445,34 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT get_ChartArea(ZavChartArea **result) override { return element() ? give<KVynChartArea>(Part::ChartArea, result) : E_ACCESSDENIED; }
     HRESULT get_DataTable(ZavDataTable **result) override { return element() ? give<KVynDataTable>(Part::DataTable, result) : E_ACCESSDENIED; }
     CHART_FLAG(PlotVisibleOnly, "c:chart/c:plotVisOnly", true)
-    CHART_NOTHING(VARIANT_BOOL, AutoScaling)
+    /// As high as the page allows, unless people say how high it is against its width.
+    HRESULT get_AutoScaling(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &root) { return root.find("c:chart/c:view3D/c:hPercent") ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+    HRESULT put_AutoScaling(VARIANT_BOOL value) override
+    {
+        return change("AutoScaling", [&](Node &, Node &root) {
+            Node *view = root.find("c:chart/c:view3D");
+            if (view && value)
+                view->remove("c:hPercent");
+            else if (view)
+                view->set("c:hPercent", view->number("c:hPercent", 100));
+            return view ? S_OK : E_FAIL;
+        });
+    }
     CHART_FLAG(ShowDataLabelsOverMaximum, "c:chart/c:showDLblsOverMax", true)
-    CHART_NOTHING(int32_t, BarShape)
+    HRESULT get_BarShape(int32_t *result) override
+    {
+        return readOfGroups(result, "c:shape", [](const Node &group) {
+            const auto shape = std::find(std::begin(kShapes), std::end(kShapes), group.value("c:shape", QStringLiteral("box")));
+            return int32_t(shape - std::begin(kShapes)) % int32_t(std::size(kShapes));
+        });
+    }
+    HRESULT put_BarShape(int32_t value) override
+    {
+        return value < 0 || size_t(value) >= std::size(kShapes) ? E_INVALIDARG : writeInGroups("BarShape", "c:shape", kShapes[value]);
+    }
     HRESULT SetBackgroundPicture(BSTR fileName) override
     {
         const QString path = bstrToQString(fileName);

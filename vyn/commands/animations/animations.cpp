@@ -11,6 +11,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
@@ -389,6 +390,16 @@ HRESULT animations::remove()
     return ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
         for (const int id : ids)
             timing.remove(id);
+        return true;
+    });
+}
+
+HRESULT animations::copyInherited()
+{
+    const auto shown = slide();
+    const auto all = shown ? withInheritedEffects(shown.get()) : nullptr;
+    return !all ? E_FAIL : change([&](SlideTiming &timing) {
+        timing = *all;
         return true;
     });
 }

@@ -41,6 +41,8 @@ std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
 /// The selected shapes, or effects that are chosen alone, go a way that is drawn on the slide next. tool: PathDrawing::Tool
 void drawPath(int tool, Others others, const std::function<void()> &drawn = {});
 HRESULT remove();
+/// What layout and master animate becomes the slide's own, to be changed like any other.
+HRESULT copyInherited();
 /// The effects come before the one at that place, whose number is that before the move.
 HRESULT moveTo(const std::vector<int> &ids, int sequence, int index);
 /// One place earlier or later among the others of their sequence.

@@ -177,16 +177,10 @@ bool KxVynSubWindow::showsPage(int viewType) const
     return m_pages->currentViewType() == viewType;
 }
 
-void KxVynSubWindow::gotoNextSlide()
+QVector<QWidget *> KxVynSubWindow::focusStops() const
 {
-    if (KxVynViewPage *page = currentPage())
-        page->goNextSlide();
-}
-
-void KxVynSubWindow::gotoPreviousSlide()
-{
-    if (KxVynViewPage *page = currentPage())
-        page->goPreviousSlide();
+    const KxVynViewPage *page = currentPage();
+    return page ? page->focusStops() : QVector<QWidget *>();
 }
 
 void KxVynSubWindow::refreshCurrentPage()

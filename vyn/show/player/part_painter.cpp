@@ -7,29 +7,51 @@
 
 #include <cmath>
 
+/// change: gives another colour for each, in hue, saturation and lightness.
+template <class Change> static QImage recolored(const QImage &picture, Change &&change)
+{
+    QImage image = picture.convertToFormat(QImage::Format_ARGB32);
+    // Most pixels are like their neighbours.
+    QRgb last = 0, changed = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        auto *pixels = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            if (!qAlpha(pixels[x]))
+                continue;
+            if (pixels[x] != last) {
+                last = pixels[x];
+                changed = change(QColor::fromRgba(last).toHsl()).rgba();
+            }
+            pixels[x] = changed;
+        }
+    }
+    return image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+}
+
+static QColor hslColor(double hue, double saturation, double lightness, double alpha)
+{
+    return QColor::fromHslF(hue - std::floor(hue), qBound(0.0, saturation, 1.0), qBound(0.0, lightness, 1.0), alpha);
+}
+
 /// A part with other colours; the same picture when they are its own.
 static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const ObjectLook::Shade &shade)
 {
     if (!shade.isNone()) {
-        image = image.convertToFormat(QImage::Format_ARGB32);
-        // Most pixels are like their neighbours.
-        QRgb last = 0, changed = 0;
-        for (int y = 0; y < image.height(); ++y) {
-            auto *pixels = reinterpret_cast<QRgb *>(image.scanLine(y));
-            for (int x = 0; x < image.width(); ++x) {
-                if (!qAlpha(pixels[x]))
-                    continue;
-                if (pixels[x] != last) {
-                    last = pixels[x];
-                    const QColor color = QColor::fromRgba(last).toHsl();
-                    const double hue = qMax(0.0, color.hslHueF()) + shade.hue;
-                    changed = QColor::fromHslF(hue - std::floor(hue), qBound(0.0, color.hslSaturationF() + shade.saturation, 1.0),
-                        qBound(0.0, color.lightnessF() + shade.lightness, 1.0), color.alphaF()).rgba();
-                }
-                pixels[x] = changed;
-            }
-        }
-        image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+        image = recolored(image, [&](const QColor &own) {
+            return hslColor(qMax(0.0, own.hslHueF()) + shade.hue, own.hslSaturationF() + shade.saturation, own.lightnessF() + shade.lightness, own.alphaF());
+        });
+    }
+    if (tint.turn && tint.strength > 0 && tint.strength < 1) {
+        const QColor to = tint.color.toHsl();
+        return recolored(image, [&](const QColor &own) {
+            // Greys have no hue of their own.
+            const double hue = own.hslHueF() < 0 ? qMax(0.0, to.hslHueF()) : own.hslHueF();
+            double way = to.hslHueF() < 0 ? 0 : to.hslHueF() - hue;
+            if (way * tint.turn < 0)
+                way += tint.turn;
+            const auto mixed = [&](double from, double end) { return from + tint.strength * (end - from); };
+            return hslColor(hue + tint.strength * way, mixed(own.hslSaturationF(), to.hslSaturationF()), mixed(own.lightnessF(), to.lightnessF()), own.alphaF());
+        });
     }
     if (tint.strength > 0) {
         QPainter colors(&image);

@@ -37,7 +37,7 @@ static SlideSound soundOf(IKActionSettingImpl *record)
     SlideSound sound;
     zbase::tv_stdptr<IKExObjAtom> medium;
     if (SUCCEEDED(record->GetSound(medium.put())) && medium && medium->data())
-        sound = { SlideSound::Plays, medium->text(MediaName), medium->data() };
+        sound = { SlideSound::Plays, medium->text(MediaName), medium->data(), false, 1 };
     else if (record->GetStopSound())
         sound.kind = SlideSound::StopsPrevious;
     return sound;

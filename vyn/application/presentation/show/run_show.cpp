@@ -129,6 +129,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
         return result;
     }
     m_player = player;
+    application()->getExitMonitor().showRunning(true);
     // Without a desk the talk goes on all the same.
     if (wantsDesk(this, *parameters))
         window->prepareDesk();
@@ -156,6 +157,7 @@ HRESULT KVPresentation::ExitSlideShow()
     const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);
     if (!player)
         return S_FALSE;
+    application()->getExitMonitor().showRunning(false);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
     tv_stdptr<IUnknown> shown;
     if (window) {

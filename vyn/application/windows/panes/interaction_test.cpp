@@ -450,8 +450,8 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     key(KeyEscape);
     EXPECT_EQ(click(8), "8: 8");
     EXPECT_EQ(looks(), "-x-xx-x-");
-    presentation->undo().Undo(0, 2);
-    EXPECT_EQ(looks(), "-x-xx---");
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(looks(), "-x-xx---") << "slide 5 had that look already";
 }
 
 TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)

@@ -8,6 +8,7 @@
 #include "vyn/commands/show/show_video.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/video/show_video.h"
+#include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/export/work_progress.h"
 
 #include <QCheckBox>
@@ -53,7 +54,7 @@ public:
         auto *place = new QHBoxLayout;
         place->addWidget(m_path, 1);
         place->addWidget(browse);
-        auto *note = new QLabel(tr("The video shows slides with their transitions and animations. Sounds are not part of it."), this);
+        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video."), this);
         note->setWordWrap(true);
         note->setEnabled(false);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -132,6 +133,9 @@ private:
         request.height = m_height->currentData().toInt();
         request.slideTime = qRound(m_time->value() * 1000);
         request.usesOwnTimes = m_ownTimes->isChecked();
+        zbase::tv_bstr folder;
+        m_presentation->get_Path(folder.put());
+        request.folder = folder.toQString();
         return request;
     }
     void showLength()
@@ -148,12 +152,11 @@ private:
     QLabel *m_length;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        ExportVideoDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportVideoDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeExportVideoDialog(QWidget *parent)
+{
+    return new KxExportVideoDlg(parent);
 }
 
 #include "video_dialog.moc"

@@ -7,6 +7,7 @@
 #include "core/markup/languages.h"
 #include "core/text/text_format.h"
 #include "vyn/commands/review/spelling.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QIcon>
@@ -127,12 +128,11 @@ private:
     QListWidget *m_list;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        TextLanguageDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxTextLanguageDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeTextLanguageDialog(QWidget *parent)
+{
+    return new KxTextLanguageDlg(parent);
 }
 
 #include "text_language_dialog.moc"

@@ -9,6 +9,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -158,6 +159,25 @@ void KxVynCustomAnimationTp::build()
     for (const auto &buddy : buddies)
         buddy.first->setBuddy(buddy.second);
     column->addLayout(form);
+
+    m_inheritedBox = new QWidget(this);
+    m_inherited = new QLabel(m_inheritedBox);
+    m_inherited->setTextFormat(Qt::PlainText);
+    m_inherited->setEnabled(false);
+    m_inherited->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    auto *copy = new KLiteButton(tr("Copy &Effects to Slide"), m_inheritedBox);
+    connect(copy, &KLiteButton::clicked, this, [this] {
+        animations::copyInherited();
+        refresh();
+    });
+    auto *above = new QVBoxLayout(m_inheritedBox);
+    above->setContentsMargins(0, 0, 0, 0);
+    above->setSpacing(px(4));
+    above->addWidget(label(tr("From layout and master:")));
+    above->addWidget(m_inherited);
+    above->addWidget(copy, 0, Qt::AlignLeft);
+    m_inheritedBox->hide();
+    column->addWidget(m_inheritedBox);
 
     m_list = new KxVynAnimationList(this);
     column->addWidget(m_list, 1);
@@ -387,13 +407,21 @@ void KxVynCustomAnimationTp::refresh()
     QString names;
     for (size_t s = 0; timing && s < timing->sequences.size(); ++s) {
         for (const AnimationEffect &effect : timing->sequences[s].effects)
-            names += nameOfTarget(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
+            names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;
         m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
         marks.repaint();
+    }
+    QString key = names;
+    for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
+        key += QString::number(quintptr(timingMarkup(page).get()));
+    if (std::exchange(m_inheritedKey, key) != key) {
+        const QString inherited = slide ? inheritedEffects(slide.get()) : QString();
+        m_inherited->setText(inherited);
+        m_inheritedBox->setVisible(!inherited.isEmpty());
     }
     if (std::exchange(marks.areShown, isVisible()) != marks.areShown)
         marks.repaint();

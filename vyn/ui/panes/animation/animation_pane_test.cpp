@@ -4,7 +4,10 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/time_line.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -12,6 +15,7 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -246,4 +250,26 @@ TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
     EXPECT_NEAR(start.y(), 360 / page.height(), 1e-4);
     second->undo().Undo(0, 1);
     EXPECT_EQ(QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0)), QPointF());
+}
+
+TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
+{
+    // What moves by itself inherits nothing.
+    SlideTiming own(slide);
+    own.sequences[0].effects.clear();
+    own.store();
+    SlideTiming above(slide->getFollowedSlide());
+    auto *title = dynamic_cast<VynIndividualShape *>(slide->getShapeTree()->childAt(0));
+    title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
+    addPreset(&above, title->follow(), *preset(AnimationEffect::Entrance, "Fade"));
+    above.store();
+    EXPECT_TRUE(inheritedEffects(slide).startsWith(QStringLiteral("Fade: ")));
+    const double length = SlideTimeLine(slide).duration(0, 0);
+    const int before = steps();
+    EXPECT_EQ(S_OK, animations::copyInherited());
+    EXPECT_EQ(order(), QStringLiteral("Fade"));
+    EXPECT_EQ(steps(), before + 1);
+    EXPECT_TRUE(inheritedEffects(slide).isNull());
+    EXPECT_EQ(SlideTimeLine(slide).stepCount(), 1) << "it doesn't play twice";
+    EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), length);
 }

@@ -90,7 +90,7 @@ void KxVynAnimationList::showPlayed(int click, double seconds)
 
 int KxVynAnimationList::timesLeft() const
 {
-    return qMax(px(120), viewport()->width() * 60 / 100);
+    return qMax(px(120), viewport()->width() * 68 / 100);
 }
 
 void KxVynAnimationList::layOut()

@@ -103,6 +103,12 @@ void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const
     const QRect text(x, rect.top(), right - x - (hasMenu ? menuRect(line).width() + px(2) : 0), rect.height());
     const QString name = line.count > 1 ? own.object : own.target;
     painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(name, Qt::ElideRight, text.width()));
+    // Two effects of one shape are told apart by their names.
+    const int rest = text.width() - fontMetrics().horizontalAdvance(name) - px(8);
+    if (rest > fontMetrics().averageCharWidth() * 4) {
+        painter->setPen(colors.secondary);
+        painter->drawText(text.adjusted(text.width() - rest, 0, 0, 0), Qt::AlignVCenter, fontMetrics().elidedText(own.effect, Qt::ElideRight, rest));
+    }
     if (!hasMenu)
         return;
     const QRect button = menuRect(line);

@@ -36,6 +36,9 @@ struct EffectRows {
 /// One for each sequence, the slide's own first.
 std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing);
 
+/// What the slide takes from its layout and master, a line for each effect: "Fade: Title 1". Null for nothing.
+QString inheritedEffects(ISlideBase *slide);
+
 /// "Fly In" or "Custom".
 QString nameOfEffect(const AnimationPreset *preset);
 QString nameOfStart(AnimationEffect::Start start);

@@ -17,6 +17,7 @@
 #include "vyn/show/player/slide_morph.h"
 #include "vyn/show/player/slide_scene.h"
 #include "vyn/show/player/transition_painter.h"
+#include "vyn/ui/registration.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -182,19 +183,6 @@ const KCommandRegistration<KxVynSlidePreviewListCommand, KxMainWindow> preview(u
 
 }
 
-/// The mark beside a thumbnail plays what it stands for.
-static const bool s_registered = [] {
-    ViewTools::get().playShownSlide = [] {
-        KxMainWindow *window = KxApplication::instance()->currentMainWindow();
-        const auto slide = selection::slide();
-        if (slide && hasEffects(slide.get()))
-            playAnimations(window);
-        else
-            playTransition(window);
-    };
-    return true;
-}();
-
 void playTransition(KxMainWindow *window)
 {
     KxVynView *view = slidePane(window);
@@ -316,4 +304,17 @@ void playChangedTransition(KxMainWindow *window)
 {
     if (transitions::isPreviewed())
         playTransition(window);
+}
+
+/// The mark beside a thumbnail plays what it stands for.
+void registerSlidePreview()
+{
+    ViewTools::get().playShownSlide = [] {
+        KxMainWindow *window = KxApplication::instance()->currentMainWindow();
+        const auto slide = selection::slide();
+        if (slide && hasEffects(slide.get()))
+            playAnimations(window);
+        else
+            playTransition(window);
+    };
 }
