@@ -170,6 +170,16 @@ HRESULT TextBoxDataMgr::save()
     return hr;
 }
 
+AbstractShape *TextBoxDataMgr::copyTo(VynShapeTree *page, AbstractShape *box)
+{
+    const ShapePointers copies = unpack(packageOf({ box }), page);
+    if (copies.size() != 1)
+        return nullptr;
+    setTag(copies.front(), kName, {});
+    setTag(copies.front(), kKind, {});
+    return copies.front();
+}
+
 // --------------------------------------------------------------------------------------------------------------- kinds
 
 TextBoxDataMgr::Box TextBoxDataMgr::makeBuiltIn(int kind)
@@ -184,6 +194,8 @@ TextBoxDataMgr::Box TextBoxDataMgr::makeBuiltIn(int kind)
     auto *frame = static_cast<VynTextFrame *>(shape->textFrame());
     frame->setAutoFit(drawing::TextAutoFit::ShapeToText);
     frame->setTextBoxType(TextBoxType(kind % Vertical));
+    if (kind >= Vertical)
+        frame->setVerticalType(drawing::TextVerticalType::EastAsian);
     zav::KPropertyBagRef format(getDefaultTextPropTable());
     format.set(Chp::FontSize, look.size);
     if (look.bold)

@@ -46,6 +46,9 @@ public:
     HRESULT addUserTextBoxFromShape(const QString &name, drawing::AbstractShape *shape);
     HRESULT removeUserTextBox(int index);
 
+    /// Onto another page, as part of the caller's step; null when it failed.
+    static drawing::AbstractShape *copyTo(VynShapeTree *page, drawing::AbstractShape *box);
+
 private:
     struct Box {
         QString name; ///< empty: for a kind

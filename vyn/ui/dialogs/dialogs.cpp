@@ -9,6 +9,7 @@
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/insert/text_boxes.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
@@ -24,6 +25,7 @@
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 #include "vyn/ui/dialogs/insert/action_settings_dialog.h"
+#include "vyn/ui/dialogs/insert/custom_textbox_dialogs.h"
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
@@ -78,6 +80,8 @@ constexpr struct {
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },
     { DateTimeDialog, make<KxDateAndTimeDlg> },
     { equations::OptionsDialog, make<KxVynEquationOptionsDlg> },
+    { AddCustomTextboxDialog, make<KxAddCustomTextboxDlg> },
+    { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
 

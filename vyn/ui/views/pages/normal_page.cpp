@@ -98,14 +98,6 @@ KxVynView *KxVynVpSlideNormal::mainView() const
     return m_slidePane->view();
 }
 
-QVector<QWidget *> KxVynVpSlideNormal::focusStops() const
-{
-    QVector<QWidget *> stops = KxVynViewPage::focusStops();
-    if (m_outline->isVisible())
-        stops.prepend(m_outline);
-    return stops;
-}
-
 KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
 {
     return m_tabs->currentWidget() == m_outlinePane ? Other : Thumbnails;
