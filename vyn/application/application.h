@@ -12,6 +12,7 @@
 #include <memory>
 
 class KRecentFiles;
+class KVynIOProgressAccepter;
 class KVAppWindows;
 class KVExtraColors;
 class KVGlobalWindows;
@@ -25,6 +26,13 @@ struct VynOpenArgs;
 namespace drawing {
 class VisualImageCacheManager;
 }
+
+/// Part of an add-on that keeps data of its own beside presentations.
+struct IExtDataHandler {
+    virtual ~IExtDataHandler() = default;
+    /// A new or opened presentation is complete; it is the last of the open ones.
+    virtual void importExtData() = 0;
+};
 
 /// How a new presentation is made.
 struct NewDocumentArgs {
@@ -105,6 +113,10 @@ public:
     /// For crash reports: what is open.
     KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
+    /// Not owned. They are called in the order in which they came.
+    void addExtDataHandler(IExtDataHandler *handler) { m_extDataHandlers.push_back(handler); }
+    void removeExtDataHandler(IExtDataHandler *handler);
+    void ImportExtDataHandlers();
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
     /// An IKDisableBackup::BackupMode; the minutes are for timed ones.
@@ -246,6 +258,8 @@ private:
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
+    std::vector<IExtDataHandler *> m_extDataHandlers;
+    std::unique_ptr<KVynIOProgressAccepter> m_progress;
     KExceptExitMonitor m_exitMonitor;
     std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
     MonitorList m_monitors;

@@ -1,4 +1,3 @@
 #pragma once
 
 /// Motion paths are chosen and changed where they are seen. Once, by registerParts().
-void registerMotionPaths();

@@ -51,6 +51,14 @@ HRESULT KVSlides::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
+std::optional<ItemState> KVSlides::itemState()
+{
+    std::vector<ISlideBase *> pages;
+    for (int i = 0; ISlide *slide = slides() ? slides()->item(i) : nullptr; ++i)
+        pages.push_back(slide);
+    return stateOfPages(presentation(), pages);
+}
+
 ISlide *KVSlides::find(const VARIANT &index) const
 {
     const VariantArg argument(index);

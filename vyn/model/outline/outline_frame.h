@@ -11,6 +11,7 @@ public:
 
     KVynOutlineTextStream *outline() const { return static_cast<KVynOutlineTextStream *>(m_stream); }
     AbstractTextStream *ensureTextStream() override { return m_stream; }
+    bool isInUse() const override { return true; }
     int getModelType() const override;
     AbstractGlobalData *getGlobalData() override;
     /// Visuals and controls hear it; there is nobody above.

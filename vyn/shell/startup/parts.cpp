@@ -22,6 +22,5 @@ void registerParts()
     registerTextClipboard();
     registerAutomation();
     registerFilmWriter();
-    registerMotionPaths();
     registerUserInterface();
 }
