@@ -4,6 +4,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/edit/clipboard.h"
@@ -35,6 +36,7 @@
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
+#include "vyn/ui/dialogs/slides/involved_template_dialog.h"
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
@@ -86,6 +88,7 @@ constexpr struct {
     { RecordSoundDialog, makeRecordSoundDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
+    { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },
     { MasterLayoutDialog, make<KxMasterViewLayoutDlg> },
     { GridDialog, make<KxGridAndGuidsDlg> },

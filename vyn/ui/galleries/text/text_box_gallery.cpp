@@ -116,7 +116,7 @@ constexpr EntryTexts kEntryTexts[] = {
 class KxSpecialTextBoxLockMenuCommand : public KTriggerCommand {
 public:
     KxSpecialTextBoxLockMenuCommand(KxSpecialTextBoxGalleryModelItem *item, TextBoxAction action, const QString &text)
-        : KTriggerCommand(KxApplication::findRelativeMainWindowX(nullptr), item)
+        : KTriggerCommand(KxApplication::findRelativeMainWindowX(item->model()), item)
         , m_item(item)
         , m_action(action)
     {
@@ -147,7 +147,7 @@ private:
 
 void addMenu(KxSpecialTextBoxGalleryModelItem *item, int kind)
 {
-    auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(nullptr), item);
+    auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(item->model()), item);
     if (!item->isCustom) {
         menu->addSubCommand(new KxSpecialTextBoxLockMenuCommand(item, ResetTheme, tr("Reset to default styles")));
     } else {
