@@ -48,8 +48,12 @@ protected:
     ~FormatItem() = default;
 };
 
-/// Whether a group is formatted as a whole, or its members are.
-enum class FormatReach { AsSelected, Members };
+/// Who in a group is meant.
+enum class FormatReach {
+    AsSelected, ///< the group as a whole: a new fill lies over all of it
+    Members, ///< for lines and bodies
+    Owners ///< who has the fill now: to read it, and to change a part of it, such as its transparency
+};
 
 /// All that is formatted together. May outlive its objects.
 class FormatTarget {

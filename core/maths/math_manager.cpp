@@ -4,6 +4,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/theme.h"
 #include "core/maths/math_settings.h"
+#include "core/maths/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
@@ -173,7 +174,7 @@ static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColor
     return look;
 }
 
-Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale) const
+Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const
 {
     AbstractTextStream *text = stream();
     Source out;
@@ -197,7 +198,7 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
         auto look = looks.constFind(bag.get());
         if (look == looks.constEnd()) {
             zbase::tv_stdptr<KTextFontBase> font;
-            if (FAILED(text->GetCurTextFont(span, font.put(), nullptr)) || !font)
+            if (FAILED(shown->GetCurTextFont(span, font.put(), nullptr)) || !font)
                 break;
             look = looks.insert(bag.get(), lookOf(font.get(), scale, colors, table));
         }
@@ -215,11 +216,11 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     return out;
 }
 
-IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale)
+IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown)
 {
     if (!stream() || equation.length <= 0 || equation.end() > stream()->GetLength())
         return nullptr;
-    Source wanted = source(equation, width, scale);
+    Source wanted = source(equation, width, scale, shown ? shown : stream());
     const uint32_t now = stream()->revision();
     if (m_tidied != now) {
         for (auto at = m_layouts.begin(); at != m_layouts.end();)
@@ -407,11 +408,11 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
     }
 }
 
-static const bool s_isRegistered = [] {
+void registerMaths()
+{
     drawing::AbstractTextFrame::setMathMgrMaker([](drawing::AbstractTextFrame *frame, IKOMathMgr **manager) {
         auto *made = new KTextMathMgr(frame);
         *manager = made;
         return static_cast<IKOMathTextFace *>(made);
     });
-    return true;
-}();
+}

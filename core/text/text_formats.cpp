@@ -64,36 +64,23 @@ private:
 class RunsTarget final : public FormatTarget {
 public:
     explicit RunsTarget(const TextTarget &text)
+        : m_text(text)
     {
-        std::vector<TextPiece> pieces = text.pieces();
-        for (TextPiece &piece : pieces) {
-            if (!piece.visible().length) // The mark of an empty text keeps what typing takes.
-                piece = piece.part({ piece.start(), 1 });
-            m_texts.emplace_back(piece.range());
-        }
-        if (!pieces.empty())
-            m_host = ObjectRef<AbstractShape>(pieces.front().shape());
     }
 
-    HRESULT read(FormatReach, const Visit &visit) override { return walk(txReadRuns, visit); }
-    HRESULT change(FormatReach, const Visit &visit) override { return walk(txChangeRuns, visit); }
-    AbstractModel *owner() override { return m_host && !m_host->isFree() ? m_host.get() : nullptr; }
+    HRESULT read(FormatReach, const Visit &visit) override { return m_text.readRuns(visitor(visit)); }
+    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeRuns(visitor(visit)); }
+    AbstractModel *owner() override { return m_text.owner(); }
 
 private:
-    HRESULT walk(HRESULT (*visitRuns)(IKTextRange *, const TxFontVisit &), const Visit &visit)
+    static TextTarget::FontVisit visitor(const Visit &visit)
     {
-        HRESULT hr = owner() && !m_texts.empty() ? S_OK : E_FAIL;
-        for (size_t i = 0; i < m_texts.size() && hr == S_OK; ++i) {
-            hr = visitRuns(m_texts[i].get(), [&](IKTextFont *font) {
-                RunItem item(font, m_host.get());
-                return visit(item);
-            });
-        }
-        return hr;
+        return [&visit](IKTextFont *font, const TextPiece &run) {
+            RunItem item(font, run.shape());
+            return visit(item);
+        };
     }
-
-    std::vector<tv_stdptr<IKTextRange>> m_texts;
-    ObjectRef<AbstractShape> m_host;
+    const TextTarget m_text;
 };
 
 class TextBodyItem final : public FormatItem {

@@ -136,7 +136,7 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     if (!shape || command.isEmpty())
         return;
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    m_media->run(m_order->slide(), shapeOfSlide(m_order->slide(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
+    m_media->run(page(), shapeOfSlide(page(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
 }
 
 bool KShowView::clickObject(const QPoint &point)

@@ -109,6 +109,18 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_NE(std::string::npos, run(make + "p.SaveAs(folder + 'deck.odp')", { folder }).find("doesn't know this kind of file"));
 }
 
+TEST_F(Scripts, hearWhatHappensToItems)
+{
+    registerWindows();
+    EXPECT_EQ("22,21,24,23,16\n15,22,21,24,23\n0 1\n",
+        run("const p = Application.Presentations.Add(), s = p.Slides; s.Add(1, 1); s.Add(2, 1); let heard = [];"
+            "const stop = listen(s, (event, slide) => heard.push(event));"
+            "s(2).Delete(); print(heard.join()); heard = [];"
+            "p.Undo(1); print(heard.join()); heard = [];"
+            "stop(); s(2).Delete(); print(heard.length, p.Windows(1).View.Slide.SlideIndex)"));
+    windowMakers() = {};
+}
+
 TEST_F(Scripts, runCommandsInTheActiveWindow)
 {
     registerWindows();

@@ -289,7 +289,7 @@ static std::vector<AnimationEffect> splitSmartArtEffect(const AnimationEffect &w
     return effects;
 }
 
-static void writeBuild(MarkupElement *element, TextBuild build)
+void writeBuild(MarkupElement *element, TextBuild build)
 {
     if (element->name == "p:bldGraphic")
         return;

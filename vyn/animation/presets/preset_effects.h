@@ -36,6 +36,8 @@ bool canLastOn(const AnimationEffect &effect);
 TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
+/// element: of the build list
+void writeBuild(MarkupElement *element, TextBuild build);
 /// What a paragraph of that level waits for, counted from 0.
 AnimationEffect::Start startOfLevel(TextBuild build, int level);
 /// A text that comes by paragraphs begins with the last one.

@@ -88,8 +88,9 @@ std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
         add(slide, true);
         add(slide->getNotesPage(), true);
     }
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
         add(master, false);
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         for (int k = 0; k < master->followLayoutCount(); ++k)
             add(master->followLayout(k), false);
     }

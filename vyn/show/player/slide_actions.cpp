@@ -88,7 +88,7 @@ static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsi
     return nullptr;
 }
 
-AbstractShape *shapeOfSlide(ISlide *slide, unsigned id)
+AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
 {
     return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
 }

@@ -18,6 +18,7 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_paste.h"
 #include "vyn/tables/model/table_selection.h"
+#include "vyn/tables/registration.h"
 #include "vyn/tables/view/table_visual.h"
 
 using drawing::AbstractTextframeVisual;
@@ -40,13 +41,6 @@ public:
     }
 };
 
-const bool s_isRegistered = [] {
-    drawing::ShapeTreeFactory::setControlMaker(LayerType::Table, [](AbstractLayer *layer, AbstractContext *context) {
-        return static_cast<AbstractLayerControl *>(new VynObjTableControl(layer, context));
-    });
-    return true;
-}();
-
 constexpr struct {
     int hit, cursor;
 } kCursors[] = { { HitRowBorder, CursorRowBorder }, { HitColumnBorder, CursorColumnBorder },
@@ -61,27 +55,12 @@ bool isEditedHere(const AbstractContext *context)
 
 }
 
-/// Formats of texts: of the one that is edited, else of all selected cells.
-class VynObjTableControl::TextCommands final : public KDgTxCmds {
-public:
-    Ranges textRanges(bool forChange) override
-    {
-        auto *control = static_cast<VynObjTableControl *>(m_control);
-        if (drawing::TextSelection *edited = control->editedText())
-            return { zbase::tv_stdptr<IKTextRange>(edited) };
-        Ranges ranges;
-        for (drawing::AbstractTextFrame *text : control->table()->textsIn(control->selectedCells()))
-            addWholeText(ranges, text, forChange);
-        return ranges;
-    }
-};
-
 VynObjTableControl::VynObjTableControl(AbstractLayer *layer, AbstractContext *context)
     : DefaultLayerControl(layer, context)
 {
     if (!isEditedHere(context))
         return;
-    m_textCommands = std::make_unique<TextCommands>();
+    m_textCommands = std::make_unique<KDgTxCmds>();
     m_textCommands->RegisterTo(this);
 }
 
@@ -137,6 +116,16 @@ drawing::TextSelection *VynObjTableControl::editedText()
 {
     AbstractLayerControl *text = getActiveSubLayerCtrl();
     return text ? dynamic_cast<drawing::TextSelection *>(text->getSelection()) : nullptr;
+}
+
+TextTarget VynObjTableControl::selectedTexts(bool)
+{
+    if (drawing::TextSelection *edited = editedText())
+        return TextTarget(edited);
+    std::vector<TextPiece> texts;
+    for (drawing::AbstractTextFrame *text : table()->textsIn(selectedCells()))
+        texts.push_back(wholeText(text));
+    return TextTarget(std::move(texts));
 }
 
 void VynObjTableControl::editCell(int row, int column)
@@ -486,4 +475,12 @@ VynObjTableControl *activeTable(AbstractLayerControl *pane)
     return nullptr;
 }
 
+}
+
+void registerTableControl()
+{
+    using namespace objtable;
+    drawing::ShapeTreeFactory::setControlMaker(LayerType::Table, [](AbstractLayer *layer, AbstractContext *context) {
+        return static_cast<AbstractLayerControl *>(new VynObjTableControl(layer, context));
+    });
 }

@@ -31,10 +31,9 @@ bool isShowRunning()
     IKApplication *application = KxApplication::coreApplication();
     IKCoreObjects *windows = application ? application->windows() : nullptr;
     for (uint32_t i = 0; windows && i < windows->GetCount(); ++i) {
-        if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind()
-                == IKWindow::ShowWindow
-            && static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowState())
-            return true; // a show that is read in a document window disturbs no other one
+        // One that somebody reads in a document window, or a preview, disturbs no other window.
+        if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind() == IKWindow::ShowWindow)
+            return true;
     }
     return false;
 }
@@ -105,10 +104,10 @@ void KxVynView::tellSidePane()
 {
     const int kind = paneKind();
     IKWindow *window = coreView() ? coreView()->GetWindow() : nullptr;
-    if (!window || !viewEvent() || kind != ThumbnailsView)
+    if (!window || !viewEvent() || (kind != ThumbnailsView && kind != OutlineView))
         return;
     if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
-        events->OnEvent(SidePaneShown, ViewType::Thumbnails, 0);
+        events->OnEvent(SidePaneShown, kind == OutlineView ? ViewType::Outline : ViewType::Thumbnails, 0);
 }
 
 bool KxVynView::event(QEvent *event)

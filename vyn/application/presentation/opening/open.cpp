@@ -188,6 +188,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path));
     notifier->setPasswords(args.openPassword, args.modifyPassword);
     notifier->setQuiet(args.quiet);
+    QString damage;
+    notifier->keepDamage(&damage);
     m_readOnly = args.readOnly;
 
     const PreparedFile file = args.prepared
@@ -199,6 +201,13 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const HRESULT allowed = SUCCEEDED(hr) && !args.untitled ? askToModify(notifier.get()) : hr;
     if (FAILED(allowed))
         return allowed;
+
+    notifier->keepDamage(nullptr);
+    if (!damage.isEmpty())
+        m_notices.add(KPresentationNotices::Damaged, damage);
+    SetReadOnly(m_readOnly);
+    if (m_model->hasVbaProject())
+        m_notices.add(KPresentationNotices::HasMacros);
 
     const FileType *type = fileTypeById(file.filterId);
     const int byName = formatOfPath(path);

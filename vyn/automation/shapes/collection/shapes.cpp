@@ -12,6 +12,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_types.h"
 #include "core/layer/layer_types.h"
+#include "core/layer/selection.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -105,6 +106,20 @@ HRESULT KVynShapes::makeItem(int index, IKCoreObject **out)
     const HRESULT hr = Item(KVariant(index + 1), &shape);
     *out = shape;
     return hr;
+}
+
+std::optional<ItemState> KVynShapes::itemState()
+{
+    AbstractSelection *selection = document() ? activeSelectionOf(m_tree.get()) : nullptr;
+    ItemState state;
+    for (AbstractShape *shape : shapes()) {
+        if (selection && selection->isSelected(shape))
+            state.selected.append(state.keys.size());
+        state.keys.append(shape);
+    }
+    if (state.selected.size() == 1)
+        state.active = state.selected.first();
+    return state;
 }
 
 HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)

@@ -176,6 +176,17 @@ HRESULT KVDesigns::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
+/// The active one is the design of what people look at.
+std::optional<ItemState> KVDesigns::itemState()
+{
+    std::vector<ISlideBase *> pages;
+    if (document()) {
+        for (IMaster *master : mastersOf(document()))
+            pages.push_back(master);
+    }
+    return stateOfPages(presentation(), pages);
+}
+
 HRESULT KVDesigns::Item(VARIANT index, vynoldapi::Design **result)
 {
     const VariantArg argument(index);

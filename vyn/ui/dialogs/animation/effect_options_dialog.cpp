@@ -15,6 +15,7 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -607,15 +608,15 @@ void showEffectOptions(QWidget *parent, int page)
         return;
     KxVynAnimationOptionsDlg dialog(parent->window());
     dialog.setPage(page);
-    dialog.exec();
+    runModal(&dialog);
     EffectMarks::get().repaint();
 }
 
 /// A double-click on a mark opens them, too.
-static const bool s_isRegistered = [] {
+void registerEffectOptions()
+{
     EffectMarks::get().openOptions = [] {
         if (QWidget *window = QApplication::activeWindow())
             showEffectOptions(window, KxVynAnimationOptionsDlg::Effects);
     };
-    return true;
-}();
+}

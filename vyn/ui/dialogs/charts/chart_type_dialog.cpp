@@ -1,4 +1,5 @@
 // Asks for the kind of a chart: families to the left, their kinds as pictures, and how the chosen one will look.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/chart/chart_painter.h"
@@ -8,6 +9,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/ui/dialogs/charts/chart_sample.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -129,14 +131,14 @@ private:
     QLabel *m_name, *m_preview;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerChartTypes()
+{
     charts::Windows windows;
     windows.askForType = [](ChartType now) {
         KxChartTypeDlg dialog(QApplication::activeWindow(), now);
-        return dialog.exec() == QDialog::Accepted ? dialog.type() : NoChartType;
+        return runModal(&dialog) == QDialog::Accepted ? dialog.type() : NoChartType;
     };
     charts::setWindows(windows);
-    return true;
-}();
-
 }

@@ -1,9 +1,11 @@
 // Asks for the layout of a diagram: what it is to show on the left, pictures of the layouts, and what one is good for.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/smartart/catalogue.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/ui/dialogs/diagrams/diagram_sample.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -104,14 +106,14 @@ private:
     QDialogButtonBox *m_buttons;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerDiagramLayouts()
+{
     diagrams::Windows windows;
     windows.askForLayout = [](const QString &now) {
         KxDiagramLayoutDlg dialog(QApplication::activeWindow(), now);
-        return dialog.exec() == QDialog::Accepted ? dialog.layoutId() : QString();
+        return runModal(&dialog) == QDialog::Accepted ? dialog.layoutId() : QString();
     };
     diagrams::setWindows(windows);
-    return true;
-}();
-
 }

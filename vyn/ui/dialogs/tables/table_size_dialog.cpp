@@ -1,6 +1,8 @@
 // Asks for numbers of rows and columns: of a new table, or of the parts of a cell.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -40,12 +42,12 @@ private:
     QSpinBox *m_columns, *m_rows;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerTableSizeDialog()
+{
     tables::setSizeAsker([](const QString &title, const QSize &most) {
         KxTableSizeDlg dialog(QApplication::activeWindow(), title, most);
-        return dialog.exec() == QDialog::Accepted ? dialog.size() : QSize();
+        return runModal(&dialog) == QDialog::Accepted ? dialog.size() : QSize();
     });
-    return true;
-}();
-
 }

@@ -1,7 +1,6 @@
 #pragma once
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
-class KxOutlineEdit;
 class QTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
@@ -11,7 +10,6 @@ public:
     KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
 
     KxVynView *mainView() const override;
-    QVector<QWidget *> focusStops() const override;
     bool isNoteViewVisible() const;
     void setNoteViewVisible(bool visible);
     /// The user wants it otherwise, from now on in every window.
@@ -31,7 +29,7 @@ private:
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
-    KxOutlineEdit *m_outline;
+    KxVynPane *m_outlinePane;
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
     QTabWidget *m_tabs;
