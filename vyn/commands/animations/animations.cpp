@@ -33,7 +33,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText changeStep { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
 const NamedText removeStep { "vyn_vynuil", "Remove Smart Animation", "VyRemoveSmartAnimation" };
 
 /// Lists of points come one by one, everything else as a whole; but a text that is taken apart already can only come in pieces,
@@ -301,7 +300,7 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     const auto shown = slide();
     if (!shown || !canChange())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), changeStep);
+    KTransToolGuard step(selection::transactionTool(), animationStep);
     SlideTiming timing(shown.get());
     if (!change(timing))
         return E_FAIL;
