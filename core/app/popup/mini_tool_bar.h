@@ -12,6 +12,8 @@ public:
     KxMiniToolBar(KListCommand *commands, QWidget *window);
     /// Over that point of the screen, or below it where the window has no room above.
     void showAt(const QPoint &point);
+    /// What the click did that closed the menu beside it.
+    void clickAt(const QPoint &point);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
+#include "core/text/text_range.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/io/filters/file_types.h"
@@ -128,7 +129,8 @@ bool KxVynView::event(QEvent *event)
     case QEvent::MouseMove:
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
-        m_wheel = QPoint();
+        if (event->type() != QEvent::MouseMove) // hands on a touch pad never keep still
+            m_wheel = QPoint();
         if (isRefusedDuringShow(*event))
             return true;
         break;
@@ -299,6 +301,8 @@ void KxVynView::dragLeaveEvent(QDragLeaveEvent *event)
 
 void KxVynView::dropEvent(QDropEvent *event)
 {
+    if (m_comments)
+        m_comments->hide();
     KxView::dropEvent(event);
     if (program())
         program()->leaveDropProcess();
