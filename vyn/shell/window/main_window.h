@@ -62,6 +62,7 @@ private:
     void tellPlace();
     void onDocumentsChanged();
     void activateShownDocument();
+    bool isMiniToolBarWanted(bool selected) const override;
     int currentViewType() const;
     /// As the core counts: 0 normal, 1 minimised, 2 maximised.
     int shownState() const { return isMinimized() ? 1 : isMaximized() || isFullScreen() ? 2 : 0; }
