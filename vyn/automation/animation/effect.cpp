@@ -624,7 +624,7 @@ HRESULT KVEffectInformation::put_TextUnitEffect(int32_t value)
     if (value < AnimationEffect::AllAtOnce || value > AnimationEffect::ByWord)
         return E_INVALIDARG;
     return m_effect.call(
-        this, name(), "put_TextUnitEffect",
+        this, { name(), "put_TextUnitEffect" },
         [value](SlideTiming &timing, AnimationEffect &effect) {
             SetTextUnitOnParagraph(&timing, effect.id(), AnimationEffect::TextUnit(value));
             return S_OK;

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -135,9 +136,9 @@ HRESULT KVSequence::makeItem(int index, IKCoreObject **out)
 /// Which preset a number means; those of coming and going count alike.
 static const AnimationPreset *presetOfScripts(int number, bool isExit)
 {
-    constexpr int FirstEmphasis = 54;
-    if (number < FirstEmphasis)
-        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number);
+    constexpr int FirstEmphasis = 54, Appear = 1;
+    if (number < FirstEmphasis || number == DynamicNumberEffect)
+        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number ? number : Appear);
     for (const int kind : { AnimationEffect::Emphasis, AnimationEffect::Media, AnimationEffect::MotionPath }) {
         if (const AnimationPreset *preset = findPreset(kind, number))
             return preset;

@@ -3,7 +3,6 @@
 #include "core/startup/parts.h"
 #include "vyn/animation/registration.h"
 #include "vyn/automation/registration.h"
-#include "vyn/commands/registration.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/registration.h"
 #include "vyn/show/registration.h"
