@@ -2,6 +2,7 @@
 
 #include "core/drawing/fill.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/shapes/shape_type.h"
 
 #include <QDir>
 #include <QFile>
@@ -40,6 +41,8 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
         EXPECT_TRUE(shape->picture().blip().blipAtom()) << i;
         const EmbeddedFile file = KVynOleCoreObject(shape).file();
         EXPECT_EQ(file.isLinked, files[i].isLinked);
+        EXPECT_EQ(shapeTypeOf(shape) == oldapi::zavLinkedOleObject, file.isLinked);
+        EXPECT_EQ(KVynOleCoreObject(shape).progId(), i == 1 ? "Excel.Sheet.12" : "Package");
         EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();
         EXPECT_EQ(KVynOleCoreObject(shape).replace("changed"), file.isLinked ? E_FAIL : S_OK);
         if (file.isLinked) {

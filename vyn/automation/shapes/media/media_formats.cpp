@@ -54,7 +54,7 @@ AbstractShape *KVynLinkFormat::living() const
 
 HRESULT KVynLinkFormat::get_SourceFullName(BSTR *result)
 {
-    const AbstractShape *shape = living();
+    AbstractShape *shape = living();
     if (!result || !shape)
         return result ? E_FAIL : E_INVALIDARG;
     *result = nullptr;

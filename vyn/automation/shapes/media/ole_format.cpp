@@ -1,6 +1,8 @@
 // What scripts see of an object of another program.
+#include "core/api/shape_formats.h"
 #include "core/base/com_object.h"
-#include "vyn/api/framework/property.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/related_objects.h"
