@@ -19,6 +19,7 @@ void registerParts()
     registerAnimations();
     registerChartShapes();
     registerTextClipboard();
+    registerConverter();
     registerAutomation();
     registerFilmWriter();
     registerUserInterface();
