@@ -16,6 +16,7 @@ LEVELS = {
     "core/markup": 8,
     "core/app": 9, "core/smartart": 9,
     "core/chart": 10,
+    "core/startup": 11,
     "vyn/api/interfaces": 19,
     "vyn/model": 21,
     "vyn/api/framework": 22, "vyn/tables": 22, "vyn/animation": 22,

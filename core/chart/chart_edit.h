@@ -76,6 +76,8 @@ Node *addErrorBars(Node &root, Node &series, bool alongX, const QByteArray &kind
 void setFill(Node &element, const QByteArray &markup); ///< an element, or empty for the automatic one
 void setLine(Node &element, const QByteArray &markup);
 void setEffects(Node &element, const QByteArray &markup);
+void setBody(Node &element, const QByteArray &markup); ///< raised edges, material
+void setSpace(Node &element, const QByteArray &markup); ///< camera and light
 /// The same for what holds its fill itself, such as the format of a run.
 void setFillIn(Node &owner, const QByteArray &markup);
 /// Formats for all words of an element: the run properties that count for them.

@@ -295,6 +295,16 @@ void setEffects(Node &owner, const QByteArray &markup)
     replaceIn(*owner.make("c:spPr"), markup, { "a:effectLst", "a:effectDag" });
 }
 
+void setBody(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:sp3d" });
+}
+
+void setSpace(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:scene3d" });
+}
+
 void setLine(Node &owner, const QByteArray &markup)
 {
     replaceIn(*owner.make("c:spPr"), markup, { "a:ln" });

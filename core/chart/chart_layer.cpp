@@ -3,6 +3,7 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/markup_node.h"
+#include "core/chart/registration.h"
 #include "core/chart/user_shapes.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
@@ -411,11 +412,12 @@ bool writeChart(dml::WriteContext &c, drawing::AbstractShape *frame)
     return true;
 }
 
-const bool s_isRegistered = [] {
-    dml::registerGraphicData(QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart"), readChart, writeChart);
-    return true;
-}();
+}
 
 }
 
+void registerChartMarkup()
+{
+    using namespace chart;
+    dml::registerGraphicData(QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart"), readChart, writeChart);
 }

@@ -56,6 +56,11 @@ public:
     void setLine(const PartRef &element, const drawing::Outline &line);
     drawing::EffectList effectsOf(const PartRef &element) const;
     void setEffects(const PartRef &element, const drawing::EffectList &effects);
+    // Only what the element says itself.
+    drawing::Shape3D bodyOf(const PartRef &element) const { return ownLookOf(element).body; }
+    void setBody(const PartRef &element, const drawing::Shape3D &body);
+    drawing::Scene3D spaceOf(const PartRef &element) const { return ownLookOf(element).space; }
+    void setSpace(const PartRef &element, const drawing::Scene3D &space);
     /// Fill, line, effects and the colour of the words as the theme has them for that style.
     void setStyle(const PartRef &element, const drawing::ShapeStyle &style);
 
@@ -118,6 +123,7 @@ private:
     QSizeF shownSize() const;
     /// What shows of it; of an element that can't be seen now what is said about it.
     SceneItem lookOf(const PartRef &element) const;
+    SceneItem ownLookOf(const PartRef &element) const;
 
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;

@@ -3,6 +3,7 @@
 #include "core/chart/chart_source.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
 #include "core/drawing/theme.h"
 
 #include <QPainterPath>
@@ -45,15 +46,30 @@ struct SceneItem {
     drawing::EffectList effects;
     drawing::ShapeStyle style; ///< counts where fill and line say nothing
     PartRef of;
+    drawing::Shape3D body; ///< raised edges
+    drawing::Scene3D space;
+};
+
+/// What few words have beside size, fill and font.
+struct TextDetails {
+    int underline = 0, strike = 0, capitals = 0; ///< as character formats number them
+    int position = 0; ///< per cent of the size, negative below the line
+    double spacing = 0; ///< twips
+    QString asianFont;
+    drawing::Outline line;
+    drawing::EffectList effects;
+    drawing::Fill highlight;
 };
 
 struct SceneText {
     struct Run {
         QString text; ///< a line break begins a new paragraph
         int size = 1000; ///< hundredths of a point
-        bool bold = false, italic = false, underline = false;
+        bool bold = false, italic = false;
         drawing::Fill fill;
         QString font; ///< "+mn-lt": the theme's
+        std::shared_ptr<const TextDetails> details; ///< null for most
+        char align = 0; ///< of the paragraph that it begins, among the others; l, c, r
     };
     QRectF box;
     double rotation = 0; ///< degrees, around the middle

@@ -20,10 +20,11 @@ TextLook TextLook::over(const TextLook &outer) const
         look.bold = outer.bold;
     if (look.italic < 0)
         look.italic = outer.italic;
-    if (look.fill.isEmpty())
-        look.fill = outer.fill;
-    if (look.latin.isEmpty())
-        look.latin = outer.latin;
+    for (QByteArray TextLook::*each : { &TextLook::fill, &TextLook::latin, &TextLook::asian, &TextLook::line, &TextLook::effects, &TextLook::highlight,
+             &TextLook::underline, &TextLook::strike, &TextLook::capitals, &TextLook::spacing, &TextLook::baseline }) {
+        if ((look.*each).isEmpty())
+            look.*each = outer.*each;
+    }
     return look;
 }
 
@@ -48,7 +49,11 @@ static Look readLook(xml::Reader &xml)
             look.line = xml.fragment();
         else if (xml.name() == "effectLst"_x)
             look.effects = xml.fragment();
+        else if (xml.name() == "scene3d"_x || xml.name() == "sp3d"_x)
+            look.body += xml.fragment();
     }
+    if (!look.body.contains(":bevel"))
+        look.body.clear(); // nothing of it would be seen
     return look;
 }
 
@@ -59,11 +64,25 @@ static void readRun(xml::Reader &xml, TextLook &look)
         look.bold = xml.boolean("b"_x);
     if (xml.has("i"_x))
         look.italic = xml.boolean("i"_x);
+    const std::pair<uint64_t, QByteArray *> words[] = { { "u"_x, &look.underline }, { "strike"_x, &look.strike }, { "cap"_x, &look.capitals },
+        { "spc"_x, &look.spacing }, { "baseline"_x, &look.baseline } };
+    for (const auto &[attribute, word] : words) {
+        const std::string_view value = xml.raw(attribute);
+        if (!value.empty())
+            *word = QByteArray(value.data(), int(value.size()));
+    }
     for (xml::Children part(xml); part.next();) {
-        if (isFill(xml))
+        if (isFill(xml)) {
             look.fill = xml.fragment();
-        else if (xml.name() == "latin"_x)
-            look.latin = xml.fragment();
+            continue;
+        }
+        switch (xml.name()) {
+        case "latin"_x: look.latin = xml.fragment(); break;
+        case "ea"_x: look.asian = xml.fragment(); break;
+        case "ln"_x: look.line = xml.fragment(); break;
+        case "effectLst"_x: look.effects = xml.fragment(); break;
+        case "highlight"_x: look.highlight = xml.fragment(); break;
+        }
     }
 }
 
@@ -211,6 +230,8 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
                 for (xml::Children part(xml); part.next();) {
                     if (xml.name() == "showLeaderLines"_x)
                         label.leaders = on(xml);
+                    else if (xml.name() == "showDataLabelsRange"_x)
+                        label.cell = on(xml);
                 }
             }
             break;
@@ -259,17 +280,17 @@ static PictureOptions readPictureOptions(xml::Reader &xml)
     return options;
 }
 
-/// The fill lies some levels deep in an extension.
-static QByteArray readInvertedFill(xml::Reader &xml)
+/// They lie some levels deep.
+static void readExtensions(xml::Reader &xml, Series &series)
 {
-    QByteArray fill;
     for (xml::Children child(xml); child.next();) {
         if (isFill(xml))
-            fill = xml.fragment();
-        else if (const QByteArray inner = readInvertedFill(xml); !inner.isEmpty())
-            fill = inner;
+            series.invertedFill = xml.fragment();
+        else if (xml.name() == "dlblRangeCache"_x)
+            readPoints(xml, series.cellLabels, nullptr);
+        else
+            readExtensions(xml, series);
     }
-    return fill;
 }
 
 static Trendline readTrendline(xml::Reader &xml)
@@ -359,7 +380,7 @@ static Series readSeries(xml::Reader &xml)
         case "marker"_x: series.marker = readMarker(xml); break;
         case "invertIfNegative"_x: series.inverts = on(xml); break;
         case "pictureOptions"_x: series.pictures = readPictureOptions(xml); break;
-        case "extLst"_x: series.invertedFill = readInvertedFill(xml); break;
+        case "extLst"_x: readExtensions(xml, series); break;
         case "dPt"_x: {
             Point point;
             int index = -1;

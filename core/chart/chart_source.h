@@ -21,6 +21,9 @@ struct TextLook {
     int rotation = 0; ///< sixtieth thousandths of a degree
     bool isTurned = false; ///< somebody chose the rotation, be it none
     QByteArray fill, latin; ///< elements
+    // What few words have.
+    QByteArray asian, line, effects, highlight; ///< elements
+    QByteArray underline, strike, capitals, spacing, baseline; ///< as files spell them
 
     TextLook over(const TextLook &outer) const;
 };
@@ -28,7 +31,8 @@ struct TextLook {
 /// Fill and line as elements, empty where nothing is said.
 struct Look {
     QByteArray fill, line, effects;
-    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty(); }
+    QByteArray body; ///< raised edges and their light
+    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty() && body.isEmpty(); }
 };
 
 /// Drop lines, high-low lines and the like.
@@ -86,6 +90,7 @@ struct Formulas {
 
 struct Label {
     bool value = false, category = false, series = false, percent = false, bubble = false, deleted = false;
+    bool cell = false; ///< words of their own from other cells
     QString separator, format;
     QByteArray position; ///< "outEnd", "ctr", "b" ...
     QByteArray paragraphs; ///< somebody's own words
@@ -94,7 +99,7 @@ struct Label {
     double dx = 0, dy = 0; ///< how far it was moved from its place, in shares of the chart
     bool leaders = false; ///< lines lead to moved labels
     Look leaderLook;
-    bool any() const { return !deleted && (value || category || series || percent || bubble || !paragraphs.isEmpty()); }
+    bool any() const { return !deleted && (value || category || series || percent || bubble || cell || !paragraphs.isEmpty()); }
 };
 
 struct Point {
@@ -118,6 +123,7 @@ struct Series {
     Marker marker;
     bool inverts = false; ///< bars below zero have another fill
     QByteArray invertedFill;
+    QStringList cellLabels;
     PictureOptions pictures;
     bool smooth = false;
     int explosion = 0;

@@ -3,6 +3,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_painter.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/chart/registration.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/context.h"
@@ -25,13 +26,6 @@ class ChartFactory final : public drawing::ShapeTreeFactory {
 public:
     AbstractVisual *createNormalVisual(AbstractModel *, AbstractContext *context) override { return new ChartVisual(context); }
 };
-
-const bool s_isRegistered = [] {
-    drawing::ShapeTreeFactory::setControlMaker(LayerType::Chart, [](AbstractLayer *layer, AbstractContext *context) {
-        return static_cast<AbstractLayerControl *>(new KCTChartLayerControl(layer, context));
-    });
-    return true;
-}();
 
 }
 
@@ -254,4 +248,12 @@ KCTChartLayerControl *activeChart(AbstractLayerControl *pane)
     return nullptr;
 }
 
+}
+
+void registerChartControl()
+{
+    using namespace chart;
+    drawing::ShapeTreeFactory::setControlMaker(LayerType::Chart, [](AbstractLayer *layer, AbstractContext *context) {
+        return static_cast<AbstractLayerControl *>(new KCTChartLayerControl(layer, context));
+    });
 }

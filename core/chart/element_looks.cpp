@@ -34,6 +34,13 @@ bool KCTChartLayer::removeInner()
     return true;
 }
 
+/// Entries of the legend look like what they stand for.
+static Node *lookedAt(const Node &root, const PartRef &element, bool make = true)
+{
+    const PartRef named = element.group >= 0 ? PartRef { Part::Trendline, element.series, element.group } : PartRef { Part::Series, element.series, element.point };
+    return elementOf(root, element.part == Part::LegendEntry ? named : element, make);
+}
+
 QSizeF KCTChartLayer::shownSize() const
 {
     constexpr double EmuPerTwip = 635;
@@ -50,7 +57,12 @@ SceneItem KCTChartLayer::lookOf(const PartRef &element) const
             && (wanted.group < 0 || item.of.group == wanted.group))
             return item;
     }
-    const Node *node = elementOf(this->shown(), wanted), *look = node ? node->find("c:spPr") : nullptr;
+    return ownLookOf(wanted);
+}
+
+SceneItem KCTChartLayer::ownLookOf(const PartRef &element) const
+{
+    const Node *node = lookedAt(shown(), element, false), *look = node ? node->find("c:spPr") : nullptr;
     QByteArray markup;
     if (look) {
         for (const auto &part : look->children())
@@ -115,11 +127,13 @@ template <class Write> static QByteArray markupOf(Write &&write)
     return end < begin ? QByteArray() : all.mid(begin, end - begin);
 }
 
-/// Entries of the legend look like what they stand for.
-static Node *lookedAt(const Node &root, const PartRef &element)
+/// set: one of the functions that put a look into an element.
+static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByteArray &markup, void (*set)(Node &, const QByteArray &))
 {
-    const PartRef named = element.group >= 0 ? PartRef { Part::Trendline, element.series, element.group } : PartRef { Part::Series, element.series, element.point };
-    return elementOf(root, element.part == Part::LegendEntry ? named : element, true);
+    return chart.edit([&](Node &root) {
+        Node *node = lookedAt(root, element);
+        return node ? (set(*node, markup), S_OK) : E_FAIL;
+    });
 }
 
 void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
@@ -135,28 +149,29 @@ void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
             return;
         markup.replace(begin, end - begin, id.toLatin1());
     }
-    edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        return node ? (chart::setFill(*node, markup), S_OK) : E_FAIL;
-    });
+    putLook(*this, element, markup, chart::setFill);
 }
 
 void KCTChartLayer::setLine(const PartRef &element, const Outline &line)
 {
     const QByteArray markup = line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", line); });
-    edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        return node ? (chart::setLine(*node, markup), S_OK) : E_FAIL;
-    });
+    putLook(*this, element, markup, chart::setLine);
 }
 
 void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
 {
     const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, effects); });
-    edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        return node ? (chart::setEffects(*node, markup), S_OK) : E_FAIL;
-    });
+    putLook(*this, element, markup, chart::setEffects);
+}
+
+void KCTChartLayer::setBody(const PartRef &element, const Shape3D &body)
+{
+    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, body); }), chart::setBody);
+}
+
+void KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
+{
+    putLook(*this, element, space.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeScene3D(c, space); }), chart::setSpace);
 }
 
 /// Themes leave a place for the colour of whoever uses their styles.

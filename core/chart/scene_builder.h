@@ -41,6 +41,7 @@ private:
         Wrap wrap = OneLine, const QByteArray &paragraphs = {});
     void addRuns(SceneText &text, const QByteArray &paragraphs, const TextLook &look);
     drawing::Fill fillFrom(const QByteArray &markup);
+    SceneText::Run runOf(const QString &text, const TextLook &look);
 
     Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
     QByteArray colorOf(int index, int count) const;
@@ -76,6 +77,8 @@ private:
         drawing::Fill fill;
         drawing::Outline line;
         drawing::EffectList effects;
+        drawing::Shape3D body;
+        drawing::Scene3D space;
         drawing::ShapeStyle style;
     };
     const Form &formOf(const QByteArray &look, const QByteArray &style);
@@ -101,6 +104,8 @@ Series withoutPlaces(Series series);
 extern const QByteArray kNoLine, kNoFill, kGrey;
 QByteArray solid(const QByteArray &color);
 QByteArray completeLine(QByteArray line, const QByteArray &color, int width);
+/// Of boxes around words and areas, which show nothing unless they say it.
+QByteArray frameLook(const Look &look);
 QString withFormat(double value, const QString &format);
 
 }

@@ -198,7 +198,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
         const QRectF box(end.x() - width + line.dx * m_layout.chart().width(), end.y() - height - 4 + line.dy * m_layout.chart().height(), width, height);
         as({ Part::TrendlineLabel, series.index, number - 1 });
         if (!line.labelLook.isEmpty())
-            add(box, (line.labelLook.fill.isEmpty() ? kNoFill : line.labelLook.fill) + (line.labelLook.line.isEmpty() ? kNoLine : line.labelLook.line) + line.labelLook.effects);
+            add(box, frameLook(line.labelLook));
         words(box, parts.join(QLatin1Char('\n')), look, 'r', 'c', 0, OneLine, line.paragraphs);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
+#include "core/drawing/registration.h"
 #include "core/drawing/theme_agent.h"
 #include "core/paint/painter_ext.h"
 
@@ -271,11 +272,6 @@ QImage withoutTheme(const QImage &image, const Effects &effects)
     return recolored(image, effects, SchemeColorInterpreter());
 }
 
-const bool g_registered = [] {
-    zpt::setPictureEffects(withoutTheme);
-    return true;
-}();
-
 }
 
 void blur(QImage &image, double radius)
@@ -314,4 +310,10 @@ QImage recolored(const QImage &image, const Effects &effects, const Color::Inter
     return result;
 }
 
+}
+
+void registerPictureEffects()
+{
+    using namespace drawing;
+    zpt::setPictureEffects(withoutTheme);
 }

@@ -4,6 +4,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/theme.h"
 #include "core/maths/math_settings.h"
+#include "core/maths/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
@@ -407,11 +408,11 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
     }
 }
 
-static const bool s_isRegistered = [] {
+void registerMaths()
+{
     drawing::AbstractTextFrame::setMathMgrMaker([](drawing::AbstractTextFrame *frame, IKOMathMgr **manager) {
         auto *made = new KTextMathMgr(frame);
         *manager = made;
         return static_cast<IKOMathTextFace *>(made);
     });
-    return true;
-}();
+}

@@ -25,11 +25,10 @@ class KExceptExitOpChecker {
 public:
     static KExceptExitOpChecker *getInstance();
 
-    void Init(int product);
     void EnterOp(int operation, const char *sub, const char *information, int = 0);
     void LeaveOp(int operation, const char *sub, bool = false);
     bool OnShutDown(bool) { return true; }
-    /// Removes all traces of this run and lowers the run counter.
+    /// The program ends as it should.
     void CleanWhenExit();
 
 private:

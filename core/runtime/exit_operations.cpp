@@ -1,9 +1,6 @@
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/exec_guard.h"
-#include "core/runtime/log.h"
-#include "core/runtime/settings_store.h"
-#include "core/runtime/texts.h"
 
 #include <QDirIterator>
 #include <QFileInfo>
@@ -25,17 +22,6 @@ constexpr int MostOpen = 32;
 OpenOperation s_open[MostOpen];
 QMutex s_mutex;
 
-const QString kExitInfo = QStringLiteral("6.0/vyn/ExceptExitInfo");
-const QString kExitOperations = QStringLiteral("6.0/vyn/ExceptExitOp");
-const QString kMarkers = QStringLiteral("6.0/vyn/Application Settings");
-const QString kRunCounter = QStringLiteral("ICExceptExit"); ///< runs that were begun and haven't ended well
-const QString kInfoPrefix = QStringLiteral("ICExceptExitInfo-");
-
-QString ownInfoName()
-{
-    return kInfoPrefix + QString::number(::getpid());
-}
-
 bool runs(const QString &process)
 {
     return QFileInfo::exists(QStringLiteral("/proc/") + process);
@@ -50,29 +36,21 @@ void copyLine(char *target, size_t capacity, const char *text)
     target[i] = 0;
 }
 
-void raise(KSettingsStore &store, const QString &name)
+CrashRecord readReport(const QString &path)
 {
-    store.setValue(kExitOperations, name, store.value(kExitOperations, name).toInt() + 1);
-}
-
-/// Turns one report into the records that the next run sends or shows.
-void readReport(const QString &path, const QString &process)
-{
+    CrashRecord record { path, {}, {} };
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return;
-    KSettingsStore &store = KSettingsStore::user();
+    file.open(QIODevice::ReadOnly);
     while (!file.atEnd()) {
-        const QList<QByteArray> fields = file.readLine(1024).trimmed().split('\t');
-        if (fields.size() < 4 || fields[0] != "open")
-            continue;
-        const QString operation = QString::fromLatin1(fields[1]);
-        raise(store, operation);
-        if (!fields[2].isEmpty())
-            raise(store, QStringLiteral("sub.%1.%2").arg(operation, QString::fromUtf8(fields[2])));
-        if (!fields[3].isEmpty())
-            store.setValue(kExitOperations, QStringLiteral("info.%1.%2").arg(process, operation), QString::fromUtf8(fields[3]));
+        const QString line = QString::fromUtf8(file.readLine(1024)).trimmed();
+        const QStringList fields = line.split(QLatin1Char('\t'));
+        const QLatin1String beside("beside ");
+        if (line.startsWith(beside))
+            record.beside.append(line.mid(beside.size()));
+        else if (fields[0] == QLatin1String("open"))
+            record.open.append({ fields.value(1).toInt(), fields.value(2), fields.value(3) });
     }
+    return record;
 }
 
 }
@@ -102,30 +80,21 @@ KExceptExitOpChecker *KExceptExitOpChecker::getInstance()
     return &checker;
 }
 
-void KExceptExitOpChecker::Init(int)
+QVector<CrashRecord> takeCrashRecords()
 {
-    KSettingsStore &store = KSettingsStore::user();
-    store.setValue(kExitInfo, ownInfoName(), QStringLiteral("running"));
-    store.setValue(kMarkers, kRunCounter, store.value(kMarkers, kRunCounter).toInt() + 1);
-    // Reports stay for the user to send; the name tells that they were read.
-    QString last;
+    QVector<CrashRecord> records;
     QDirIterator reports(crashFolder(), { QStringLiteral("*.txt") }, QDir::Files);
     while (reports.hasNext()) {
         const QString path = reports.next();
-        const QString process = reports.fileInfo().completeBaseName();
-        if (runs(process))
+        if (runs(reports.fileInfo().completeBaseName()))
             continue;
-        readReport(path, process);
+        // Reports stay for the user to send; the name tells that they were read.
         const QString seen = path + QLatin1String(".seen");
         QFile::remove(seen);
-        QFile::rename(path, seen);
-        last = seen;
+        if (QFile::rename(path, seen))
+            records.append(readReport(seen));
     }
-    if (!last.isEmpty()) {
-        zrt::reportProblem(QString::fromUtf16(zrt::kCachedTr("zav_runtime",
-            "The program ended unexpectedly the last time. Changes that were not saved then are offered again when there is a backup of them.\n\n"
-            "What it was doing stands in “%1”, which was sent to nobody.", "CrashedLastTime")).arg(last));
-    }
+    return records;
 }
 
 void KExceptExitOpChecker::EnterOp(int operation, const char *sub, const char *information, int)
@@ -158,16 +127,7 @@ void KExceptExitOpChecker::LeaveOp(int operation, const char *, bool)
 
 void KExceptExitOpChecker::CleanWhenExit()
 {
-    {
-        QMutexLocker lock(&s_mutex);
-        for (OpenOperation &open : s_open)
-            open.operation = -1;
-    }
-    KSettingsStore &store = KSettingsStore::user();
-    store.removeValue(kExitInfo, ownInfoName());
-    bool alone = true;
-    for (const QString &name : store.valueNames(kExitInfo))
-        alone = alone && !(name.startsWith(kInfoPrefix) && runs(name.mid(kInfoPrefix.size())));
-    const int count = store.value(kMarkers, kRunCounter).toInt();
-    store.setValue(kMarkers, kRunCounter, alone ? 0 : std::max(0, count - 1));
+    QMutexLocker lock(&s_mutex);
+    for (OpenOperation &open : s_open)
+        open.operation = -1;
 }

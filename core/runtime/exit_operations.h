@@ -1,8 +1,22 @@
 #pragma once
-#include <QString>
+#include <QStringList>
+#include <QVector>
 
 /// Where crashed runs leave their reports, one file each, named by the process.
 QString crashFolder();
+
+/// What a run was doing when it crashed.
+struct CrashRecord {
+    struct Operation {
+        int number;
+        QString sub, information;
+    };
+    QString path; ///< of the whole report, which nobody sends anywhere
+    QVector<Operation> open;
+    QStringList beside; ///< titles of the work that went on in the background
+};
+/// Of all runs that crashed since somebody asked last.
+QVector<CrashRecord> takeCrashRecords();
 
 /// For the crash handler: the operations that are open, one line each. Takes no lock and no memory.
 void writeOpenOperations(int file);

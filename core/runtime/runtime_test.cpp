@@ -189,16 +189,11 @@ TEST(Crash, leavesAReportThatTheNextRunReads)
     EXPECT_TRUE(text.startsWith("crash, signal 11\n  during 31 save\nopen\t4\tBold\ttwo lines\n")) << text.constData();
     EXPECT_TRUE(text.contains("zav_test")) << "no backtrace";
 
-    static QString told;
-    zrt::setProblemObserver([](const QString &message) { told = message; });
-    KExceptExitOpChecker::getInstance()->Init(3);
-    zrt::setProblemObserver(nullptr);
-    EXPECT_TRUE(told.contains(QString::number(child))) << "the user hears of it, and where the report lies";
-    KSettingsStore &store = KSettingsStore::user();
-    EXPECT_EQ(1, store.value("6.0/vyn/Application Settings", "ICExceptExit").toInt());
-    const QString group = "6.0/vyn/ExceptExitOp";
-    EXPECT_EQ("two lines", store.value(group, QStringLiteral("info.%1.4").arg(child)).toString());
-    EXPECT_EQ(1, store.value(group, "sub.4.Bold").toInt());
-    KExceptExitOpChecker::getInstance()->CleanWhenExit();
-    EXPECT_TRUE(store.valueNames("6.0/vyn/ExceptExitInfo").isEmpty());
+    const QVector<CrashRecord> records = takeCrashRecords();
+    ASSERT_EQ(1, records.size());
+    ASSERT_EQ(1, records[0].open.size());
+    EXPECT_EQ(4, records[0].open[0].number);
+    EXPECT_EQ("Bold", records[0].open[0].sub);
+    EXPECT_TRUE(QFile::exists(records[0].path)) << "stays for the user";
+    EXPECT_TRUE(takeCrashRecords().isEmpty()) << "told once";
 }

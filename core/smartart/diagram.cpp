@@ -11,6 +11,7 @@
 #include "core/markup/shape_look.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/drawing_markup.h"
+#include "core/smartart/registration.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 
@@ -109,15 +110,6 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
     const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"));
     return drawingOf(placed, { colors, style, {} }).document();
 }
-
-const bool s_isRegistered = [] {
-    dml::setDiagramDrawer(drawingFor);
-    dml::setDiagramUpdater([](GroupShape *group, zav::RawParts &raw) {
-        Diagram diagram(group);
-        return diagram.isValid() && diagram.keepInto(raw);
-    });
-    return true;
-}();
 
 }
 
@@ -812,4 +804,14 @@ GroupShape *diagramAround(AbstractShape *shape)
     return nullptr;
 }
 
+}
+
+void registerDiagrams()
+{
+    using namespace drawing::smartart;
+    dml::setDiagramDrawer(drawingFor);
+    dml::setDiagramUpdater([](drawing::GroupShape *group, zav::RawParts &raw) {
+        Diagram diagram(group);
+        return diagram.isValid() && diagram.keepInto(raw);
+    });
 }

@@ -2,6 +2,7 @@
 // the same look stand for them.
 #include "core/paint/metafile.h"
 #include "core/text/fonts.h"
+#include "core/text/registration.h"
 
 #include <iterator>
 
@@ -86,4 +87,7 @@ uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
 }
 
 // Vector pictures name letters by such codes, too.
-static const bool s_isRegistered = (zpt::setSymbolCharacters(&TxFonts::symbolCharacter), true);
+void registerSymbolFonts()
+{
+    zpt::setSymbolCharacters(&TxFonts::symbolCharacter);
+}

@@ -11,6 +11,7 @@
 #include "core/store/transaction_tool.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
+#include "core/text/registration.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
@@ -193,13 +194,6 @@ static void applyTextDefaults(AbstractShape *shape, const ThemeDefObject &object
         frame->setFrameProperties(*object.textBoxProperty());
     frame->setInitialStyles(zbase::tv_stdptr<IUnknown>(object.lstStyle()).query<IKTextStyles>().get());
 }
-
-// Drawings lie below the text engine and learn here how shapes come by their text.
-static const bool s_isRegistered = [] {
-    AbstractShape::setTextFrameMaker(makeFrame);
-    KDefaultDynamicShapeFactory::setTextDefaults(applyTextDefaults);
-    return true;
-}();
 
 // -------------------------------------------------------------------------------------------------------- services
 
@@ -473,4 +467,12 @@ HRESULT AbstractTextFrame::GetShadingColor(uint32_t *, void *) const
     return E_NOTIMPL;
 }
 
+}
+
+// Drawings lie below the text engine and learn here how shapes come by their text.
+void registerTextFrames()
+{
+    using namespace drawing;
+    AbstractShape::setTextFrameMaker(makeFrame);
+    KDefaultDynamicShapeFactory::setTextDefaults(applyTextDefaults);
 }

@@ -8,6 +8,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/registration.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_format_painter.h"
@@ -227,14 +228,15 @@ bool TextFrameControl::canContinueForMathRelatedCmd(ULONG) const
     return false;
 }
 
+}
+
 // Every pane shows texts through a control; where slides are edited, it takes input.
-static const bool s_isRegistered = [] {
+void registerTextControl()
+{
+    using namespace drawing;
     ShapeTreeFactory::setControlMaker(LayerType::TextFrame, [](AbstractLayer *layer, AbstractContext *context) {
         auto *control = new TextFrameControl(static_cast<AbstractTextFrame *>(layer), context);
         control->initForView();
         return static_cast<AbstractLayerControl *>(control);
     });
-    return true;
-}();
-
 }

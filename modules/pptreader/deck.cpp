@@ -20,10 +20,13 @@ static QByteArray streamOf(const StorageEntry &root, const char *name)
 
 std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask, DeckFault *fault)
 {
-    const std::shared_ptr<StorageEntry> root = readCompoundFile(file);
+    std::shared_ptr<StorageEntry> root = readCompoundFile(file);
     *fault = DeckFault::NotADeck;
     if (!root)
         return nullptr;
+    // Files for two versions hold the newer presentation in a folder of its own.
+    if (const auto newer = root->find(QStringLiteral("PP97_DUALSTORAGE")))
+        root = newer;
     std::unique_ptr<Deck> deck(new Deck);
     deck->m_stream = streamOf(*root, "PowerPoint Document");
     deck->m_pictures = streamOf(*root, "Pictures");
@@ -36,7 +39,10 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     }
     Cursor current = recordAt(user, 0).cursor();
     current.skip(8);
-    const uint32_t lock = deck->readDirectory(current.u32());
+    uint32_t edit = current.u32();
+    if (recordAt(deck->m_stream, edit).type != RtUserEdit)
+        edit = deck->newestEdit();
+    const uint32_t lock = deck->readDirectory(edit);
     *fault = lock && !Lock(deck->object(lock)).isKnown() ? DeckFault::UnknownLock : DeckFault::Encrypted;
     if (lock && !deck->unlock(deck->object(lock), ask))
         return nullptr;
@@ -47,6 +53,18 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     deck->readLists();
     *fault = DeckFault::None;
     return deck;
+}
+
+/// For files that have lost the stream which names it.
+uint32_t Deck::newestEdit() const
+{
+    uint32_t newest = 0;
+    for (uint32_t offset = 0; const Record record = recordAt(m_stream, offset);) {
+        if (record.type == RtUserEdit)
+            newest = offset;
+        offset = uint32_t(record.data + record.size - m_stream.constData());
+    }
+    return newest;
 }
 
 /// From the newest edit back to the first: what an edit saved again takes the place of what was there before.

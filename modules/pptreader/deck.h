@@ -94,6 +94,7 @@ public:
     Medium medium(uint32_t id) const;
 
 private:
+    uint32_t newestEdit() const;
     /// Answers where the lock is described; 0 without one.
     uint32_t readDirectory(uint32_t offset);
     bool unlock(const Record &lock, const AskPassword &ask);

@@ -77,6 +77,8 @@ struct More {
     QByteArray ofEllipse {}, options {}, ofMaster {}, ofSlide {}, ofDocument {};
     int optionCount = 0;
     QByteArray optionData {};
+    bool hasUser = true; ///< the stream that names the newest state
+    bool isDual = false; ///< beside the presentation for an older version
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -127,13 +129,19 @@ QByteArray smallDeck(const More &more = {})
 
     zbase::tv_stdptr<IStorage> storage;
     StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, storage.put());
+    zbase::tv_stdptr<IStorage> folder(storage);
     const auto add = [&](const WCHAR *name, const QByteArray &data) {
         zbase::tv_stdptr<IStream> out;
-        storage->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, out.put());
+        folder->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, out.put());
         writeToStream(out.get(), data);
     };
+    if (more.isDual) {
+        add(u"PowerPoint Document", "older");
+        storage->CreateStorage(u"PP97_DUALSTORAGE", STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, folder.put());
+    }
     add(u"PowerPoint Document", stream);
-    add(u"Current User", record(0xFF6, bytes(U(20), U(0xE391C05F), edit)));
+    if (more.hasUser)
+        add(u"Current User", record(0xFF6, bytes(U(20), U(0xE391C05F), edit)));
     return storageToBytes(storage.get());
 }
 
@@ -164,12 +172,17 @@ struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {
 
 TEST(BinaryPresentations, becomeSlidesLikeOthers)
 {
-    TestPresentation p;
-    ASSERT_EQ(S_OK, read(p, smallDeck()));
-    ISlide *slide = p->slides()->item(0);
-    ASSERT_TRUE(slide);
-    EXPECT_EQ("Hi there", slideTitleText(slide));
-    EXPECT_EQ(2, slide->getShapeTree()->childCount());
+    More lostUser, dual;
+    lostUser.hasUser = false;
+    dual.isDual = true;
+    for (const More &more : { More(), lostUser, dual }) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        ISlide *slide = p->slides()->item(0);
+        ASSERT_TRUE(slide);
+        EXPECT_EQ("Hi there", slideTitleText(slide));
+        EXPECT_EQ(2, slide->getShapeTree()->childCount());
+    }
 }
 
 TEST(BinaryPresentations, shapesDoWhatTheyDid)

@@ -15,6 +15,7 @@
 #include "vyn/application/services/options.h"
 #include "vyn/application/services/settings.h"
 #include "vyn/application/collections/extra_colors.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
@@ -49,8 +50,6 @@ KVApplication::~KVApplication()
 HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
-    KExceptExitOpChecker::getInstance()->Init(ExitChecks);
-    reportEarlierRuns();
     setUpSettings();
     m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
 
@@ -67,6 +66,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     m_extraColors.attach(KComObject<KVExtraColors>::create());
     m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
     m_backups = std::make_unique<BackupSchedule>(this);
+    m_progress = std::make_unique<KVynIOProgressAccepter>(this);
     backup::cleanUp(autoRecoverFolder(), m_settings->number(Setting::BackupKeepCacheDays));
     registerOffScreenDocuments();
     return S_OK;
@@ -76,12 +76,13 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 void KVApplication::_OnDestroy()
 {
     m_backups.reset();
+    m_progress.reset();
     m_mainWindows.reset();
     m_globalWindows.reset();
     m_slideShowWindows.reset();
     m_windows.reset();
     m_presentations.reset();
-    m_exitMonitor.setClosed();
+    m_exitMonitor.setClosing(false);
     KExceptExitOpChecker::getInstance()->CleanWhenExit();
     m_recentFiles.reset();
     m_extraColors.reset();
@@ -233,14 +234,7 @@ IKCoreObject *KVApplication::activeSelection()
 void KVApplication::addLivePresentation(KVPresentation *presentation)
 {
     m_livePresentations.push_back(presentation);
-    noteOpenWork();
-}
-
-void KVApplication::noteOpenWork()
-{
-    const auto modified = std::count_if(m_livePresentations.begin(), m_livePresentations.end(),
-        [](const KVPresentation *presentation) { return !presentation->isSaved(); });
-    m_exitMonitor.update(int(m_livePresentations.size()), int(modified));
+    m_exitMonitor.documentAdded(presentation);
 }
 
 void KVApplication::removeLivePresentation(KVPresentation *presentation)
@@ -248,5 +242,5 @@ void KVApplication::removeLivePresentation(KVPresentation *presentation)
     const auto found = std::find(m_livePresentations.begin(), m_livePresentations.end(), presentation);
     if (found != m_livePresentations.end())
         m_livePresentations.erase(found);
-    noteOpenWork();
+    m_exitMonitor.documentRemoved(presentation);
 }

@@ -12,6 +12,7 @@
 #include <memory>
 
 class KRecentFiles;
+class KVynIOProgressAccepter;
 class KVAppWindows;
 class KVExtraColors;
 class KVGlobalWindows;
@@ -25,6 +26,13 @@ struct VynOpenArgs;
 namespace drawing {
 class VisualImageCacheManager;
 }
+
+/// Part of an add-on that keeps data of its own beside presentations.
+struct IExtDataHandler {
+    virtual ~IExtDataHandler() = default;
+    /// A new or opened presentation is complete; it is the last of the open ones.
+    virtual void importExtData() = 0;
+};
 
 /// How a new presentation is made.
 struct NewDocumentArgs {
@@ -102,9 +110,13 @@ public:
     /// All presentations that live, in a collection or not.
     void addLivePresentation(KVPresentation *presentation);
     void removeLivePresentation(KVPresentation *presentation);
-    /// A presentation came, went, was changed or saved.
-    void noteOpenWork();
+    /// For crash reports: what is open.
+    KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
+    /// Not owned. They are called in the order in which they came.
+    void addExtDataHandler(IExtDataHandler *handler) { m_extDataHandlers.push_back(handler); }
+    void removeExtDataHandler(IExtDataHandler *handler);
+    void ImportExtDataHandlers();
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
     /// An IKDisableBackup::BackupMode; the minutes are for timed ones.
@@ -225,8 +237,6 @@ protected:
     virtual ~KVApplication();
 
 private:
-    enum { ExitChecks = 3 }; ///< the number of this program among those that watch their end
-
     void setUpSettings();
     void saveSettings();
     void showAgain(KVPresentation *presentation);
@@ -248,6 +258,8 @@ private:
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
+    std::vector<IExtDataHandler *> m_extDataHandlers;
+    std::unique_ptr<KVynIOProgressAccepter> m_progress;
     KExceptExitMonitor m_exitMonitor;
     std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
     MonitorList m_monitors;

@@ -1,47 +1,80 @@
 #include "vyn/application/exit_monitor.h"
 
 #include "core/runtime/exec_guard.h"
-#include "core/runtime/services.h"
-#include "core/runtime/settings_store.h"
-
-#include <QFileInfo>
 
 constexpr int OpenWork = 7; ///< among the operations that a crash report lists
 
-void KExceptExitMonitor::update(int documents, int modified)
+void KExceptExitMonitor::startupFinished()
 {
-    if (documents == m_documents && modified == m_modified)
+    m_state = Started;
+    m_atStartup = m_documents.size();
+    write();
+}
+
+void KExceptExitMonitor::setClosing(bool closing)
+{
+    if (closing) {
+        m_state = Closing;
+        write();
+    } else if (std::exchange(m_state, Closed) != Closed) {
+        KExceptExitOpChecker::getInstance()->LeaveOp(OpenWork, nullptr);
+    }
+}
+
+void KExceptExitMonitor::documentAdded(const void *document)
+{
+    ++m_added;
+    m_documents.insert(document, false);
+    write();
+}
+
+bool KExceptExitMonitor::setModified(const void *document, bool modified)
+{
+    const auto found = m_documents.find(document);
+    return found != m_documents.end() && std::exchange(*found, modified) != modified;
+}
+
+void KExceptExitMonitor::documentModified(const void *document)
+{
+    if (!setModified(document, true))
         return;
-    m_documents = documents;
-    m_modified = modified;
-    const QByteArray record = QByteArray::number(documents) + '|' + QByteArray::number(modified);
-    KExceptExitOpChecker::getInstance()->EnterOp(OpenWork, nullptr, record.constData());
+    m_everModified = true;
+    write();
 }
 
-void KExceptExitMonitor::setClosed()
+void KExceptExitMonitor::documentSaved(const void *document)
 {
-    KExceptExitOpChecker::getInstance()->LeaveOp(OpenWork, nullptr);
+    if (!setModified(document, false))
+        return;
+    ++m_saved;
+    write();
 }
 
-static void report(const QString &event, const QString &name, const QString &value)
+void KExceptExitMonitor::documentRemoved(const void *document)
 {
-    ZDcInfoC::instance()->postGeneralEvent(event,
-        { { QStringLiteral("version"), ZDcInfoCDetail::getVersion() }, { QStringLiteral("oper"), name },
-            { QStringLiteral("info"), value } });
+    if (m_documents.remove(document))
+        write();
 }
 
-void reportEarlierRuns()
+void KExceptExitMonitor::showRunning(bool started)
 {
-    KSettingsStore &store = KSettingsStore::user();
-    const QString runs = QStringLiteral("6.0/vyn/ExceptExitInfo"), operations = QStringLiteral("6.0/vyn/ExceptExitOp");
-    for (const QString &name : store.valueNames(runs)) {
-        if (QFileInfo::exists(QStringLiteral("/proc/") + name.section(QLatin1Char('-'), -1)))
-            continue;
-        report(QStringLiteral("tob_public_monitor_exit"), name, store.value(runs, name).toString());
-        store.removeValue(runs, name);
-    }
-    for (const QString &name : store.valueNames(operations)) {
-        report(QStringLiteral("tob_public_monitor_crash"), name, store.value(operations, name).toString());
-        store.removeValue(operations, name);
-    }
+    m_shows = qMax(0, m_shows + (started ? 1 : -1));
+    write();
+}
+
+QByteArray KExceptExitMonitor::record() const
+{
+    const QList<bool> states = m_documents.values();
+    QByteArray line;
+    for (const int number : { m_documents.size(), states.count(true), int(m_mode), m_atStartup, m_added, m_saved })
+        line += QByteArray::number(number) + '|';
+    line += m_everModified ? "t|f|" : "f|f|"; // there is always a shell
+    line += QByteArray::number(m_state);
+    return m_shows ? line + '|' + QByteArray::number(m_shows) : line;
+}
+
+void KExceptExitMonitor::write()
+{
+    if (m_state != Closed)
+        KExceptExitOpChecker::getInstance()->EnterOp(OpenWork, nullptr, record().constData());
 }

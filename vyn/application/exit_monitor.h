@@ -1,17 +1,37 @@
 #pragma once
 #include "core/base/types.h"
 
-/// What a crash report tells of open work: how many presentations there were, and how many held unsaved changes.
+#include <QHash>
+
+/// Keeps for crash reports how much work is open, as one line: presentations, changed ones, mode, how many there were
+/// after the start, added, saved, whether any was ever changed, without shell, state, and running shows.
 class KExceptExitMonitor {
 public:
-    void update(int documents, int modified);
-    /// The program ends as it should.
-    void setClosed();
+    /// mode: the bits of the command line.
+    explicit KExceptExitMonitor(uint32_t mode = 0)
+        : m_mode(mode)
+    {
+    }
+    void startupFinished();
+    /// True: the program begins to end. False: it has ended as it should, and nothing is noted any more.
+    void setClosing(bool closing);
+    // A document is known by its address.
+    void documentAdded(const void *document);
+    void documentModified(const void *document);
+    void documentSaved(const void *document);
+    void documentRemoved(const void *document);
+    void showRunning(bool started);
+
+    QByteArray record() const;
 
 private:
-    int m_documents = -1, m_modified = -1;
-};
+    enum State { Created, Started, Closing, Closed };
+    void write();
+    bool setModified(const void *document, bool modified);
 
-/// What earlier runs left when they ended badly goes to the observer of usage events, who may be nobody, and is
-/// forgotten. Nothing is sent anywhere.
-void reportEarlierRuns();
+    QHash<const void *, bool> m_documents; ///< true: holds unsaved changes
+    const uint32_t m_mode;
+    int m_atStartup = 0, m_added = 0, m_saved = 0, m_shows = 0;
+    bool m_everModified = false;
+    State m_state = Created;
+};

@@ -4,6 +4,7 @@
 #include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
+#include "core/app/registration.h"
 
 namespace {
 
@@ -13,13 +14,13 @@ IShellDialogInit *create(QWidget *parent)
     return new Dialog(parent);
 }
 
-const bool s_registered = [] {
+}
+
+void registerLayerDialogs()
+{
     KxShellDialogFactory::registerDialog(KxFontDlg::Id, create<KxFontDlg>);
     KxShellDialogFactory::registerDialog(KxBulletsNumberingDlg::Id, create<KxBulletsNumberingDlg>);
     KxShellDialogFactory::registerDialog(KxParagraphDlg::Id, create<KxParagraphDlg>);
     KxShellDialogFactory::registerDialog(KxSymbolDlg::Id, create<KxSymbolDlg>);
     KxShellDialogFactory::registerDialog(KxPrintProgressDlg::Id, create<KxPrintProgressDlg>);
-    return true;
-}();
-
 }

@@ -1,4 +1,5 @@
 #include "core/app/application/idle.h"
+#include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/window/shortcuts.h"
@@ -7,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QKeyEvent>
 #include <QShortcut>
 
 namespace {
@@ -83,6 +85,43 @@ TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
         EXPECT_LE(page->groups()[1]->geometry().right(), page->groups()[2]->x()) << width;
     }
     EXPECT_TRUE(shrunk);
+}
+
+TEST_F(RibbonTest, lettersReplaceTheMouse)
+{
+    window.activateWindow();
+    QCoreApplication::processEvents();
+    const auto key = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers = {}) {
+        QKeyEvent event(type, key, modifiers);
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    const auto *tips = window.findChild<KKeyTips *>();
+    const auto *tabs = window.headerBar()->subTabBar();
+    const auto alt = [&] { key(QEvent::KeyPress, Qt::Key_Alt), key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier); };
+    key(QEvent::KeyPress, Qt::Key_Alt);
+    key(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier);
+    key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
+    EXPECT_FALSE(tips->isOpen()) << "only Alt alone counts";
+    alt();
+    EXPECT_TRUE(tips->isOpen());
+    alt();
+    EXPECT_FALSE(tips->isOpen());
+
+    key(QEvent::KeyPress, Qt::Key_T, Qt::AltModifier);
+    EXPECT_EQ(1, tabs->currentIndex()) << "Two";
+    key(QEvent::KeyPress, Qt::Key_Escape);
+    EXPECT_TRUE(tips->isOpen()) << "back to the tabs";
+    window.target.answers = { { 0x0203A429, 0 } };
+    KxApplication::ForceIdle();
+    key(QEvent::KeyPress, Qt::Key_O);
+    EXPECT_EQ(0, tabs->currentIndex());
+    key(QEvent::KeyPress, Qt::Key_B);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(window.target.run.empty()) << "Bold is greyed";
+    key(QEvent::KeyPress, Qt::Key_P);
+    QCoreApplication::processEvents();
+    EXPECT_EQ((std::vector<uint32_t> { 42026 }), window.target.run) << "Plain";
+    EXPECT_FALSE(tips->isOpen());
 }
 
 TEST_F(RibbonTest, refreshIsCheap)

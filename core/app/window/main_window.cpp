@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/file_menu.h"
+#include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/status_bar.h"
@@ -121,7 +122,9 @@ void KMainWindow::buildCommands()
     m_header->setCommands(m_commands);
     m_shortcuts = new KShortcuts(m_commands, this);
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
-    connect(m_header->fileButton(), &KToolButton::LButtonPressed, this, [this] { openFileMenu(); });
+    auto *tips = new KKeyTips(this);
+    m_shortcuts->add(QKeySequence(Qt::Key_F10), [tips] { tips->toggle(); });
+    connect(m_header->fileButton(), &QAbstractButton::clicked, this, [this] { openFileMenu(); });
     if (KListCommand *section = m_commands->section(QStringLiteral("statusBar"))) {
         m_statusBar = createStatusBar(section);
         layout()->addWidget(m_statusBar);
@@ -139,6 +142,8 @@ void KMainWindow::buildCommands()
 void KxMainWindow::buildCommands()
 {
     KMainWindow::buildCommands();
+    if (shortcuts())
+        shortcuts()->add(QKeySequence(Qt::SHIFT | Qt::Key_F6), [this] { moveFocus(-1); });
     if (m_taskPanes || !commands() || !commands()->section(QStringLiteral("taskPanes")))
         return;
     zbase::tv_stdptr<IKTaskPanes> panes;
@@ -242,6 +247,47 @@ KxSubWindow *KxMainWindow::currentDocumentWindow() const
 bool KxMainWindow::curSubwindowIsPluginPage() const
 {
     return currentSubWindow() && !currentDocumentWindow();
+}
+
+QVector<QWidget *> KxMainWindow::focusStops() const
+{
+    QVector<QWidget *> stops { headerBar()->subTabBar() };
+    if (const KSubWindow *window = currentSubWindow())
+        stops += window->focusStops();
+    if (m_taskPanes)
+        stops.append(m_taskPanes->getTaskPane());
+    stops.append(statusBar());
+    stops.erase(std::remove_if(stops.begin(), stops.end(), [](QWidget *stop) { return !stop || !stop->isVisible(); }), stops.end());
+    return stops;
+}
+
+/// The widget itself, or the first one inside that takes keys.
+static QWidget *takerOfKeys(QWidget *area)
+{
+    if (area->focusPolicy() != Qt::NoFocus)
+        return area;
+    for (QWidget *next = area->nextInFocusChain(); next != area; next = next->nextInFocusChain()) {
+        if (area->isAncestorOf(next) && next->isVisible() && next->isEnabled() && (next->focusPolicy() & Qt::TabFocus))
+            return next;
+    }
+    return nullptr;
+}
+
+void KxMainWindow::moveFocus(int direction)
+{
+    const QVector<QWidget *> stops = focusStops();
+    const QWidget *now = focusWidget();
+    int at = 0; // the buttons of the ribbon belong to its tabs
+    for (int i = 0; i < stops.size(); ++i) {
+        if (now && (stops.at(i) == now || stops.at(i)->isAncestorOf(now)))
+            at = i;
+    }
+    for (int i = 1; i < stops.size(); ++i) {
+        if (QWidget *next = takerOfKeys(stops.at((at + i * direction + i * stops.size()) % stops.size()))) {
+            next->setFocus(Qt::TabFocusReason);
+            return;
+        }
+    }
 }
 
 static KxSettings windowSettings()

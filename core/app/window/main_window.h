@@ -144,6 +144,11 @@ public:
     bool hasSelectRangeDlg() const { return false; }
     bool GetShieldButton() const { return false; }
 
+    /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it, the status bar.
+    QVector<QWidget *> focusStops() const;
+    /// The keys go to the next stop, or with -1 to the one before.
+    void moveFocus(int direction);
+
     void restoreWindowRect();
     void setLastState(const QString &name, int value);
     int lastState(const QString &name, int otherwise = 0) const;

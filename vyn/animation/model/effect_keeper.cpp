@@ -6,6 +6,7 @@
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/registration.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -336,6 +337,11 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
 }
 
 EffectKeeper s_keeper;
-const bool s_isRegistered = (setAnimationKeeper(&s_keeper), drawing::smartart::setDiagramListener(OnSmartArtChanged), true);
 
+}
+
+void registerEffectKeeper()
+{
+    setAnimationKeeper(&s_keeper);
+    drawing::smartart::setDiagramListener(OnSmartArtChanged);
 }

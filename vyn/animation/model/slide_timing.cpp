@@ -625,8 +625,11 @@ MarkupElement *SlideTiming::medium(unsigned shape)
 
 MarkupElement &SlideTiming::ensureMedium(unsigned shape, bool isVideo)
 {
-    if (MarkupElement *found = medium(shape))
+    if (MarkupElement *found = medium(shape)) {
+        if (!found->child("p:cTn"))
+            found->children.insert(found->children.begin(), MarkupElement { "p:cTn" }.set("id", freeId()));
         return *found;
+    }
     const int id = freeId();
     MarkupElement &use = rootList(m_rest)->add({ isVideo ? "p:video" : "p:audio" }).add({ "p:cMediaNode" });
     MarkupElement &time = use.add({ "p:cTn" });
@@ -652,16 +655,23 @@ void SlideTiming::copyMedium(const SlideTiming &from, unsigned shape, unsigned c
 
 // ---- Sounds ----
 
-SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts)
+constexpr double WholeVolume = 100000;
+
+SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts)
 {
     SlideSound sound;
-    const QString owner = partPlace(file.value("r:embed"));
+    const MarkupElement *file = audio.find("p:sndTgt"), *use = audio.child("p:cMediaNode");
+    if (!file || !use)
+        return sound;
+    sound.volume = qBound(0.0, use->number("vol", WholeVolume / 2) / WholeVolume, 1.0);
+    sound.isMuted = use->isOn("mute");
+    const QString owner = partPlace(file->value("r:embed"));
     for (const zav::RawParts::Part &part : parts.parts()) {
         if (part.owner == owner && !part.contentType.isEmpty())
             sound.data = part.bytes;
     }
     sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
-    sound.name = file.value("name");
+    sound.name = file->value("name");
     if (sound.name.isEmpty() && sound.data)
         sound.name = sound.data->name().section(QLatin1Char('/'), -1);
     return sound;
@@ -671,8 +681,7 @@ SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
 {
     const MarkupElement *time = effect.markup().child("p:cTn"), *list = time ? time->child("p:subTnLst") : nullptr;
     const MarkupElement *audio = list ? list->child("p:audio") : nullptr;
-    const MarkupElement *file = audio ? audio->find("p:sndTgt") : nullptr;
-    if (!file) {
+    if (!audio) {
         SlideSound sound;
         // A command without a target silences what plays.
         const MarkupElement *command = list ? list->find("p:cmd") : nullptr;
@@ -680,7 +689,7 @@ SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
             sound.kind = SlideSound::StopsPrevious;
         return sound;
     }
-    return keptSound(*file, m_parts);
+    return keptSound(*audio, m_parts);
 }
 
 void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
@@ -714,6 +723,9 @@ void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
                 isOfPackage ? sound.data : zbase::byteSource(sound.data->read(), QStringLiteral("ppt/media/audio1.wav")) });
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
+        if (sound.volume != SlideSound().volume)
+            common.set("vol", int64_t(std::lround(sound.volume * WholeVolume)));
+        common.set("mute", sound.isMuted ? QStringLiteral("1") : QString());
         addStart(common.add({ "p:cTn" }));
         MarkupElement &end = common.child("p:cTn")->add({ "p:endCondLst" });
         end.add(condition("onStopAudio"));

@@ -112,5 +112,5 @@ std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
 /// The slide tells how many letters there are; it may be null.
 double lengthOf(const AnimationEffect &effect, ISlideBase *slide);
-/// What a "p:sndTgt" plays; kind None when it isn't there.
-SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts);
+/// What a "p:audio" plays beside an effect; kind None when its file isn't there.
+SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts);

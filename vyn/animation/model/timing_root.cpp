@@ -1,4 +1,5 @@
 // The time line of a slide as nodes with numbered properties, for comparison and files of an older kind.
+#include "vyn/animation/registration.h"
 #include "vyn/model/animation/timing_root.h"
 
 #include "core/base/ptr.h"
@@ -172,12 +173,14 @@ private:
     zbase::tv_stdptr<ISlideBase> m_slide;
 };
 
-const bool s_isRegistered = (setTimingRootMaker([](ISlideBase *slide, ITimingRoot **out) -> HRESULT {
+}
+
+void registerTimingRoot()
+{
+    setTimingRootMaker([](ISlideBase *slide, ITimingRoot **out) -> HRESULT {
     auto *root = zbase::KComObject<KEzuTimingRoot>::create();
     root->init(slide);
     *out = root;
     return S_OK;
-}),
-    true);
-
+});
 }

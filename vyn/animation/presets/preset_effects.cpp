@@ -261,6 +261,10 @@ static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, cons
             effect.setStart(startOfLevel(build, paragraphs[size_t(i)].level));
         effects.push_back(std::move(effect));
     }
+    if (effects.empty() && !paragraphs.empty()) {
+        effects.push_back(whole);
+        effects.back().setTarget({ whole.target().shape, 0, 0 }); // the text is still to come
+    }
     if (!effects.empty() && withBody && whole.kind() == AnimationEffect::Exit) {
         effects.push_back(whole);
         effects.back().setTarget({ whole.target().shape, -1, -1, true });
@@ -358,10 +362,7 @@ void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *sh
             const bool isExit = effect.kind() == AnimationEffect::Exit;
             AnimationEffect body = effect;
             body.setTarget({ id, -1, -1, true });
-            if (isExit)
-                body.setStart(AnimationEffect::WithPrevious);
-            else
-                effects[size_t(i)].setStart(AnimationEffect::WithPrevious);
+            (isExit ? body : effects[size_t(i)]).setStart(startOfLevel(textBuild(*timing, effect), 0));
             timing->insert(std::move(body), int(s), isExit ? last + 1 : i);
             i = last + 1;
         }
@@ -473,7 +474,18 @@ std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShap
         return { id }; // a part of a diagram or chart has no paragraphs
     if (build != TextBuild::AsOneObject && own.target().firstParagraph >= 0)
         return setLevel(timing, &effects, own, paragraphsOf(shape), build);
-    return makeAnew(timing, id, shape, build);
+    const std::vector<int> made = makeAnew(timing, id, shape, build);
+    // Others can't move the text as a whole any longer.
+    std::vector<int> others;
+    for (const EffectSequence &sequence : timing->sequences) {
+        for (const AnimationEffect &effect : sequence.effects) {
+            if (made.size() > 1 && effect.target() == EffectTarget { own.target().shape } && effect.group() >= 0)
+                others.push_back(effect.id());
+        }
+    }
+    for (const int other : others)
+        makeAnew(timing, other, shape, TextBuild::AllAtOnce);
+    return made;
 }
 
 int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape)

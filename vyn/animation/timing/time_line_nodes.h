@@ -24,6 +24,10 @@ struct SlideTimeLine::Node {
     double accelerates = 0, decelerates = 0; ///< parts of the length
     bool reverses = false, holds = false;
     bool endsWithNext = false; ///< it goes on until the next click
+    double endsAfter = std::numeric_limits<double>::infinity(); ///< whatever it would do yet
+    double speed = 1; ///< below 0: backwards
+    enum Restart { Always, WhenNotActive, Never };
+    Restart restart = Always; ///< when the click that begins it comes again
     double once = 0, whole = 0; ///< how long it takes, and with all repetitions
 
     /// Its text begins piece by piece.

@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/api/interfaces/formats.h"
@@ -216,7 +217,7 @@ HRESULT KVEffect::get_DisplayName(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     QString name;
-    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return nameOfTarget(m_effect.shape(), effect.target()); });
+    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return getEffectTargetDisplayName(m_effect.shape(), effect.target()); });
     *result = SUCCEEDED(hr) ? bstrFrom(name) : nullptr;
     return hr;
 }

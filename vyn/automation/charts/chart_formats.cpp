@@ -1,5 +1,5 @@
 // Looks of chart elements: the formats of shapes work on them, and the older members stand on these.
-#include "vyn/automation/charts/chart_object.h"
+#include "vyn/automation/charts/chart_texts.h"
 
 #include "core/chart/chart_view.h"
 #include "core/chart/part_formats.h"
@@ -9,6 +9,8 @@
 #include "vyn/automation/shapes/formats/effect_formats.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/shapes/formats/line_format.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/formats/three_d_format.h"
 
 using namespace chart;
 using namespace oldapi;
@@ -197,13 +199,23 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
     HRESULT get_Fill(ZavFillFormat **result) override { return asFace<KVynFillFormat>(this, chart(), part(), result); }
     HRESULT get_Glow(ZavGlowFormat **result) override { return asFace<KVynGlowFormat>(this, chart(), part(), result); }
     HRESULT get_Line(ZavLineFormat **result) override { return asFace<KVynLineFormat>(this, chart(), part(), result); }
-    HRESULT get_PictureFormat(ZavPictureFormat **) override { return E_NOTIMPL; }
+    HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }
     HRESULT get_Shadow(ZavShadowFormat **result) override { return asFace<KVynShadowFormat>(this, chart(), part(), result); }
     HRESULT get_SoftEdge(ZavSoftEdgeFormat **result) override { return asFace<KVynSoftEdgeFormat>(this, chart(), part(), result); }
-    HRESULT get_TextFrame2(ZavTextFrame2 **) override { return E_NOTIMPL; }
-    HRESULT get_ThreeD(ZavThreeDFormat **) override { return E_NOTIMPL; }
-    HRESULT get_MarkerFill(ZavFillFormat **) override { return E_NOTIMPL; }
-    HRESULT get_MarkerLine(ZavLineFormat **) override { return E_NOTIMPL; }
+    HRESULT get_TextFrame2(ZavTextFrame2 **result) override { return createChartTextFrame2(this, chart(), part(), result); }
+    HRESULT get_ThreeD(ZavThreeDFormat **result) override { return asFace<KVynThreeDFormat>(this, chart(), part(), result); }
+    HRESULT get_MarkerFill(ZavFillFormat **result) override { return ofMarker<KVynFillFormat>(result); }
+    HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KVynLineFormat>(result); }
+
+private:
+    /// Only lines and scattered points have signs at their points.
+    template <class Object, class Face> HRESULT ofMarker(Face **result)
+    {
+        const Node *series = element() && part().part == Part::Series ? findSeries(chart()->shown(), part().series) : nullptr;
+        return series && allowsInSeries(groupOf(chart()->shown(), series)->name(), "c:marker")
+            ? asFace<Object>(this, chart(), { Part::Marker, part().series, part().point }, result)
+            : E_ACCESSDENIED;
+    }
 };
 
 // ---------------------------------------------------------------------------------------------------- the older members
@@ -454,30 +466,111 @@ private:
     }
 };
 
-/// Words of a title. They are formatted as a whole.
-class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartCharacters>> {
-    CHART_INTERFACES(KVynChartCharacters, ChartCharacters)
-    void setRange(int start, int length) { m_start = std::max(0, start - 1), m_length = length; }
-    HRESULT get_Text(BSTR *result) override { return element() ? giveText(result, text().mid(m_start, m_length)) : E_ACCESSDENIED; }
-    HRESULT put_Text(BSTR value) override
+/// The font of a stretch of words. Where its letters differ, members are empty.
+class KVynCharactersFont : public KCoreObject<vynoldapi::ChartFont> {
+    Z_MAP_BEGIN(KVynCharactersFont)
+    Z_ITEM(vynoldapi::ChartFont)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, ZavFont2 *font)
     {
-        return change("Text", [&](Node &, Node &root) {
-            const QString changed = text().left(m_start) + bstrToQString(value) + (m_length < 0 ? QString() : text().mid(m_start + m_length));
-            return changeWords(root, part(), changed);
-        });
+        m_font = font;
+        _Create(parent->GetApplication(), parent);
     }
-    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(text().mid(m_start, m_length).size()); }); }
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Bold(VARIANT *result) override { return flag(result, &ZavFont2::get_Bold); }
+    HRESULT put_Bold(VARIANT value) override { return m_font->put_Bold(triState(VariantArg(value).toBool())); }
+    HRESULT get_Italic(VARIANT *result) override { return flag(result, &ZavFont2::get_Italic); }
+    HRESULT put_Italic(VARIANT value) override { return m_font->put_Italic(triState(VariantArg(value).toBool())); }
+    HRESULT get_StrikeThrough(VARIANT *result) override { return flag(result, &ZavFont2::get_StrikeThrough); }
+    HRESULT get_Size(VARIANT *result) override
+    {
+        float size = 0;
+        const HRESULT hr = m_font->get_Size(&size);
+        return FAILED(hr) ? hr : giveVariant(result, size > 0 ? KVariant(double(size)) : KVariant());
+    }
+    HRESULT put_Size(VARIANT value) override { return m_font->put_Size(float(VariantArg(value).toDouble())); }
+    HRESULT get_Name(VARIANT *result) override
+    {
+        zbase::tv_bstr name;
+        const HRESULT hr = m_font->get_Name(name.put());
+        return FAILED(hr) ? hr : giveVariant(result, name.toQString());
+    }
+    HRESULT put_Name(VARIANT value) override { return VariantArg(value).isText() ? m_font->put_Name(VariantArg(value).toBstr()) : E_INVALIDARG; }
+    HRESULT get_Color(VARIANT *result) override
+    {
+        int32_t rgb = 0;
+        const HRESULT hr = withColor([&](ZavColorFormat *color) { return color->get_RGB(&rgb); });
+        return FAILED(hr) ? hr : giveVariant(result, hr == S_OK ? KVariant(rgb) : KVariant());
+    }
+    HRESULT put_Color(VARIANT value) override
+    {
+        return !VariantArg(value).isNumber() ? E_INVALIDARG : withColor([&](ZavColorFormat *color) { return color->put_RGB(VariantArg(value).toLong()); });
+    }
 
 private:
-    QString text() const { return shownWords(chart(), part()); }
-    int m_start = 0, m_length = -1;
+    HRESULT flag(VARIANT *result, HRESULT (ZavFont2::*get)(ZavTriState *))
+    {
+        ZavTriState state {};
+        const HRESULT hr = (m_font.get()->*get)(&state);
+        return FAILED(hr) ? hr : giveVariant(result, state == MixedCode ? KVariant() : KVariant(state != 0));
+    }
+    template <class Call> HRESULT withColor(Call &&call)
+    {
+        zbase::tv_stdptr<ZavFillFormat> fill;
+        zbase::tv_stdptr<ZavColorFormat> color;
+        HRESULT hr = m_font->get_Fill(fill.put());
+        hr = FAILED(hr) ? hr : fill->get__ForeColor(color.put());
+        return FAILED(hr) ? hr : call(color.get());
+    }
+    zbase::tv_stdptr<ZavFont2> m_font;
+};
+
+/// A stretch of the words of a title or label.
+class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartCharacters>> {
+    CHART_INTERFACES(KVynChartCharacters, ChartCharacters)
+    void setRange(int start, int length) { m_start = std::max(1, start), m_length = length; }
+    HRESULT get_Text(BSTR *result) override
+    {
+        return with([&](ZavTextRange2 *words) { return words->get_Text(result); });
+    }
+    HRESULT put_Text(BSTR value) override
+    {
+        return with([&](ZavTextRange2 *words) { return words->put_Text(value); });
+    }
+    HRESULT get_Count(int32_t *result) override
+    {
+        return with([&](ZavTextRange2 *words) { return words->get_Length(result); });
+    }
+    HRESULT get_Font(ZavChartFont **result) override
+    {
+        if (m_start == 1 && m_length < 0)
+            return createChartFont(this, chart(), part(), result);
+        return with([&](ZavTextRange2 *words) {
+            zbase::tv_stdptr<ZavFont2> font;
+            const HRESULT hr = words->get_Font(font.put());
+            return FAILED(hr) ? hr : createChartObject<KVynCharactersFont>(result, static_cast<IKCoreObject *>(this), font.get());
+        });
+    }
+
+private:
+    template <class Call> HRESULT with(Call &&call)
+    {
+        zbase::tv_stdptr<ZavTextFrame2> frame;
+        zbase::tv_stdptr<ZavTextRange2> all, words;
+        HRESULT hr = element() ? createChartTextFrame2(this, chart(), part(), frame.put()) : E_ACCESSDENIED;
+        hr = FAILED(hr) ? hr : frame->get_TextRange(all.put());
+        hr = FAILED(hr) ? hr : all->Characters(m_start, m_length < 0 ? std::numeric_limits<int32_t>::max() : m_length, words.put());
+        return FAILED(hr) ? hr : call(words.get());
+    }
+    int m_start = 1, m_length = -1;
 };
 
 }
 
-HRESULT changeWords(Node &root, const PartRef &part, const QString &text)
+HRESULT changeWords(Node &root, const PartRef &part, const QString &words)
 {
+    const QString text = QString(words).replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QLatin1Char('\r'), QLatin1Char('\n'));
     Node *element = elementOf(root, part, true);
     const Range cell = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
     if (!element)

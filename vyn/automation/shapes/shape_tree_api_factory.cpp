@@ -4,6 +4,7 @@
 #include "core/drawing/group_shape.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/registration.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/related_objects.h"
@@ -14,12 +15,6 @@
 
 using namespace drawing;
 using namespace oldapi;
-
-static const bool s_registered = [] {
-    VynShapeTree::setApiFactoryMaker(
-        [](VynShapeTree *tree) -> ShapeTreeApiFactory * { return new VynShapeTreeApiFactory(tree); });
-    return true;
-}();
 
 /// The program's own objects have richer interfaces than the factory's callers ask for.
 template <class Face, class Plain, class Make>
@@ -158,4 +153,10 @@ KShapeEffectListComfunctions *VynShapeTreeApiFactory::GetShapeEffectListComfunct
 KThreeDFormatImpComfunctions *VynShapeTreeApiFactory::GetThreeDFormatImpComfunctions()
 {
     return slideThreeD();
+}
+
+void registerShapeObjects()
+{
+    VynShapeTree::setApiFactoryMaker(
+        [](VynShapeTree *tree) -> ShapeTreeApiFactory * { return new VynShapeTreeApiFactory(tree); });
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "vyn/automation/registration.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -133,12 +134,12 @@ HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *
 }
 
 /// Lists of slides pass them from window to window.
-static const bool s_registered = [] {
+void registerSlideClipboard()
+{
     ViewTools &tools = ViewTools::get();
     tools.copySlides = [](const std::vector<ISlide *> &slides) { return copyOfPages({ slides.begin(), slides.end() }); };
     tools.holdsSlides = [](const QMimeData *data) { return contentKindOf(data) == SlidesCopied; };
     tools.pasteSlides = [](const QMimeData *data, IPresentation *presentation, int position, int *count) {
         return pasteSlides(data, presentation, position, PastedDesign::Usual, count);
     };
-    return true;
-}();
+}

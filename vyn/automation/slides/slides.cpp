@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/automation/registration.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -210,19 +211,6 @@ HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStar
     });
 }
 
-/// Models know no files: ready-made slides come in here.
-static const bool s_registered = [] {
-    KPresetCustomLayoutHelper::setSlideImporter([](IPresentation *presentation, const QString &file, int position) {
-        const auto document =
-            zbase::queryInterface<vynoldapi::_Presentation>(presentation->documentLayer()->getDocument());
-        tv_stdptr<vynoldapi::Slides> slides;
-        int32_t count = 0;
-        const HRESULT hr = document ? document->get_Slides(slides.put()) : E_FAIL;
-        return SUCCEEDED(hr) ? slides->InsertFromFile(zbase::tv_bstr(file).get(), position + 1, 1, 1, &count) : hr;
-    });
-    return true;
-}();
-
 HRESULT KVSlides::InsertFromFileKeepFormat(
     BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
@@ -266,4 +254,17 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         added.push_back(slides()->item(i));
     selectPages(added);
     return result ? createSlideRange(GetParent(), added, result) : hr;
+}
+
+/// Models know no files: ready-made slides come in here.
+void registerSlideImport()
+{
+    KPresetCustomLayoutHelper::setSlideImporter([](IPresentation *presentation, const QString &file, int position) {
+        const auto document =
+            zbase::queryInterface<vynoldapi::_Presentation>(presentation->documentLayer()->getDocument());
+        tv_stdptr<vynoldapi::Slides> slides;
+        int32_t count = 0;
+        const HRESULT hr = document ? document->get_Slides(slides.put()) : E_FAIL;
+        return SUCCEEDED(hr) ? slides->InsertFromFile(zbase::tv_bstr(file).get(), position + 1, 1, 1, &count) : hr;
+    });
 }

@@ -196,9 +196,14 @@ MEMBER::Select()
 
 // ---- Its parts ----
 
+MEMBER::makePart(const TextTarget &text, TextUnit unit, Range **result)
+{
+    return createTextRange(this->GetParent(), text, result, unit);
+}
+
 MEMBER::part(const TxBeanGCPRange &range, Range **result)
 {
-    return createTextRange(this->GetParent(), TextTarget({ m_text.first().part(range) }), result);
+    return makePart(TextTarget({ m_text.first().part(range) }), TextUnit::Whole, result);
 }
 
 MEMBER::cut(TextUnit unit, int start, int length, Range **result)
@@ -208,7 +213,7 @@ MEMBER::cut(TextUnit unit, int start, int length, Range **result)
     std::vector<TextPiece> parts;
     for (const TextPiece &piece : m_text.pieces())
         parts.push_back(piece.part(unitsFrom(piece, unit, start, length)));
-    return createTextRange(this->GetParent(), TextTarget(std::move(parts)), result, unit);
+    return makePart(TextTarget(std::move(parts)), unit, result);
 }
 
 MEMBER::item(int index, Range **result)
@@ -219,7 +224,7 @@ MEMBER::item(int index, Range **result)
     for (const TextPiece &piece : m_text.pieces()) {
         const std::vector<TxBeanGCPRange> units = unitsOf(piece, m_unit);
         if (index >= 0 && index < int(units.size()))
-            return createTextRange(this->GetParent(), TextTarget({ piece.part(units[size_t(index)]) }), result);
+            return makePart(TextTarget({ piece.part(units[size_t(index)]) }), TextUnit::Whole, result);
         index -= int(units.size());
     }
     return E_INVALIDARG;
@@ -371,6 +376,9 @@ HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **result)
 {
     return createOMaths(this, m_text, result);
 }
+
+template class KTextRangeFace<SlideTextFamily>;
+template class KTextRangeFace<SharedTextFamily>;
 
 // ---- Makers ----
 

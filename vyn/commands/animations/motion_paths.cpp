@@ -10,6 +10,7 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/registration.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -220,14 +221,6 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
     EffectMarks::get().repaint();
 }
 
-const bool s_hooks = [] {
-    EffectMarks &marks = EffectMarks::get();
-    marks.selected = [](const ISlideBase *slide) { return slide == animations::slide().get() ? animations::selected() : std::vector<int>(); };
-    marks.select = animations::chooseAlone;
-    marks.haveKeys = animations::areChosenAlone;
-    return true;
-}();
-
 }
 
 void animations::drawPath(int tool, Others others, const std::function<void()> &drawn)
@@ -264,4 +257,12 @@ CommandRows motionPathCommands()
         rows.push_back({ CommandRow::Document, CmdDrawCustomLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
     }
     return rows;
+}
+
+void registerMotionPaths()
+{
+    EffectMarks &marks = EffectMarks::get();
+    marks.selected = [](const ISlideBase *slide) { return slide == animations::slide().get() ? animations::selected() : std::vector<int>(); };
+    marks.select = animations::chooseAlone;
+    marks.haveKeys = animations::areChosenAlone;
 }

@@ -45,7 +45,7 @@ class KCommand_DesignBrowse final : public KCommandPresentation {
         if (!presentation || !shown)
             return E_FAIL;
         const QString path = askForFile(nullptr, QCoreApplication::translate("vyn_vynuil", "Choose a Design"),
-            { QCoreApplication::translate("vyn_vynuil", "Designs and Presentations (*.potx *.potm *.pptx *.pptm *.ppsx *.ppsm)"),
+            { QCoreApplication::translate("vyn_vynuil", "Designs and Presentations (*.thmx *.potx *.potm *.pptx *.pptm *.ppsx *.ppsm)"),
                 QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
         if (path.isEmpty())
             return E_FAIL;

@@ -7,6 +7,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/registration.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
 using zbase::tv_stdptr;
@@ -69,7 +70,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
 }
 
 // Drags carry what the clipboard would.
-static const bool s_isRegistered = [] {
+void registerTextClipboard()
+{
     VynTextFrameControl::Parts &parts = VynTextFrameControl::parts();
     parts.copyText = vynMimeData::copyOfText;
     parts.pasteText = [](const QMimeData *data, KTextStreamBase *text, int position, bool keepsLook) {
@@ -77,5 +79,4 @@ static const bool s_isRegistered = [] {
         const PasteMode mode = keepsLook ? PasteMode::KeepsFormat : PasteMode::Usual;
         return SUCCEEDED(pasteText(data, text, { position, 0 }, mode, &added)) ? added : -1;
     };
-    return true;
-}();
+}

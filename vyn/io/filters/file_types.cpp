@@ -23,6 +23,8 @@ const std::vector<FileType> &fileTypes()
         { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show with Macros") },
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "XML Presentation") },
+        { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
         { FormatPpt, ".ppt", 0xFFF00011, "pptreader", FilterOpen, 1,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
         { FormatPot, ".pot", 0xFFF00012, "pptreader", FilterOpen, 5,
@@ -119,5 +121,5 @@ bool isExportFormat(int format)
 
 bool isXmlPackage(int format)
 {
-    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
+    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml || format == FormatThmx;
 }

@@ -32,6 +32,7 @@ enum PresentationFormat : int {
     FormatXml = 36,
     FormatHtml = 37,
     FormatMht = 38,
+    FormatThmx = 40,
 };
 
 /// Who makes the file.

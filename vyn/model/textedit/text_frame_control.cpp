@@ -5,6 +5,7 @@
 #include "core/layer/uil_control.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/registration.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/placeholder_text_frame.h"
@@ -167,12 +168,12 @@ drawing::TextFrameControl *createTextFrameControl(drawing::AbstractTextFrame *fr
 }
 
 // In place of what the text engine makes for any drawing.
-static const bool s_isRegistered = [] {
+void registerSlideTextControl()
+{
     for (const int type : { LayerType::TextFrame, LayerType::ChartTextFrame }) {
         drawing::ShapeTreeFactory::setControlMaker(type, [](AbstractLayer *layer, AbstractContext *context) {
             return static_cast<AbstractLayerControl *>(
                 createTextFrameControl(static_cast<drawing::AbstractTextFrame *>(layer), context));
         });
     }
-    return true;
-}();
+}

@@ -15,6 +15,7 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -47,6 +48,26 @@ struct DocumentTabsTest : WindowTest {
 
 }
 
+TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
+{
+    window->activateWindow();
+    window->currentView()->setFocus();
+    QCoreApplication::processEvents();
+    QWidget *const slide = window->focusWidget();
+    const auto kindWithKeys = [this] {
+        const auto *view = qobject_cast<KxVynView *>(window->focusWidget());
+        return view ? view->paneKind() : -1;
+    };
+    std::vector<int> kinds;
+    do {
+        kinds.push_back(kindWithKeys());
+        window->moveFocus(1);
+    } while (window->focusWidget() != slide && kinds.size() < 9);
+    EXPECT_EQ((std::vector<int> { SlideView, NotesView, -1, -1, ThumbnailsView }), kinds) << "between them status bar and ribbon";
+    window->moveFocus(-1);
+    EXPECT_EQ(int(ThumbnailsView), kindWithKeys());
+}
+
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)
 {
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2" }));
@@ -75,19 +96,29 @@ TEST_F(DocumentTabsTest, whatACrashLeftIsCalledSoUntilItIsSaved)
     EXPECT_EQ(tabs().first(), "a.pptx");
 }
 
-TEST_F(DocumentTabsTest, droppedFilesAreOpened)
+TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)
 {
     const QString path = program->file("dropped.pptx");
     first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
     QMimeData files;
     files.setUrls({ QUrl::fromLocalFile(path), QUrl::fromLocalFile("/nowhere/picture.png") });
     QDragEnterEvent enter({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(window, &enter);
     QDropEvent drop({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(window, &drop);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(tabs().last(), "dropped.pptx");
-    EXPECT_EQ(tabs().size(), 3);
+    for (const bool isTyping : { true, false }) {
+        QCoreApplication::sendEvent(window, &enter);
+        QCoreApplication::sendEvent(window, &drop);
+        QCoreApplication::processEvents();
+        const KSubWindow *active = window->currentSubWindow();
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, {}, "a");
+        if (isTyping)
+            QCoreApplication::sendEvent(window->currentView(), &letter);
+        program->application->presentations()->waitForOpenings();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(tabs().last(), "dropped.pptx");
+        EXPECT_EQ(tabs().size(), 3);
+        EXPECT_EQ(window->currentSubWindow() == active, isTyping) << "the next letters go where the first went";
+        closeTab(2);
+    }
 }
 
 TEST_F(DocumentTabsTest, theFirstSlideIsSeenAtOnce)

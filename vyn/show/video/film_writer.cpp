@@ -2,6 +2,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/show/registration.h"
 #include "vyn/show/video/show_video.h"
 
 static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
@@ -12,7 +13,7 @@ static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
     return exportVideo(presentation->coreDocument(), request, [](int, int) { return true; }, &problem) ? S_OK : E_FAIL;
 }
 
-static const bool s_isSet = [] {
+void registerFilmWriter()
+{
     setFilmWriter(writeFilm);
-    return true;
-}();
+}

@@ -51,6 +51,7 @@ void FilmedMedia::play(const SlideSound &sound, double now)
     m_voice->file = fileOf(sound.data, sound.name);
     m_voice->begins = now;
     m_voice->loops = sound.loops;
+    m_voice->volume = sound.isMuted ? 0 : sound.volume;
 }
 
 void FilmedMedia::end(Playing *playing, double now)

@@ -18,6 +18,7 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_paste.h"
 #include "vyn/tables/model/table_selection.h"
+#include "vyn/tables/registration.h"
 #include "vyn/tables/view/table_visual.h"
 
 using drawing::AbstractTextframeVisual;
@@ -39,13 +40,6 @@ public:
         return frame ? createTextFrameControl(frame, context) : nullptr;
     }
 };
-
-const bool s_isRegistered = [] {
-    drawing::ShapeTreeFactory::setControlMaker(LayerType::Table, [](AbstractLayer *layer, AbstractContext *context) {
-        return static_cast<AbstractLayerControl *>(new VynObjTableControl(layer, context));
-    });
-    return true;
-}();
 
 constexpr struct {
     int hit, cursor;
@@ -481,4 +475,12 @@ VynObjTableControl *activeTable(AbstractLayerControl *pane)
     return nullptr;
 }
 
+}
+
+void registerTableControl()
+{
+    using namespace objtable;
+    drawing::ShapeTreeFactory::setControlMaker(LayerType::Table, [](AbstractLayer *layer, AbstractContext *context) {
+        return static_cast<AbstractLayerControl *>(new VynObjTableControl(layer, context));
+    });
 }

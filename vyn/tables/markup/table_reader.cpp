@@ -4,6 +4,7 @@
 #include "core/markup/package.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/registration.h"
 
 using namespace dml;
 using drawing::AbstractShape;
@@ -324,10 +325,11 @@ void readTable(ReadContext &c, AbstractShape *frame)
     TableReader(c, frame).read();
 }
 
-static const bool s_isRegistered = [] {
+}
+
+void registerTableMarkup()
+{
+    using namespace objtable;
     registerGraphicData(
         QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/table"), readTable, writeTable);
-    return true;
-}();
-
 }

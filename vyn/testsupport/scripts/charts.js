@@ -181,6 +181,31 @@ figures.ChartArea.Left = 55;
 same(figures.ChartArea.Left, 55, "place of a chart");
 figures.Export(arguments[0] + "/figures.png");
 
+// Parts of a title have formats of their own, like those of any text.
+const heading = figures.ChartTitle;
+heading.Text = "Tons of fish";
+const words = heading.Format.TextFrame2.TextRange;
+words.Characters(6, 2).Font.UnderlineStyle = 2;
+words.Characters(1, 4).Font.Size = 30;
+same([words.Text, words.Characters(6, 1).Font.UnderlineStyle, words.Characters(9, 4).Font.UnderlineStyle, words.Characters(9, 4).Font.Size], ["Tons of fish", 2, 0, 18],
+    "formats of a title");
+heading.Characters(9, 4).Font.Color = 0xFF;
+heading.Characters(9, 4).Text = "cod";
+same([heading.Text, heading.Characters(9, 3).Font.Color, heading.Characters(1, 4).Font.Size], ["Tons of cod", 0xFF, 30], "title with another word");
+heading.Format.TextFrame2.Orientation = 2;
+same([heading.Orientation, heading.Format.TextFrame2.Orientation], "90,2", "upright title");
+deck.Undo();
+same(heading.Format.TextFrame2.Orientation, 1, "title that is level again");
+fails(() => words.Words(1, 1));
+fails(() => figures.SeriesCollection(1).Format.TextFrame2);
+axis.TickLabels.Format.TextFrame2.TextRange.Font.Bold = -1;
+same(axis.TickLabels.Font.Bold, true, "bold numbers at an axis");
+
+// Raised edges, and signs at points.
+figures.SeriesCollection(1).Format.ThreeD.BevelTopType = 3;
+same(figures.SeriesCollection(1).Format.ThreeD.BevelTopType, 3, "edges of bars");
+fails(() => figures.SeriesCollection(1).Format.MarkerFill);
+
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 points.ErrorBar(1, 2, 1, 3);

@@ -10,17 +10,6 @@
 
 namespace {
 
-template <class Dialog> IShellDialogInit *create(QWidget *parent)
-{
-    return new Dialog(parent);
-}
-
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(CountDownSettingsDialog, create<kxVynCountDownGlobalSetWidget>);
-    KxShellDialogFactory::registerDialog(CountDownStartDialog, create<kxVynCountDownSetWidget>);
-    return true;
-}();
-
 void addTime(std::optional<KxVynTimeFields> &fields, QVBoxLayout *column, const QString &label, int seconds)
 {
     QWidget *dialog = column->parentWidget();

@@ -16,16 +16,6 @@
 
 using zbase::tv_stdptr;
 
-namespace {
-
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        CustomShowsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxCustomShowsDlg(parent); });
-    return true;
-}();
-
-}
-
 KxCustomShowsDlg::KxCustomShowsDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_list(new QListWidget(this))

@@ -8,6 +8,7 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
@@ -21,11 +22,6 @@
 #include <QStyle>
 
 namespace {
-
-template <class Dialog> IShellDialogInit *create(QWidget *parent)
-{
-    return new Dialog(parent);
-}
 
 QString text(const char *context, const char *source)
 {
@@ -203,11 +199,19 @@ private:
     IPresentation *m_presentation = nullptr;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(SaveInkDialog, create<KxSaveInkDlg>);
-    KxShellDialogFactory::registerDialog(ShowHelpDialog, create<KxSlideShowHelpDlg>);
-    KxShellDialogFactory::registerDialog(BrowseSlidesDialog, create<KxBrowseSlidesDlg>);
-    return true;
-}();
+}
 
+IShellDialogInit *makeSaveInkDialog(QWidget *parent)
+{
+    return new KxSaveInkDlg(parent);
+}
+
+IShellDialogInit *makeShowHelpDialog(QWidget *parent)
+{
+    return new KxSlideShowHelpDlg(parent);
+}
+
+IShellDialogInit *makeBrowseSlidesDialog(QWidget *parent)
+{
+    return new KxBrowseSlidesDlg(parent);
 }

@@ -10,6 +10,7 @@
 #include "vyn/commands/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/text/find_text.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -74,12 +75,11 @@ private:
     QPlainTextEdit *m_text;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        SpeakerNotesDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxLecturerRemarkDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent)
+{
+    return new KxLecturerRemarkDlg(parent);
 }
 
 #include "speaker_notes_dialog.moc"

@@ -31,10 +31,9 @@ bool isShowRunning()
     IKApplication *application = KxApplication::coreApplication();
     IKCoreObjects *windows = application ? application->windows() : nullptr;
     for (uint32_t i = 0; windows && i < windows->GetCount(); ++i) {
-        if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind()
-                == IKWindow::ShowWindow
-            && static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowState())
-            return true; // a show that is read in a document window disturbs no other one
+        // One that somebody reads in a document window, or a preview, disturbs no other window.
+        if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind() == IKWindow::ShowWindow)
+            return true;
     }
     return false;
 }

@@ -5,6 +5,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/controls/slide_control.h"
 #include "vyn/view/controls/slide_factories.h"
+#include "vyn/view/registration.h"
 
 AbstractVisualFactory *VynChartUserShapeTreeControl::getVisualFactory()
 {
@@ -25,12 +26,12 @@ QRectF VynChartUserShapeTreeVisual::rect() const
     return { QPointF(), static_cast<const VynChartUserShapeTree *>(getModel())->extents() / EmuPerTwip };
 }
 
-static const bool s_isRegistered = [] {
+void registerChartShapes()
+{
     drawing::ShapeTreeFactory::setControlMaker(LayerType::ChartUserShapeTree, [](AbstractLayer *layer, AbstractContext *context) {
         auto *control = new VynChartUserShapeTreeControl(static_cast<VynChartUserShapeTree *>(layer), context);
         if (VynSlideControl::isEditedIn(context->getLayoutType()))
             control->initUilControl();
         return static_cast<AbstractLayerControl *>(control);
     });
-    return true;
-}();
+}

@@ -1,4 +1,5 @@
 // What a pane's control does with input before and after it goes down to slides and shapes.
+#include "core/drawing/shape.h"
 #include "core/layer/context.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/share_info.h"
@@ -7,6 +8,8 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -55,6 +58,19 @@ void VynAbstractDocumentControl::prepareNotes()
         notes->ensureNotesBody();
     else
         notes->createPlaceholdersFromMaster();
+}
+
+void VynAbstractDocumentControl::enterNotes()
+{
+    prepareNotes();
+    auto *selection = static_cast<VynDocumentSelection *>(getSelection());
+    INotesPage *notes = selection ? selection->getActiveNotesPage() : nullptr;
+    zbase::tv_stdptr<IKShape> shape;
+    if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
+        return;
+    drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
+    if (drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr)
+        text->enterTextEditState();
 }
 
 /// Who has the button has also the way that follows; a plain yes would say that the way is over.

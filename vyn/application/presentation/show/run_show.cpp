@@ -101,6 +101,7 @@ HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
 
 HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
 {
+    endPreview();
     if (auto *running = static_cast<KVSlideShowWindow *>(m_showWindows ? m_showWindows->activeWindow() : nullptr)) {
         if (running->hasOwnWidget() || parameters->isInWindow())
             return running->Activate();
@@ -129,6 +130,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
         return result;
     }
     m_player = player;
+    application()->getExitMonitor().showRunning(true);
     // Without a desk the talk goes on all the same.
     if (wantsDesk(this, *parameters))
         window->prepareDesk();
@@ -156,6 +158,7 @@ HRESULT KVPresentation::ExitSlideShow()
     const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);
     if (!player)
         return S_FALSE;
+    application()->getExitMonitor().showRunning(false);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
     tv_stdptr<IUnknown> shown;
     if (window) {

@@ -8,12 +8,14 @@
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -475,7 +477,7 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
         const drawing::AbstractShape *shape = shapes->childAt(i);
         if (int(shape->id()) == now)
             index = m_trigger->count();
-        m_trigger->addItem(nameOfTarget(shape, { shape->id() }));
+        m_trigger->addItem(getEffectTargetDisplayName(shape, { shape->id() }));
         m_triggers.push_back(shape->id());
     }
     m_trigger->setCurrentIndex(index);
@@ -611,10 +613,10 @@ void showEffectOptions(QWidget *parent, int page)
 }
 
 /// A double-click on a mark opens them, too.
-static const bool s_isRegistered = [] {
+void registerEffectOptions()
+{
     EffectMarks::get().openOptions = [] {
         if (QWidget *window = QApplication::activeWindow())
             showEffectOptions(window, KxVynAnimationOptionsDlg::Effects);
     };
-    return true;
-}();
+}

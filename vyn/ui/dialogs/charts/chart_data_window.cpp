@@ -11,6 +11,7 @@
 #include "core/store/transaction.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/ui/registration.h"
 
 #include <QAbstractTableModel>
 #include <QApplication>
@@ -403,7 +404,10 @@ private:
     QAction *m_rows;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerChartData()
+{
     charts::Windows windows;
     windows.editData = [](KCTChartLayer *chart) {
         static QPointer<KxChartDataDlg> shown;
@@ -422,7 +426,4 @@ const bool s_isRegistered = [] {
         shown->activateWindow();
     };
     charts::setWindows(windows);
-    return true;
-}();
-
 }

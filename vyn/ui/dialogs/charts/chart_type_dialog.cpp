@@ -8,6 +8,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/ui/dialogs/charts/chart_sample.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -129,14 +130,14 @@ private:
     QLabel *m_name, *m_preview;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerChartTypes()
+{
     charts::Windows windows;
     windows.askForType = [](ChartType now) {
         KxChartTypeDlg dialog(QApplication::activeWindow(), now);
         return dialog.exec() == QDialog::Accepted ? dialog.type() : NoChartType;
     };
     charts::setWindows(windows);
-    return true;
-}();
-
 }

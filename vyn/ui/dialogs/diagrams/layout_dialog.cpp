@@ -4,6 +4,7 @@
 #include "core/smartart/catalogue.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/ui/dialogs/diagrams/diagram_sample.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -104,14 +105,14 @@ private:
     QDialogButtonBox *m_buttons;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerDiagramLayouts()
+{
     diagrams::Windows windows;
     windows.askForLayout = [](const QString &now) {
         KxDiagramLayoutDlg dialog(QApplication::activeWindow(), now);
         return dialog.exec() == QDialog::Accepted ? dialog.layoutId() : QString();
     };
     diagrams::setWindows(windows);
-    return true;
-}();
-
 }

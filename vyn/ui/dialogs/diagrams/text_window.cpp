@@ -11,6 +11,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/ui/registration.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QApplication>
@@ -244,7 +245,10 @@ private:
     QString m_digest; ///< of the shapes as they were when the lines were read
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerDiagramTexts()
+{
     diagrams::Windows windows;
     windows.editTexts = [](GroupShape *group) {
         static QPointer<KxDiagramTextDlg> shown;
@@ -263,7 +267,4 @@ const bool s_isRegistered = [] {
         shown->activateWindow();
     };
     diagrams::setWindows(windows);
-    return true;
-}();
-
 }

@@ -52,14 +52,6 @@ QString tr(const char *text)
     return QCoreApplication::translate("KxDlgPageSetup", text);
 }
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        PageSetupDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxPageSetupDlg(parent); });
-    KxShellDialogFactory::registerDialog(
-        ScaleSlidesDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxVynScaleSlideModeDlg(parent); });
-    return true;
-}();
-
 }
 
 // ---- One size ----

@@ -10,16 +10,6 @@
 #include <QLabel>
 #include <QLineEdit>
 
-namespace {
-
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        PasswordsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxDocumentPasswordsDlg(parent); });
-    return true;
-}();
-
-}
-
 KxDocumentPasswordsDlg::KxDocumentPasswordsDlg(QWidget *parent)
     : KxShellDialog(parent)
 {

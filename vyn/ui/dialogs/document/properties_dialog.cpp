@@ -33,12 +33,6 @@ QString dateText(const KVariant &value)
     return value.vt == VT_DATE ? QLocale().toString(dateToTime(value.date), QLocale::ShortFormat) : QString();
 }
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        PropertiesDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxDocumentPropertiesDlg(parent); });
-    return true;
-}();
-
 }
 
 KxDocumentPropertiesDlg::KxDocumentPropertiesDlg(QWidget *parent)

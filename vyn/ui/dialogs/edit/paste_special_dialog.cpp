@@ -47,12 +47,6 @@ const struct {
         { "zav_copypaste", "The contents of the clipboard will be inserted as FILES Format.", "TX_ZAV_CF_HDROP_RESULTNAME" } },
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        PasteSpecialDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxPasteSpecialDlg(parent); });
-    return true;
-}();
-
 }
 
 KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)

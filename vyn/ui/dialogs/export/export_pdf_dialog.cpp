@@ -29,12 +29,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        ExportPdfDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportPDFDlg(parent); });
-    return true;
-}();
-
 /// The handouts that a PDF can have: slides on a page, and the type in the print options.
 constexpr struct {
     int slides, type;

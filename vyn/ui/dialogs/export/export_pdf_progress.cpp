@@ -13,12 +13,6 @@
 #include <QUrl>
 #include <QVBoxLayout>
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        PdfProgressDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportToPDFProgressDlg(parent); });
-    return true;
-}();
-
 KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_info(new QLabel(tr("Preparing for exporting PDF file..."), this))

@@ -28,12 +28,6 @@
 
 namespace {
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        KxPackgeDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxPackgeDlg(parent); });
-    return true;
-}();
-
 class KxPackageBaseCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;

@@ -32,12 +32,6 @@
 
 namespace {
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        KxExportPicturesDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxExportPicturesDlg(parent); });
-    return true;
-}();
-
 class KxVynExportPicturesCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;

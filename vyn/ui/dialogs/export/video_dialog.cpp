@@ -8,6 +8,7 @@
 #include "vyn/commands/show/show_video.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/video/show_video.h"
+#include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/export/work_progress.h"
 
 #include <QCheckBox>
@@ -151,12 +152,11 @@ private:
     QLabel *m_length;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        ExportVideoDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportVideoDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeExportVideoDialog(QWidget *parent)
+{
+    return new KxExportVideoDlg(parent);
 }
 
 #include "video_dialog.moc"

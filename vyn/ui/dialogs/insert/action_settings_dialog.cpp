@@ -56,12 +56,6 @@ enum SoundItem { NoSound, StopsSound, OtherSound };
 
 ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); }
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        ActionSettingsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxVynActionSettingsDlg(parent); });
-    return true;
-}();
-
 }
 
 // ---- One action

@@ -18,12 +18,6 @@ namespace {
 
 constexpr int kLanguages[] = { 0x409, 0x407, 0x40C, 0xC0A, 0x410, 0x416, 0x413, 0x415, 0x419, 0x41F, 0x804, 0x404, 0x411, 0x412 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        DateTimeDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxDateAndTimeDlg(parent); });
-    return true;
-}();
-
 QLocale localeOf(int language) { return QLocale(zrt::i18n::lcidToLocale(language)); }
 
 }

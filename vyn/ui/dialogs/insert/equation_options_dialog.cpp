@@ -18,12 +18,6 @@
 
 namespace {
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        equations::OptionsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxVynEquationOptionsDlg(parent); });
-    return true;
-}();
-
 QString text(const char *source) { return QCoreApplication::translate("KxDlgEquationOptions", source); }
 
 /// Lays the equations out anew.

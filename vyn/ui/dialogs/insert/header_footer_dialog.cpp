@@ -21,12 +21,6 @@
 
 using zbase::tv_stdptr;
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        HeaderFooterDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxHeaderFooterDlg(parent); });
-    return true;
-}();
-
 static tv_stdptr<IHeaderFooter> settingsOf(ISlideBase *page)
 {
     tv_stdptr<IHeaderFooter> settings;

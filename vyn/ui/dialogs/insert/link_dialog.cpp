@@ -2,6 +2,7 @@
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/base/strings.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/insert/places.h"
 
 #include <QLineEdit>
@@ -109,10 +110,14 @@ public:
     int dialogType() const override { return LinkDialog; }
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(LinkDialog, [](QWidget *parent) -> IShellDialogInit * { return new Dialog(parent); });
-    KxDialogWrapperFactory::registerDialog(LinkDialog, []() -> KDialogWrapperBase * { return new Wrapper; });
-    return true;
-}();
+}
 
+IShellDialogInit *makeLinkDialog(QWidget *parent)
+{
+    return new Dialog(parent);
+}
+
+KDialogWrapperBase *makeLinkPlaces()
+{
+    return new Wrapper;
 }

@@ -3,6 +3,7 @@
 #include "core/app/style/style.h"
 #include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -100,12 +101,11 @@ private:
     QLabel *m_state;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        RecordSoundDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxRecordSoundDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeRecordSoundDialog(QWidget *parent)
+{
+    return new KxRecordSoundDlg(parent);
 }
 
 #include "record_sound_dialog.moc"

@@ -17,12 +17,6 @@ using Slider = KTrimMediaSlider;
 
 constexpr double kSecond = 1000;
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        media::TrimDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxTrimMediaDlg(parent); });
-    return true;
-}();
-
 /// "1:05.3"
 static QString timeText(qint64 time)
 {

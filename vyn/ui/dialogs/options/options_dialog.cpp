@@ -68,12 +68,6 @@ void check(QButtonGroup *group, int id)
         button->setChecked(true);
 }
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        OptionsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxOptionsDlg(parent); });
-    return true;
-}();
-
 }
 
 KxOptionsDlg::KxOptionsDlg(QWidget *parent)

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -33,12 +34,6 @@ QPointer<KxFindReplaceDlg> &openDialog()
     static QPointer<KxFindReplaceDlg> dialog;
     return dialog;
 }
-
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        FindReplaceDialog, [](QWidget *parent) -> IShellDialogInit * { return KxFindReplaceDlg::instance(parent); });
-    return true;
-}();
 
 QStringList textsOf(const KComboBox *box)
 {
@@ -249,4 +244,9 @@ bool KxFindReplaceDlg::eventFilter(QObject *watched, QEvent *event)
         return KxShellDialog::eventFilter(watched, event);
     m_findNext->click();
     return true;
+}
+
+IShellDialogInit *makeFindReplaceDialog(QWidget *parent)
+{
+    return KxFindReplaceDlg::instance(parent);
 }

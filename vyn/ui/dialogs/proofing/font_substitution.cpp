@@ -28,12 +28,6 @@
 
 static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        KxFontSubstitutionDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxFontSubstitutionDlg(parent); });
-    return true;
-}();
-
 static zbase::tv_stdptr<IKFontTable> fontTable()
 {
     zbase::tv_stdptr<IKFontTable> table;

@@ -24,12 +24,6 @@ namespace {
 
 const NamedText kStep { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        KxReplaceFontDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxReplaceFontDlg(parent); });
-    return true;
-}();
-
 QStringList fontsOf(IPresentation *presentation)
 {
     QStringList names;

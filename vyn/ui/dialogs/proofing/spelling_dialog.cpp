@@ -16,12 +16,6 @@
 #include <QPushButton>
 #include <QTextEdit>
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        SpellingDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxCheckSpellingDlg(parent); });
-    return true;
-}();
-
 KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_language(new QLabel(this))

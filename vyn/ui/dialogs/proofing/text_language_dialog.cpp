@@ -8,6 +8,7 @@
 #include "core/text/font_info.h"
 #include "core/text/text_format.h"
 #include "vyn/commands/review/spelling.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QIcon>
@@ -126,12 +127,11 @@ private:
     QListWidget *m_list;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        TextLanguageDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxTextLanguageDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeTextLanguageDialog(QWidget *parent)
+{
+    return new KxTextLanguageDlg(parent);
 }
 
 #include "text_language_dialog.moc"

@@ -5,6 +5,7 @@
 #include "core/text/spelling/thesaurus.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/review/spelling.h"
+#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -119,12 +120,11 @@ private:
     bool m_canReplace = false;
 };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        ThesaurusDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxThesaurusDlg(parent); });
-    return true;
-}();
+}
 
+IShellDialogInit *makeThesaurusDialog(QWidget *parent)
+{
+    return new KxThesaurusDlg(parent);
 }
 
 #include "thesaurus_dialog.moc"

@@ -12,12 +12,6 @@
 #include <QListWidget>
 #include <QPushButton>
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        WordListsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxCustomDictionaryDlg(parent); });
-    return true;
-}();
-
 static WordLists &wordLists()
 {
     return SpellChecker::instance()->wordLists();

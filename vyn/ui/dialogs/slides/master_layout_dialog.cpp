@@ -12,12 +12,6 @@
 using zbase::queryInterface;
 using zbase::tv_stdptr;
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        MasterLayoutDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxMasterViewLayoutDlg(parent); });
-    return true;
-}();
-
 /// In the numbers of scripts; a title slide's master has the second ones.
 static constexpr struct {
     const char *text;

@@ -18,14 +18,6 @@
 
 using zbase::queryInterface;
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        RenameSectionDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxRenameSectionDlg(parent); });
-    KxShellDialogFactory::registerDialog(
-        RenameMasterDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxRenameMasterDlg(parent); });
-    return true;
-}();
-
 KxRenameDlgBase::KxRenameDlgBase(QWidget *parent, const char *className)
     : KxShellDialog(parent)
     , m_name(new QLineEdit(this))

@@ -1,6 +1,7 @@
 // Asks for numbers of rows and columns: of a new table, or of the parts of a cell.
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/ui/registration.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -40,12 +41,12 @@ private:
     QSpinBox *m_columns, *m_rows;
 };
 
-const bool s_isRegistered = [] {
+}
+
+void registerTableSizeDialog()
+{
     tables::setSizeAsker([](const QString &title, const QSize &most) {
         KxTableSizeDlg dialog(QApplication::activeWindow(), title, most);
         return dialog.exec() == QDialog::Accepted ? dialog.size() : QSize();
     });
-    return true;
-}();
-
 }

@@ -41,12 +41,6 @@ double rounded(double centimetres)
 
 const NamedText kStep { "vyn_vynuil", "Grid and Guides", "VyGRIDGUIDES" };
 
-const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        GridDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxGridAndGuidsDlg(parent); });
-    return true;
-}();
-
 }
 
 KxGridAndGuidsDlg::KxGridAndGuidsDlg(QWidget *parent)

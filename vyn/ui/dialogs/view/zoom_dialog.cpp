@@ -12,12 +12,6 @@
 #include <QSpinBox>
 #include <QVBoxLayout>
 
-static const bool s_registered = [] {
-    KxShellDialogFactory::registerDialog(
-        ZoomDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxViewZoomDlg(parent); });
-    return true;
-}();
-
 KxViewZoomDlg::KxViewZoomDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_fit(new QRadioButton(tr("&Fit"), this))

@@ -9,6 +9,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -238,7 +239,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_play, &QPushButton::clicked, this, [this] {
         // The press on the button ended what was playing.
         if (!std::exchange(m_isPlaying, false))
-            playAnimations(m_window);
+            playAnimations();
         refresh();
     });
     connect(m_show, &QPushButton::clicked, this, [this] { run("SlideShowFromCurrent"); });
@@ -299,7 +300,7 @@ void KxVynCustomAnimationTp::change(const std::function<void(AnimationEffect &)>
     if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); }))) {
         animations::choose(ids);
         if (plays)
-            playChangedAnimations(m_window);
+            playChangedAnimations();
     }
     refresh();
 }
@@ -406,7 +407,7 @@ void KxVynCustomAnimationTp::refresh()
     QString names;
     for (size_t s = 0; timing && s < timing->sequences.size(); ++s) {
         for (const AnimationEffect &effect : timing->sequences[s].effects)
-            names += nameOfTarget(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
+            names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
@@ -435,7 +436,7 @@ void KxVynCustomAnimationTp::refresh()
         m_state = now;
         updateControls();
     }
-    m_isPlaying = isPlayingPreview(m_window);
+    m_isPlaying = isPlayingPreview();
     constexpr int FrameTime = 40;
     if (m_isPlaying && !m_following.isActive())
         m_following.start(FrameTime, this);
@@ -573,9 +574,9 @@ void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
 {
     if (event->timerId() != m_following.timerId())
         return QWidget::timerEvent(event);
-    const PlayedMoment moment = playedMoment(m_window);
+    const PlayedMoment moment = playedMoment();
     m_list->showPlayed(moment.click, moment.seconds);
-    if (!isPlayingPreview(m_window)) {
+    if (!isPlayingPreview()) {
         m_following.stop();
         refresh();
     }

@@ -1,6 +1,7 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -65,8 +66,8 @@ static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, IS
     row.preset = presetOf(effect);
     row.effect = nameOfEffect(row.preset);
     const drawing::AbstractShape *shape = shapeOf(slide, effect);
-    row.target = shape ? nameOfTarget(shape, effect.target()) : tr("(deleted object)");
-    row.object = shape ? nameOfTarget(shape, { effect.target().shape }) : row.target;
+    row.target = shape ? getEffectTargetDisplayName(shape, effect.target()) : tr("(deleted object)");
+    row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
     row.isWhole = effect.target().firstParagraph < 0;
     row.earliest = time.earliest / Second;
     row.begin = time.begin / Second;
@@ -88,7 +89,7 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
         if (sequence.trigger) {
             VynShapeTree *shapes = slide->getShapeTree();
             const drawing::AbstractShape *shape = shapes ? shapes->find(sequence.trigger) : nullptr;
-            group.title = tr("Triggers: %1").arg(nameOfTarget(shape, { sequence.trigger }));
+            group.title = tr("Triggers: %1").arg(getEffectTargetDisplayName(shape, { sequence.trigger }));
         }
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
         for (size_t i = 0; i < times.size(); ++i) {
@@ -117,7 +118,7 @@ QString inheritedEffects(ISlideBase *slide)
     for (const AnimationEffect &effect : all ? all->sequences.front().effects : std::vector<AnimationEffect>()) {
         if (own->find(effect.id()))
             continue;
-        const QString line = nameOfEffect(presetOf(effect)) + QStringLiteral(": ") + nameOfTarget(shapeOf(slide, effect), effect.target());
+        const QString line = nameOfEffect(presetOf(effect)) + QStringLiteral(": ") + getEffectTargetDisplayName(shapeOf(slide, effect), effect.target());
         lines.append(line);
     }
     return lines.isEmpty() ? QString() : lines.join(QLatin1Char('\n'));

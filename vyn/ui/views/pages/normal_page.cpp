@@ -10,11 +10,13 @@
 #include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/view/controls/document_control.h"
 
-#include <QEvent>
+#include <QFocusEvent>
 #include <QSplitter>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -75,6 +77,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
         m_notesPane = new KxVynPane(m_vertical, notes, QStringLiteral("Normal4"), ShowVerticalBar);
         m_notesPane->setVisible(notesSettings().value(QStringLiteral("ShowNoteView"), true).toBool());
         m_vertical->installEventFilter(this);
+        m_notesPane->view()->installEventFilter(this);
         connect(m_vertical, &QSplitter::splitterMoved, this,
             [this] { m_slideShare = double(m_vertical->sizes().first()) / qMax(1, m_vertical->height()); });
     }
@@ -94,6 +97,14 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
 KxVynView *KxVynVpSlideNormal::mainView() const
 {
     return m_slidePane->view();
+}
+
+QVector<QWidget *> KxVynVpSlideNormal::focusStops() const
+{
+    QVector<QWidget *> stops = KxVynViewPage::focusStops();
+    if (m_outline->isVisible())
+        stops.prepend(m_outline);
+    return stops;
 }
 
 KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
@@ -175,6 +186,12 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
         fitNotes();
     if (watched == m_tabs && event->type() == QEvent::Resize)
         labelTabs();
+    // Notes are a text and nothing else: who comes by keyboard goes on typing.
+    if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
+        && static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason) {
+        if (auto *control = dynamic_cast<VynAbstractDocumentControl *>(coreView(NotesView)->GetDocumentControl()))
+            QTimer::singleShot(0, m_notesPane, [control] { control->enterNotes(); });
+    }
     return KxVynThumbnailViewPage::eventFilter(watched, event);
 }
 

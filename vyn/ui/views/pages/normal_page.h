@@ -11,6 +11,7 @@ public:
     KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
 
     KxVynView *mainView() const override;
+    QVector<QWidget *> focusStops() const override;
     bool isNoteViewVisible() const;
     void setNoteViewVisible(bool visible);
     /// The user wants it otherwise, from now on in every window.

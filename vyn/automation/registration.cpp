@@ -1,4 +1,4 @@
-#include "vyn/automation/presentation/registration.h"
+#include "vyn/automation/registration.h"
 
 #include "vyn/application/script_objects.h"
 #include "vyn/automation/presentation/script_application.h"

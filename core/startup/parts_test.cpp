@@ -1,4 +1,7 @@
+#include "core/startup/parts.h"
+
 /// Called by the tests' main function.
 void registerTestedParts()
 {
+    registerCoreParts();
 }

@@ -1,0 +1,4 @@
+#pragma once
+
+/// The layer's dialogs open by number. Once, by registerParts().
+void registerLayerDialogs();

@@ -1,0 +1,11 @@
+#pragma once
+
+void registerChartMarkup();
+void registerChartControl();
+
+/// Files and panes know charts. Once, by registerParts().
+inline void registerCharts()
+{
+    registerChartMarkup();
+    registerChartControl();
+}

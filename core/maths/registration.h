@@ -1,0 +1,4 @@
+#pragma once
+
+/// Texts get equations. Once, by registerParts().
+void registerMaths();

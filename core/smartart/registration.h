@@ -1,0 +1,4 @@
+#pragma once
+
+/// Files show their diagrams. Once, by registerParts().
+void registerDiagrams();

@@ -1,0 +1,11 @@
+#pragma once
+
+void registerTimingRoot();
+void registerEffectKeeper();
+
+/// Slides have animations, which follow changes of their texts. Once, by registerParts().
+inline void registerAnimations()
+{
+    registerTimingRoot();
+    registerEffectKeeper();
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+void registerScriptObjects();
+void registerShapeObjects();
+void registerSlideImport();
+void registerSlideClipboard();
+
+/// The running program's objects show scripts their members. Once, by registerParts().
+inline void registerAutomation()
+{
+    registerScriptObjects();
+    registerShapeObjects();
+    registerSlideImport();
+    registerSlideClipboard();
+}

@@ -1,0 +1,4 @@
+#pragma once
+
+/// Motion paths are chosen and changed where they are seen. Once, by registerParts().
+void registerMotionPaths();

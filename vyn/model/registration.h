@@ -1,0 +1,4 @@
+#pragma once
+
+/// Texts of slides take input. Once, by registerParts().
+void registerSlideTextControl();

@@ -1,0 +1,86 @@
+#include "vyn/shell/startup/lost_work.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/files.h"
+#include "core/base/strings.h"
+#include "core/runtime/exit_operations.h"
+#include "core/runtime/log.h"
+#include "core/runtime/services.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QFileInfo>
+#include <QLocale>
+
+static QString tr(const char *text)
+{
+    return QCoreApplication::translate("vyn_vynuil", text);
+}
+
+/// Goes on with "The program ended unexpectedly"; empty when nobody knows.
+static QString whatItDid(const CrashRecord &crash)
+{
+    enum Operation { Command = 4, Opening = 33, Saving = 34 };
+    const auto isOpen = [&crash](int number) {
+        return std::any_of(crash.open.begin(), crash.open.end(),
+            [number](const CrashRecord::Operation &operation) { return operation.number == number; });
+    };
+    if (isOpen(Saving))
+        return tr(" while it saved a presentation");
+    if (isOpen(Opening))
+        return tr(" while it opened a presentation");
+    for (const CrashRecord::Operation &operation : crash.open) {
+        if (operation.number == Command && !operation.sub.isEmpty())
+            return tr(" during the command “%1”").arg(operation.sub);
+    }
+    return crash.beside.isEmpty() ? QString() : tr(" during “%1”").arg(crash.beside.first());
+}
+
+/// For whoever watches usage on this machine, who may be nobody.
+static void report(const CrashRecord &crash)
+{
+    for (const CrashRecord::Operation &operation : crash.open) {
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_public_monitor_crash"),
+            { { QStringLiteral("apptype"), QStringLiteral("vyn") }, { QStringLiteral("version"), ZDcInfoCDetail::getVersion() },
+                { QStringLiteral("oper"), QString::number(operation.number) }, { QStringLiteral("suboper"), operation.sub },
+                { QStringLiteral("info"), operation.information }, { QStringLiteral("count"), QStringLiteral("1") } });
+    }
+}
+
+void offerLostWork(KVApplication *application)
+{
+    const QVector<CrashRecord> crashes = takeCrashRecords();
+    std::for_each(crashes.begin(), crashes.end(), report);
+    const QString did = crashes.isEmpty() ? QString() : whatItDid(crashes.last());
+    const QStringList lost = backup::findLost(application->autoRecoverFolder());
+    if (lost.isEmpty()) {
+        if (!crashes.isEmpty())
+            zrt::reportProblem(tr("The program ended unexpectedly the last time%1. There is no backup of unsaved changes.\n\n"
+                                  "What it was doing stands in “%2”, which was sent to nobody.")
+                                   .arg(did, crashes.last().path));
+        return;
+    }
+    QStringList names;
+    for (const QString &path : lost) {
+        QString document;
+        _zav_DecodeBackupFileName(wstr(path), &document);
+        const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
+        names.append(QStringLiteral("• %1 (%2)").arg(QFileInfo(document).fileName(), time));
+    }
+    const QString question = tr("The program ended unexpectedly%1. These presentations held unsaved changes:\n\n%2\n\n"
+                                "Open them as they were last backed up?");
+    const int chosen = application->showMessage(question.arg(did, names.join(QLatin1Char('\n'))), BoxYesNo | BoxQuestion);
+    for (const QString &path : lost) {
+        // Nobody was there to answer: they are offered next time.
+        if (chosen == AnswerYes)
+            application->presentations()->openFile(path, VynOpenArgs(), nullptr);
+        else if (chosen == AnswerNo)
+            backup::putAside(path);
+    }
+}

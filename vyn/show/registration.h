@@ -1,0 +1,4 @@
+#pragma once
+
+/// Presentations can be saved as films. Once, by registerParts().
+void registerFilmWriter();

@@ -1,0 +1,106 @@
+#include "vyn/ui/dialogs/dialogs.h"
+
+#include "core/app/dialog/dialog_wrapper.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/commands/design/masters.h"
+#include "vyn/commands/design/page_setup.h"
+#include "vyn/commands/edit/clipboard.h"
+#include "vyn/commands/edit/find.h"
+#include "vyn/commands/insert/insert.h"
+#include "vyn/commands/maths/equations.h"
+#include "vyn/commands/review/spelling.h"
+#include "vyn/commands/show/show.h"
+#include "vyn/commands/show/show_video.h"
+#include "vyn/commands/slides/sections.h"
+#include "vyn/commands/view/view_types.h"
+#include "vyn/ui/dialogs/document/page_setup_dialog.h"
+#include "vyn/ui/dialogs/document/passwords_dialog.h"
+#include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/edit/paste_special_dialog.h"
+#include "vyn/ui/dialogs/export/export_pdf_dialog.h"
+#include "vyn/ui/dialogs/export/export_pdf_progress.h"
+#include "vyn/ui/dialogs/export/package_dialog.h"
+#include "vyn/ui/dialogs/export/pictures_dialog.h"
+#include "vyn/ui/dialogs/insert/action_settings_dialog.h"
+#include "vyn/ui/dialogs/insert/date_time_dialog.h"
+#include "vyn/ui/dialogs/insert/equation_options_dialog.h"
+#include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/media/trim_media_dialog.h"
+#include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/proofing/font_substitution.h"
+#include "vyn/ui/dialogs/proofing/replace_font.h"
+#include "vyn/ui/dialogs/proofing/spelling_dialog.h"
+#include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
+#include "vyn/ui/dialogs/slides/master_layout_dialog.h"
+#include "vyn/ui/dialogs/slides/rename_dialogs.h"
+#include "vyn/ui/dialogs/view/grid_dialog.h"
+#include "vyn/ui/dialogs/view/zoom_dialog.h"
+#include "vyn/ui/registration.h"
+#include "vyn/ui/show/count_down_dialogs.h"
+#include "vyn/ui/show/custom_shows_dialog.h"
+
+namespace {
+
+template <class Dialog> IShellDialogInit *make(QWidget *parent)
+{
+    return new Dialog(parent);
+}
+
+// Whoever opens a dialog knows it by number.
+constexpr struct {
+    int id;
+    KxShellDialogFactory::Creator make;
+} kDialogs[] = {
+    { OptionsDialog, make<KxOptionsDlg> },
+    { PasteSpecialDialog, make<KxPasteSpecialDlg> },
+    { PageSetupDialog, make<KxPageSetupDlg> },
+    { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
+    { PasswordsDialog, make<KxDocumentPasswordsDlg> },
+    { PropertiesDialog, make<KxDocumentPropertiesDlg> },
+    { ExportPdfDialog, make<KxExportPDFDlg> },
+    { PdfProgressDialog, make<KxExportToPDFProgressDlg> },
+    { KxExportPicturesDlg::Id, make<KxExportPicturesDlg> },
+    { KxPackgeDlg::Id, make<KxPackgeDlg> },
+    { ExportVideoDialog, makeExportVideoDialog },
+
+    { FindReplaceDialog, makeFindReplaceDialog },
+    { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
+    { KxFontSubstitutionDlg::Id, make<KxFontSubstitutionDlg> },
+    { SpellingDialog, make<KxCheckSpellingDlg> },
+    { WordListsDialog, make<KxCustomDictionaryDlg> },
+    { ThesaurusDialog, makeThesaurusDialog },
+    { TextLanguageDialog, makeTextLanguageDialog },
+
+    { LinkDialog, makeLinkDialog },
+    { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
+    { HeaderFooterDialog, make<KxHeaderFooterDlg> },
+    { DateTimeDialog, make<KxDateAndTimeDlg> },
+    { equations::OptionsDialog, make<KxVynEquationOptionsDlg> },
+    { media::TrimDialog, make<KxTrimMediaDlg> },
+    { RecordSoundDialog, makeRecordSoundDialog },
+
+    { RenameSectionDialog, make<KxRenameSectionDlg> },
+    { RenameMasterDialog, make<KxRenameMasterDlg> },
+    { MasterLayoutDialog, make<KxMasterViewLayoutDlg> },
+    { GridDialog, make<KxGridAndGuidsDlg> },
+    { ZoomDialog, make<KxViewZoomDlg> },
+
+    { CustomShowsDialog, make<KxCustomShowsDlg> },
+    { CountDownSettingsDialog, make<kxVynCountDownGlobalSetWidget> },
+    { CountDownStartDialog, make<kxVynCountDownSetWidget> },
+    { SaveInkDialog, makeSaveInkDialog },
+    { ShowHelpDialog, makeShowHelpDialog },
+    { BrowseSlidesDialog, makeBrowseSlidesDialog },
+    { SpeakerNotesDialog, makeSpeakerNotesDialog },
+};
+
+}
+
+void registerDialogs()
+{
+    for (const auto &dialog : kDialogs)
+        KxShellDialogFactory::registerDialog(dialog.id, dialog.make);
+    KxDialogWrapperFactory::registerDialog(LinkDialog, makeLinkPlaces);
+}

@@ -1,0 +1,17 @@
+#pragma once
+// Makers of dialogs whose classes nobody else needs.
+class KDialogWrapperBase;
+class QWidget;
+struct IShellDialogInit;
+
+IShellDialogInit *makeBrowseSlidesDialog(QWidget *parent);
+IShellDialogInit *makeExportVideoDialog(QWidget *parent);
+IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
+IShellDialogInit *makeLinkDialog(QWidget *parent);
+KDialogWrapperBase *makeLinkPlaces();
+IShellDialogInit *makeRecordSoundDialog(QWidget *parent);
+IShellDialogInit *makeSaveInkDialog(QWidget *parent);
+IShellDialogInit *makeShowHelpDialog(QWidget *parent);
+IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);
+IShellDialogInit *makeTextLanguageDialog(QWidget *parent);
+IShellDialogInit *makeThesaurusDialog(QWidget *parent);

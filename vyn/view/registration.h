@@ -1,0 +1,4 @@
+#pragma once
+
+/// Panes show shapes that lie in charts. Once, by registerParts().
+void registerChartShapes();
