@@ -60,7 +60,7 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
 HRESULT txSetList(const TextTarget &text, const TxListFormat &format)
 {
     HRESULT hr = E_FAIL;
-    for (const TextPiece &piece : text.pieces()) {
+    for (const TextPiece &piece : text.stored().pieces()) {
         const TxBeanGCPRange all = piece.visible();
         const int last = piece.stream()->LocateParaGCP(std::max(all.start, all.end() - 1));
         for (int i = piece.stream()->LocateParaGCP(all.start); i >= 0 && i <= last; ++i) {
@@ -75,9 +75,10 @@ HRESULT txSetList(const TextTarget &text, const TxListFormat &format)
 TxListFormat txListOf(const TextTarget &text)
 {
     TxListFormat format;
-    auto *stream = text.isAlive() ? dynamic_cast<KTextStreamBase *>(text.stream()) : nullptr;
+    const TextTarget stored = text.stored();
+    auto *stream = stored.isAlive() ? dynamic_cast<KTextStreamBase *>(stored.stream()) : nullptr;
     zbase::tv_stdptr<KTextParaBase> para;
-    if (!stream || FAILED(stream->GetCurTextPara(stream->LocateParaGCP(text.start()), para.put(), nullptr)))
+    if (!stream || FAILED(stream->GetCurTextPara(stream->LocateParaGCP(stored.start()), para.put(), nullptr)))
         return format;
     format.type = para->GetListType(nullptr);
     if (format.type == TxNumberList) {

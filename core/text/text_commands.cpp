@@ -179,7 +179,7 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
-            for (const uint32_t kind : row.kinds)
+            for (const uint32_t kind : takes(id) ? row.kinds : std::vector<uint32_t>())
                 dispatcher->RegisteCommand(id, kind, (this->*row.command)(), 0);
         }
     }
@@ -682,7 +682,7 @@ static int commonListSign(const TextTarget &text, int type)
     int sign = NoValue;
     if (type == TxBulletList)
         return commonPara(text, Pap::BulletChar, &sign) ? sign : NoValue;
-    const HRESULT hr = text.readParas([&](KTextParaBase *para, const TextPiece &where) {
+    const HRESULT hr = text.stored().readParas([&](KTextParaBase *para, const TextPiece &where) {
         auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
         const int number = int(para->GetPropA(Pap::ListId, nullptr, nullptr));
         if (!stream || number < 0 || number >= stream->data().lists.size())

@@ -98,6 +98,8 @@ public:
     HRESULT setParagraphs(const WCHAR *name, const std::function<HRESULT(KTextParaBase *)> &edit);
 
 protected:
+    /// Others stay with whoever is asked next.
+    virtual bool takes(ULONG) const { return true; }
 #define TX_COMMAND(Name) Name,
     enum Slot { TX_COMMANDS(TX_COMMAND) SlotCount };
 #undef TX_COMMAND

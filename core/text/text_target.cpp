@@ -74,6 +74,21 @@ std::vector<TextPiece> TextTarget::pieces() const
     return alive;
 }
 
+TextTarget TextTarget::stored() const
+{
+    std::vector<TextPiece> stored;
+    for (const TextPiece &piece : pieces()) {
+        for (const TxPart &part : piece.stream()->partsOf(piece.where())) {
+            tv_stdptr<IKTextRange> own;
+            if (part.text == piece.stream())
+                stored.push_back(piece);
+            else if (SUCCEEDED(_TxCreateTextRange(part.text, part.range, own.put())))
+                stored.emplace_back(own.get());
+        }
+    }
+    return TextTarget(std::move(stored));
+}
+
 // ---- Characters ----
 
 /// Calls visit(run) for each run of a piece until the first answer but S_OK.

@@ -27,7 +27,7 @@ public:
     {
     }
 
-    bool isAlive() const { return m_frame && !m_frame->isFree(); }
+    bool isAlive() const { return m_frame && frame()->isInUse(); }
     IKTextRange *range() const { return m_range.get(); }
     drawing::AbstractTextFrame *frame() const { return static_cast<drawing::AbstractTextFrame *>(m_frame.get()); }
     AbstractTextStream *stream() const { return frame()->textstream(); }
@@ -72,6 +72,8 @@ public:
     bool isAlive() const { return owner() != nullptr; }
     /// Those that are still there.
     std::vector<TextPiece> pieces() const;
+    /// The same characters in the texts that store them: a pane may show several as one.
+    TextTarget stored() const;
 
     // Of the first piece. Ask isAlive first.
     const TextPiece &first() const { return m_pieces.front(); }

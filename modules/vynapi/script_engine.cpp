@@ -77,7 +77,12 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         Object.defineProperty(all, name, { value: constants[name] });
     all.Application = wrap(application);
     all.arguments = scriptArguments;
-    all.listen = handler => host.listen((event, sender, value, file) => handler(event, toScript(sender), value, file));
+    all.listen = (what, handler) => {
+        if (handler === undefined)
+            return host.listen((event, sender, value, file) => what(event, toScript(sender), value, file));
+        const number = host.follow(fromScript(what).$object, (event, item) => handler(event, toScript(item)));
+        return () => host.endFollowing(number);
+    };
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
@@ -215,6 +220,22 @@ void ScriptEngine::listen(const QJSValue &handler)
                 print(answer.toString());
             return !answer.isError() && answer.toBool();
         });
+}
+
+int ScriptEngine::follow(int object, const QJSValue &handler)
+{
+    const auto core = zbase::queryInterface<IKCoreObject>(m_objects.at(object));
+    auto *collection = dynamic_cast<IKCoreObjects *>(core.get());
+    if (!collection) {
+        m_engine.throwError(QStringLiteral("listen: this is no collection"));
+        return 0;
+    }
+    m_collections[++m_lastListener] = std::make_unique<CollectionListener>(collection, [this, handler](int event, IUnknown *item) {
+        const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(item)) });
+        if (answer.isError())
+            print(answer.toString());
+    });
+    return m_lastListener;
 }
 
 void ScriptEngine::print(const QString &text)

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <map>
 #include <memory>
 
 #include "modules/vynapi/event_listener.h"
@@ -40,6 +41,9 @@ public:
     Q_INVOKABLE QJSValue commandState(const QString &name);
     /// The function hears of the application's events from now on, instead of the one before.
     Q_INVOKABLE void listen(const QJSValue &handler);
+    /// The function hears of the collection's items, until the number that this answers is ended.
+    Q_INVOKABLE int follow(int object, const QJSValue &handler);
+    Q_INVOKABLE void endFollowing(int listener) { m_collections.erase(listener); }
 
 private:
     QJSValue toScript(const VARIANT &value);
@@ -50,6 +54,8 @@ private:
     Printer m_printer;
     ObjectTable m_objects;
     std::unique_ptr<EventListener> m_listener;
+    std::map<int, std::unique_ptr<CollectionListener>> m_collections;
+    int m_lastListener = 0;
     bool m_interrupted = false;
 };
 

@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QTimer>
 
 namespace {
@@ -70,6 +71,16 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         font.setBold(true);
         label->setFont(font);
         row.control = label;
+        break;
+    }
+    case KFormatField::Button: {
+        auto *control = new QPushButton(text, this);
+        row.control = control;
+        connect(control, &QPushButton::clicked, this, [this, index] {
+            const KFormatItems items = this->items(!m_whole);
+            if (!items.isEmpty())
+                m_fields[size_t(index)].set(items.first(), {});
+        });
         break;
     }
     case KFormatField::Percent: {

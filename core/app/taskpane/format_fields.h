@@ -17,6 +17,7 @@ struct KFormatField {
         Text,
         Paragraph,
         Heading, ///< no value
+        Button, ///< set is run with a click, outside of any undo step
     };
     const char *label;
     Kind kind;

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "vyn/animation/model/effect_selection.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/slides/slide_base.h"
@@ -8,6 +9,8 @@
 
 /// What the Animations tab, the animation pane and their menus work with.
 namespace animations {
+/// What can be animated of the selection in the active window.
+AnimationTargets targets();
 /// The slide, layout or master that is shown; null where nothing can be animated.
 zbase::tv_stdptr<ISlideBase> slide();
 /// Somebody may change its animations.

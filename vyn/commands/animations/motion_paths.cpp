@@ -10,7 +10,6 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/registration.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -137,7 +136,7 @@ public:
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(animations::canChange() && (!selection::shapes().isEmpty() || animations::areChosenAlone()));
+        item->setEnabled(animations::canChange() && (!animations::targets().shapes.empty() || animations::areChosenAlone()));
         return S_OK;
     }
 
@@ -202,7 +201,6 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
 {
     const AnimationPreset *custom = findPreset(AnimationEffect::MotionPath, 0);
     const bool changes = animations::areChosenAlone();
-    const QList<AbstractShape *> shapes = selection::shapes();
     if (!changes && FAILED(animations::apply(custom, others)))
         return;
     const std::vector<int> ids = animations::selected();
@@ -257,12 +255,4 @@ CommandRows motionPathCommands()
         rows.push_back({ CommandRow::Document, CmdDrawCustomLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
     }
     return rows;
-}
-
-void registerMotionPaths()
-{
-    EffectMarks &marks = EffectMarks::get();
-    marks.selected = [](const ISlideBase *slide) { return slide == animations::slide().get() ? animations::selected() : std::vector<int>(); };
-    marks.select = animations::chooseAlone;
-    marks.haveKeys = animations::areChosenAlone;
 }

@@ -56,6 +56,19 @@ TxBeanGCPRange selection::rangeIn(const drawing::TextFrameControl *text)
     return { std::min(a, b), std::abs(a - b) };
 }
 
+std::vector<TxPart> selection::editedParts()
+{
+    const drawing::TextFrameControl *text = editedText();
+    AbstractTextStream *stream = text ? text->textFrame()->ensureTextStream() : nullptr;
+    return stream ? stream->partsOf(rangeIn(text)) : std::vector<TxPart>();
+}
+
+TxPart selection::editedPart()
+{
+    const std::vector<TxPart> parts = editedParts();
+    return parts.empty() ? TxPart { nullptr, {} } : parts.front();
+}
+
 bool selection::isDiagramElement(const AbstractShape *shape)
 {
     for (const AbstractModel *parent = shape->getParent(); parent; parent = parent->getParent()) {

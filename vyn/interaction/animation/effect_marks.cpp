@@ -1,6 +1,11 @@
 #include "vyn/interaction/animation/effect_marks.h"
 
+#include "core/drawing/shape_selection.h"
+#include "core/layer/layer_control.h"
+#include "core/text/text_frame_control.h"
+#include "vyn/animation/model/effect_selection.h"
 #include "vyn/interaction/animation/slide_marks.h"
+#include "vyn/model/slides/slide_selections.h"
 
 EffectMarks &EffectMarks::get()
 {
@@ -54,6 +59,18 @@ void EffectMarks::repaint() const
 {
     for (const SlideMarks *marks : SlideMarks::all())
         marks->repaint();
+}
+
+void chooseEffectsAlone(AbstractLayerControl *document, SlideSelection *selection, const std::vector<int> &ids)
+{
+    // A text takes its caret away only when it is told.
+    if (auto *text = dynamic_cast<drawing::TextFrameControl *>(document->getNearestLayerControl()))
+        text->onTextEditLeaveUIL();
+    AbstractLayer *tree = selection->getActiveSubLayer();
+    AbstractSelection *shapes = tree ? tree->getSelectionNoCreate(selection->getSelectionId()) : nullptr;
+    if (shapes && shapes->getSelectModelCount())
+        shapes->clearSelectionContent();
+    chooseEffects(selection, ids);
 }
 
 void registerEffectMarks()

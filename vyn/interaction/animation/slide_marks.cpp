@@ -12,6 +12,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/effect_selection.h"
 #include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/document/document_layer.h"
@@ -227,8 +228,19 @@ bool SlideMarks::isSelected(int id) const
 /// Asked once for all marks: there may be hundreds.
 void SlideMarks::readSelection()
 {
-    const auto selected = EffectMarks::get().selected;
-    m_selected = selected ? selected(page()) : std::vector<int>();
+    SlideSelection *own = selection();
+    m_selected = own ? selectedEffects(*own) : std::vector<int>();
+}
+
+SlideSelection *SlideMarks::selection() const
+{
+    return slideSelection(page(), m_control->getContext()->getSelDescriptor());
+}
+
+bool SlideMarks::haveKeys() const
+{
+    SlideSelection *own = selection();
+    return own && areChosenAlone(*own);
 }
 
 /// The only one.
@@ -373,9 +385,6 @@ HRESULT SlideMarks::hover(const QPointF &point)
 
 void SlideMarks::choose(const std::vector<int> &ids, bool add)
 {
-    const EffectMarks &marks = EffectMarks::get();
-    if (!marks.select)
-        return;
     std::vector<int> chosen = add ? m_selected : std::vector<int>();
     for (const int id : ids) {
         const auto found = std::find(chosen.begin(), chosen.end(), id);
@@ -384,7 +393,7 @@ void SlideMarks::choose(const std::vector<int> &ids, bool add)
         else if (add)
             chosen.erase(found);
     }
-    marks.select(chosen);
+    chooseEffectsAlone(m_control, selection(), chosen);
     readSelection();
     repaint();
 }
@@ -406,14 +415,12 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
     }
     const Way *way = grip == None ? wayAt(point) : selected;
     if (!way) {
-        const EffectMarks &marks = EffectMarks::get();
-        if (!adds && marks.haveKeys && marks.haveKeys())
+        if (!adds && haveKeys())
             choose({}, false);
         return NotHandled;
     }
     // Keys are for the path now, so no shape may stay selected.
-    const EffectMarks &marks = EffectMarks::get();
-    const bool isAlone = !marks.haveKeys || marks.haveKeys();
+    const bool isAlone = haveKeys();
     const int id = way->id;
     if (grip == None) {
         grip = Outline;
@@ -470,12 +477,11 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
             run(EffectMarks::RemovePoint);
         return S_OK;
     }
-    if (!marks.areInUse() || !marks.haveKeys || !marks.haveKeys())
+    if (!marks.areInUse() || !haveKeys())
         return NotHandled;
     if (key == KeyEscape) {
-        if (event == KeyDown && marks.select)
-            marks.select({});
-        repaint();
+        if (event == KeyDown)
+            choose({}, false);
         return NotHandled;
     }
     if (!m_control->canEdit() || shift & CtrlKey)
@@ -486,10 +492,9 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         KTransToolGuard guard(m_control->getTransactionTool(), step);
         SlideTiming timing(page());
         readSelection();
-        for (const int id : m_selected)
-            timing.remove(id);
+        const int next = removeEffects(&timing, m_selected);
         guard.done = SUCCEEDED(timing.store());
-        repaint();
+        choose(next ? std::vector<int> { next } : std::vector<int>(), false);
         return S_OK;
     }
     const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();

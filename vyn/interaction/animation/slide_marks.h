@@ -52,6 +52,10 @@ private:
     void layOutTags(const SlideTiming &timing);
     QRectF placeOf(const AnimationEffect &effect, bool ofParagraph) const;
 
+    /// Of the slide, in the pane's window.
+    SlideSelection *selection() const;
+    /// Only effects are chosen, so keys are theirs.
+    bool haveKeys() const;
     void readSelection();
     bool isSelected(int id) const;
     const Way *selectedWay() const;

@@ -22,6 +22,6 @@ void registerParts()
     registerTextClipboard();
     registerAutomation();
     registerFilmWriter();
-    registerMotionPaths();
+    registerSectionMoves();
     registerUserInterface();
 }

@@ -104,10 +104,10 @@ void KxVynView::tellSidePane()
 {
     const int kind = paneKind();
     IKWindow *window = coreView() ? coreView()->GetWindow() : nullptr;
-    if (!window || !viewEvent() || kind != ThumbnailsView)
+    if (!window || !viewEvent() || (kind != ThumbnailsView && kind != OutlineView))
         return;
     if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
-        events->OnEvent(SidePaneShown, ViewType::Thumbnails, 0);
+        events->OnEvent(SidePaneShown, kind == OutlineView ? ViewType::Outline : ViewType::Thumbnails, 0);
 }
 
 bool KxVynView::event(QEvent *event)

@@ -9,8 +9,11 @@
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "vyn/animation/model/target_names.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
@@ -160,25 +163,6 @@ void KxVynCustomAnimationTp::build()
         buddy.first->setBuddy(buddy.second);
     column->addLayout(form);
 
-    m_inheritedBox = new QWidget(this);
-    m_inherited = new QLabel(m_inheritedBox);
-    m_inherited->setTextFormat(Qt::PlainText);
-    m_inherited->setEnabled(false);
-    m_inherited->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    auto *copy = new KLiteButton(tr("Copy &Effects to Slide"), m_inheritedBox);
-    connect(copy, &KLiteButton::clicked, this, [this] {
-        animations::copyInherited();
-        refresh();
-    });
-    auto *above = new QVBoxLayout(m_inheritedBox);
-    above->setContentsMargins(0, 0, 0, 0);
-    above->setSpacing(px(4));
-    above->addWidget(label(tr("From layout and master:")));
-    above->addWidget(m_inherited);
-    above->addWidget(copy, 0, Qt::AlignLeft);
-    m_inheritedBox->hide();
-    column->addWidget(m_inheritedBox);
-
     m_list = new KxVynAnimationList(this);
     column->addWidget(m_list, 1);
 
@@ -254,12 +238,11 @@ void KxVynCustomAnimationTp::connectControls()
         refresh();
     });
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
+    connect(m_list, &KxVynAnimationList::inheritedMenuRequested, this, &KxVynCustomAnimationTp::openInheritedMenu);
     connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
     connect(m_list, &KxVynAnimationList::removeRequested, this, [this] {
-        // So that the next press removes the next one.
-        const int next = m_list->neighbour();
-        if (!m_list->selected().empty() && SUCCEEDED(animations::remove()) && next)
-            animations::chooseAlone({ next });
+        if (!m_list->selected().empty())
+            animations::remove();
         refresh();
     });
     connect(m_list, &KxVynAnimationList::dropped, this, [this](int group, int index) {
@@ -360,6 +343,18 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
     menu.exec(beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu.sizeHint()) : beside.topLeft());
 }
 
+void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
+{
+    QMenu menu(this);
+    menu.addAction(tr("Copy &Effects to Slide"), this, [this] {
+        animations::copyInherited();
+        refresh();
+    })->setEnabled(animations::canChange());
+    menu.addAction(ofMaster ? tr("View Slide &Master") : tr("View Slide &Layout"), this,
+        [ofMaster] { runCommand(CommandCall::here(ofMaster ? CmdViewMaster : CmdViewLayout)); });
+    menu.exec(at);
+}
+
 /// Motion paths have a menu of their own.
 void KxVynCustomAnimationTp::openProperty()
 {
@@ -409,19 +404,13 @@ void KxVynCustomAnimationTp::refresh()
         for (const AnimationEffect &effect : timing->sequences[s].effects)
             names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
+    for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
+        names += QString::number(quintptr(timingMarkup(page).get()));
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;
-        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
+        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>(), timing ? inheritedRows(slide.get()) : std::vector<InheritedRow>());
         marks.repaint();
-    }
-    QString key = names;
-    for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
-        key += QString::number(quintptr(timingMarkup(page).get()));
-    if (std::exchange(m_inheritedKey, key) != key) {
-        const QString inherited = slide ? inheritedEffects(slide.get()) : QString();
-        m_inherited->setText(inherited);
-        m_inheritedBox->setVisible(!inherited.isEmpty());
     }
     if (std::exchange(marks.areShown, isVisible()) != marks.areShown)
         marks.repaint();
@@ -431,7 +420,7 @@ void KxVynCustomAnimationTp::refresh()
         marks.repaint();
     }
     // Asked whenever nobody does anything, so only what can have changed is worked out.
-    const State now { timing, ids, animations::canChange(), !selection::shapes().isEmpty() };
+    const State now { timing, ids, animations::canChange(), !animations::targets().shapes.empty() };
     if (!(now == m_state)) {
         m_state = now;
         updateControls();
@@ -450,7 +439,7 @@ void KxVynCustomAnimationTp::updateControls()
     const bool can = animations::canChange(), changes = animations::areChosenAlone();
     const bool hasEffects = !m_list->selected().empty();
     m_add->setText(changes ? tr("Change") : tr("Add Effect"));
-    m_add->setEnabled(can && (changes || !selection::shapes().isEmpty()));
+    m_add->setEnabled(can && (changes || !animations::targets().shapes.empty()));
     m_list->setEnabled(m_timing != nullptr);
     const std::pair<QWidget *, bool> states[] = { { m_remove, hasEffects }, { m_title, hasEffects }, { m_start, hasEffects }, { m_startLabel, hasEffects } };
     for (const auto &state : states)

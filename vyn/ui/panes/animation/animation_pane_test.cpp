@@ -263,13 +263,25 @@ TEST_F(AnimationPaneTest, effectsOfTheLayoutCanBeTakenOver)
     title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
     addPreset(&above, title->follow(), *preset(AnimationEffect::Entrance, "Fade"));
     above.store();
-    EXPECT_TRUE(inheritedEffects(slide).startsWith(QStringLiteral("Fade: ")));
+    const auto labels = [this] {
+        QStringList places;
+        for (const InheritedRow &row : inheritedRows(slide))
+            places.append(nameOfEffect(row.preset) + QLatin1Char(' ') + row.place);
+        return places.join(QStringLiteral(", "));
+    };
+    EXPECT_EQ(labels(), QStringLiteral("Fade Layout: Title"));
     const double length = SlideTimeLine(slide).duration(0, 0);
     const int before = steps();
     EXPECT_EQ(S_OK, animations::copyInherited());
     EXPECT_EQ(order(), QStringLiteral("Fade"));
     EXPECT_EQ(steps(), before + 1);
-    EXPECT_TRUE(inheritedEffects(slide).isNull());
+    EXPECT_EQ(labels(), QString());
     EXPECT_EQ(SlideTimeLine(slide).stepCount(), 1) << "it doesn't play twice";
+    EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), length);
+    // What people delete then doesn't come back from the layout.
+    EXPECT_EQ(S_OK, animations::remove());
+    EXPECT_EQ(SlideTimeLine(slide).stepCount(), 0);
+    second->undo().Undo(0, 2);
+    EXPECT_EQ(labels(), QStringLiteral("Fade Layout: Title"));
     EXPECT_EQ(SlideTimeLine(slide).duration(0, 0), length);
 }

@@ -15,7 +15,8 @@ class KxVynAnimationList : public QAbstractScrollArea {
 public:
     explicit KxVynAnimationList(QWidget *parent);
 
-    void setRows(std::vector<EffectRows> groups);
+    /// inherited: they stand above the others, and nobody can select them.
+    void setRows(std::vector<EffectRows> groups, std::vector<InheritedRow> inherited = {});
     bool isEmpty() const;
     const EffectRow *find(int id) const;
 
@@ -23,8 +24,6 @@ public:
     const std::vector<int> &selected() const { return m_selected; }
     void setSelected(const std::vector<int> &ids);
     void selectAll();
-    /// The effect that follows the selected ones, else the one before them; 0 without any other.
-    int neighbour() const;
 
     bool isTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
@@ -39,6 +38,8 @@ Q_SIGNALS:
     void selectionEdited();
     /// Of the selected effects, beside a rectangle of the screen.
     void menuRequested(const QRect &beside);
+    /// Of what comes from the layout or master, at a point of the screen.
+    void inheritedMenuRequested(const QPoint &at, bool ofMaster);
     void optionsRequested(bool timing);
     void removeRequested();
     /// The selected effects go before the one at that place.
@@ -68,8 +69,9 @@ protected:
 private:
     /// What stands below each other: titles, effects, and strips that fold the effects of one text.
     struct Line {
-        enum Kind { Title, Effect, Fold } kind;
+        enum Kind { Title, Effect, Fold, Inherited } kind;
         int group, row; ///< of a strip: the last row above it
+        bool isFixed() const { return kind == Title || kind == Inherited; }
         int count = 1; ///< of effects that it stands for
         int top = 0, height = 0;
     };
@@ -106,8 +108,10 @@ private:
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
     void paintBar(QPainter *painter, const Line &line) const;
+    void paintInherited(QPainter *painter, const QRect &rect, const InheritedRow &own) const;
 
     std::vector<EffectRows> m_groups;
+    std::vector<InheritedRow> m_inherited;
     std::vector<Line> m_lines;
     std::vector<int> m_selected;
     std::set<int> m_open; ///< runs whose effects all show

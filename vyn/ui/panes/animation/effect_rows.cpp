@@ -1,6 +1,7 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
 #include "core/drawing/shape.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -110,16 +111,20 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
     return groups;
 }
 
-QString inheritedEffects(ISlideBase *slide)
+/// "Master: Title", "Layout: Footer"
+static QString masterPlaceholderLabel(const InheritedEffect &effect)
 {
-    const auto all = withInheritedEffects(slide);
-    const auto own = timingOf(slide);
-    QStringList lines;
-    for (const AnimationEffect &effect : all ? all->sequences.front().effects : std::vector<AnimationEffect>()) {
-        if (own->find(effect.id()))
-            continue;
-        const QString line = nameOfEffect(presetOf(effect)) + QStringLiteral(": ") + getEffectTargetDisplayName(shapeOf(slide, effect), effect.target());
-        lines.append(line);
-    }
-    return lines.isEmpty() ? QString() : lines.join(QLatin1Char('\n'));
+    static constexpr const char Domain[] = "vyn_vynshell";
+    static const NamedText parts[] = { { Domain, "Title", "vyn_sMasterTitle" }, { Domain, "Body", "vyn_sMasterText" }, { Domain, "date", "vyn_sMasterDate" },
+        { Domain, "Footer", "vyn_sMasterFooter" }, { Domain, "Slider Number", "vyn_sMasterSliderNumber" } };
+    const NamedText form = effect.isOfMaster ? NamedText { Domain, "Master: %1", "vyn_sMasterType_Master" } : NamedText { Domain, "Layout: %1", "vyn_sMasterType_Layout" };
+    return form.text().arg(parts[effect.part].text());
+}
+
+std::vector<InheritedRow> inheritedRows(ISlideBase *slide)
+{
+    std::vector<InheritedRow> rows;
+    for (const InheritedEffect &effect : listInheritedEffects(slide))
+        rows.push_back({ effect.isOfMaster, effect.effect.kind(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
+    return rows;
 }

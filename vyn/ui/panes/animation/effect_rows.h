@@ -36,8 +36,19 @@ struct EffectRows {
 /// One for each sequence, the slide's own first.
 std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing);
 
-/// What the slide takes from its layout and master, a line for each effect: "Fade: Title 1". Null for nothing.
-QString inheritedEffects(ISlideBase *slide);
+/// An effect that comes from the slide's layout or master.
+struct InheritedRow {
+    bool isOfMaster = false;
+    int kind = 0;
+    const AnimationPreset *preset = nullptr;
+    QString place {}; ///< "Layout: Title"
+
+    friend bool operator==(const InheritedRow &a, const InheritedRow &b)
+    {
+        return a.isOfMaster == b.isOfMaster && a.kind == b.kind && a.preset == b.preset && a.place == b.place;
+    }
+};
+std::vector<InheritedRow> inheritedRows(ISlideBase *slide);
 
 /// "Fly In" or "Custom".
 QString nameOfEffect(const AnimationPreset *preset);

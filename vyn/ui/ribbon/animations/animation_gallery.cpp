@@ -255,7 +255,7 @@ const AnimationPreset *commonPreset(bool *isMixed = nullptr)
 
 bool hasTarget()
 {
-    return animations::canChange() && (!selection::shapes().isEmpty() || !animations::selected().empty());
+    return animations::canChange() && (!animations::targets().shapes.empty() || !animations::selected().empty());
 }
 
 class KxVynAnimaCommand : public KGalleryCommand {
