@@ -77,9 +77,12 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         auto *control = new QPushButton(text, this);
         row.control = control;
         connect(control, &QPushButton::clicked, this, [this, index] {
-            const KFormatItems items = this->items(!m_whole);
-            if (!items.isEmpty())
-                m_fields[size_t(index)].set(items.first(), {});
+            if (const FormatTargetPtr items = target()) {
+                items->read(m_fields[size_t(index)].reach, [&](FormatItem &item) {
+                    m_fields[size_t(index)].set(item, {});
+                    return S_FALSE;
+                });
+            }
         });
         break;
     }

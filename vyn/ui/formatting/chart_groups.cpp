@@ -464,7 +464,7 @@ std::vector<F> errorFields()
         errorAmount<DeviationError>(QT_TR_NOOP("&Standard deviation(s)")),
         errorValues<kPlus>(QT_TR_NOOP("P&lus values")),
         errorValues<kMinus>(QT_TR_NOOP("&Minus values")),
-        { QT_TR_NOOP("Specify &Value..."), F::Button, nullptr, [](const KFormatItem &, const QVariant &) { charts::editData(); } },
+        { QT_TR_NOOP("Specify &Value..."), F::Button, nullptr, [](FormatItem &, const QVariant &) { charts::editData(); } },
     };
 }
 
