@@ -1,6 +1,7 @@
 #include "vyn/commands/animations/animations.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
@@ -22,6 +23,8 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QDateTime>
 
 #include <algorithm>
 
@@ -432,6 +435,30 @@ unsigned animations::suitableEffects()
     return classes;
 }
 
+/// By these tags other programs know a shape whose numbers count up.
+static void markDynamicNumberShapes(const std::vector<AbstractShape *> &shapes, bool on)
+{
+    static const struct {
+        const char *name, *value; ///< null: must not be there
+    } marks[] = { { "ZAV_WM_UNIT_DIAGRAM_MODELTYPE", "dynamicNum" }, { "ZAV_WM_BEAUTIFY_FLAG", "#wm#" }, { "ZAV_WM_UNIT_TYPE", "\u03B6_h_f" },
+        { "ZAV_WM_UNIT_DYNAMIC_NUM_START", nullptr }, { "ZAV_WM_UNIT_DYNAMIC_NUM_END", nullptr }, { "ZAV_WM_UNIT_DYNMNUM_TYPE", "1" },
+        { "ZAV_WM_DYNAMICNUM_SPEED", "3" }, { "ZAV_WM_UNIT_DYNMNUM_DGM_ANIMTYPE", "5" }, { "ZAV_WM_UNIT_INDEX", "%1_1_1" } };
+    qint64 number = QDateTime::currentMSecsSinceEpoch();
+    for (AbstractShape *shape : shapes) {
+        tv_stdptr<IKTags> tags;
+        if (FAILED(shape->GetTags(tags.put(), on)) || !tags || (!on && tags->value(QLatin1String(marks[0].name)) != QLatin1String(marks[0].value)))
+            continue;
+        ++number;
+        for (const auto &mark : marks) {
+            const QString name = QLatin1String(mark.name), value = QString::fromUtf8(mark.value);
+            if (on && mark.value)
+                tags->setValue(name, value.contains(QLatin1Char('%')) ? value.arg(number) : value);
+            else if (!tags->value(name).isEmpty())
+                tags->remove(name);
+        }
+    }
+}
+
 HRESULT animations::apply(const AnimationPreset *preset, Others others)
 {
     if (areChosenAlone()) {
@@ -446,6 +473,7 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
         const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
             ids = add(&timing, *preset);
+        markDynamicNumberShapes(targets().shapes, preset && preset->number == DynamicNumberEffect);
         return removed || !ids.empty();
     });
     if (SUCCEEDED(hr))

@@ -10,7 +10,6 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/commands/registration.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/notify_records.h"
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/shape_commands.h"
@@ -196,6 +197,10 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     const auto info = selection::info();
     for (int i = 0; info && i < added; ++i)
         info->SelectSlide(presentation->slides()->item(position + i), i > 0);
+    // The window offers the other format.
+    KVPresentation *document = KVApplication::getInstance()->activePresentation();
+    ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
+    document->FireCoreNotify(&pasted);
     return S_OK;
 }
 

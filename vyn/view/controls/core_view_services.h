@@ -18,6 +18,7 @@ struct IKMsgHandler;
 struct IKSectionsStateInfo;
 struct IKView;
 struct IPresentation;
+struct IKVynWindow;
 struct ISlide;
 
 namespace drawing {
@@ -83,7 +84,8 @@ struct ViewTools {
     std::unique_ptr<ISlideOverlay> (*animationMarks)(VynAbstractDocumentControl *control) = nullptr;
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
-
+    /// Sections count from 1. One step of its own.
+    HRESULT (*moveSection)(IKVynWindow *window, int from, int to) = nullptr;
 
     // Slides on their way from one window to another.
     std::unique_ptr<QMimeData> (*copySlides)(const std::vector<ISlide *> &slides) = nullptr;

@@ -104,6 +104,9 @@ HRESULT KPaneAgent::SetClientSize(int width, int height, bool fit)
 {
     if (m_size == QSize(width, height))
         return S_OK;
+    // Whoever opens a view sees first what is selected.
+    if (m_size.isEmpty())
+        m_pane->RequestEnsureVisible();
     m_size = { width, height };
     m_pane->OnPaneUpdate(PaneSizeChanged, 0, nullptr);
     return relayout(fit, ScrollUpdate, 0, 0);

@@ -68,7 +68,7 @@ HRESULT KVDesign::change(const char *method, Change &&change, const Arguments &.
 {
     auto *own = m_master.as<IMaster>();
     return own ? apiCall(
-               this, m_master.document(), "Design", method, [&] { return change(own); }, arguments...)
+               this, m_master.document(), { "Design", method }, [&] { return change(own); }, arguments...)
                : E_FAIL;
 }
 
@@ -212,7 +212,7 @@ HRESULT KVDesigns::insert(
         return E_INVALIDARG;
     tv_stdptr<IMaster> made;
     const HRESULT hr = change(
-        "Designs", method,
+        { "Designs", method },
         [&](KPresentation *target) {
             const HRESULT copied = copyMaster(source, target, index == -1 ? -1 : index - 1, made.put());
             return SUCCEEDED(copied) ? giveUniqueDesignName(made.get(), name) : copied;
@@ -243,7 +243,7 @@ HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
 {
     IMaster *first = nullptr;
     const HRESULT hr = change(
-        "Designs", "Load",
+        { "Designs", "Load" },
         [&](KPresentation *) { return loadDesigns(presentation(), bstrToQString(templateName), &first); },
         templateName);
     return SUCCEEDED(hr) && result ? createDesign(GetParent(), first, result) : hr;

@@ -43,7 +43,7 @@ TEST_F(PreviewTest, workOfOthersDuringAPreviewStays)
     EXPECT_EQ(before + 1, count());
     {
         HRESULT result = S_OK;
-        const KApiCallRecord script(second, "Slides", "Add", result);
+        const KApiCallRecord script(second, { "Slides", "Add" }, result);
         EXPECT_EQ(before, count()) << "what was only tried has gone";
         add();
     }
