@@ -39,6 +39,7 @@
 #include "vyn/ui/dialogs/slides/involved_template_dialog.h"
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
+#include "vyn/ui/dialogs/slides/theme_set_dialogs.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
 #include "vyn/ui/dialogs/view/zoom_dialog.h"
 #include "vyn/ui/registration.h"
@@ -89,6 +90,8 @@ constexpr struct {
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
+    { ThemeColorsDialog, make<KxEditColorSchemeDlg> },
+    { ThemeFontsDialog, make<KxEditFontSchemeDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },
     { MasterLayoutDialog, make<KxMasterViewLayoutDlg> },
     { GridDialog, make<KxGridAndGuidsDlg> },
