@@ -489,11 +489,10 @@ void KxVynCustomAnimationTp::updateProperty()
 
 void KxVynCustomAnimationTp::updateSpeeds()
 {
-    constexpr double Mixed = -2, Shortest = 0.002; // what takes less has no speed
-    const double seconds = m_list->selected().empty() ? 0 : animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
-    const bool has = animations::canChange() && (seconds < 0 || seconds >= Shortest);
-    const bool lasts = has
-        && canLastOn(animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }));
+    constexpr double Mixed = -2;
+    const double seconds = animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, paceOf);
+    const bool has = animations::canChange() && pace != Pace::None, lasts = pace == Pace::Duration;
     m_speed->setEnabled(has);
     m_speedLabel->setEnabled(has);
     m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));

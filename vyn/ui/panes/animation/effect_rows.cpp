@@ -48,6 +48,31 @@ void setSeconds(AnimationEffect *effect, double seconds)
         effect->setDuration(seconds * Second);
 }
 
+Pace paceOf(const AnimationEffect &effect)
+{
+    constexpr double Shortest = 2;
+    if (canLastOn(effect))
+        return Pace::Duration;
+    const AnimationPreset *preset = presetOf(effect);
+    const bool hasNone = effect.kind() >= AnimationEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
+    return hasNone ? Pace::None : Pace::Speed;
+}
+
+bool canTurnBack(const AnimationEffect &effect)
+{
+    constexpr int FillColor = 54, FontColor = 56, Size = 59, LineColor = 60, Spin = 61;
+    const AnimationPreset *preset = presetOf(effect);
+    const int number = preset && preset->kind == AnimationEffect::Emphasis ? preset->number : 0;
+    return effect.kind() == AnimationEffect::MotionPath || number == FillColor || number == FontColor || number == Size || number == LineColor || number == Spin;
+}
+
+bool canBeSmooth(const AnimationEffect &effect)
+{
+    constexpr int Fly = 2;
+    const AnimationPreset *preset = presetOf(effect);
+    return canTurnBack(effect) || (preset && preset->number == Fly);
+}
+
 QString textOfSeconds(double seconds)
 {
     const QLocale locale;

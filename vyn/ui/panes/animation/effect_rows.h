@@ -50,6 +50,13 @@ struct InheritedRow {
 };
 std::vector<InheritedRow> inheritedRows(ISlideBase *slide);
 
+/// What people choose of the time that an effect takes: nothing, how fast it is, or how long it lasts.
+enum class Pace { None, Speed, Duration };
+Pace paceOf(const AnimationEffect &effect);
+/// It can begin and end smoothly, or go back at its end.
+bool canBeSmooth(const AnimationEffect &effect);
+bool canTurnBack(const AnimationEffect &effect);
+
 /// "Fly In" or "Custom".
 QString nameOfEffect(const AnimationPreset *preset);
 QString nameOfStart(AnimationEffect::Start start);
