@@ -270,6 +270,31 @@ TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
     }
 }
 
+TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
+{
+    auto *title = slide->getShapeTree()->childAt(0), *body = slide->getShapeTree()->childAt(1);
+    body->textFrame()->ensureTextStream()->InsertText(0, 0, u"One\rTwo\rThree", 13, nullptr, 0);
+    SlideTiming timing(slide);
+    timing.sequences[0].effects.clear();
+    const std::vector<int> text = addPreset(&timing, body, *preset(AnimationEffect::Entrance, "Fade"), TextBuild::ByParagraph);
+    const int box = addPreset(&timing, title, *preset(AnimationEffect::Entrance, "Box")).front();
+    const int wipe = addPreset(&timing, title, *preset(AnimationEffect::Entrance, "Wipe")).front();
+    timing.setTrigger(wipe, body->id());
+    timing.store();
+    ASSERT_EQ(text.size(), 3u);
+    animations::choose({ box });
+    animations::move(-1);
+    EXPECT_EQ(order(), QStringLiteral("Box, Fade, Fade, Fade")) << "past the folded text";
+    EXPECT_FALSE(animations::canMove(-1));
+    animations::setUnfoldedTexts({ { body->id(), SlideTiming(slide).find(text[0])->group() } });
+    animations::move(1);
+    EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade"));
+    animations::choose({ wipe });
+    animations::move(-1);
+    EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade, Wipe")) << "into the sequence before";
+    EXPECT_FALSE(animations::canMove(1)) << "the click on the text begins nothing any more";
+}
+
 TEST_F(AnimationPaneTest, effectsWithTheSamePropertyShareItsMenu)
 {
     SlideTiming timing(slide);

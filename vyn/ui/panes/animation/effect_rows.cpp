@@ -94,6 +94,7 @@ static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, IS
     const drawing::AbstractShape *shape = shapeOf(slide, effect);
     row.target = shape ? getEffectTargetDisplayName(shape, effect.target()) : tr("(deleted object)");
     row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
+    row.text = { effect.target().shape, effect.group() };
     row.isWhole = effect.target().firstParagraph < 0;
     row.earliest = time.earliest / Second;
     row.begin = time.begin / Second;

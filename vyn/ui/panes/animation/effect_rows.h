@@ -17,6 +17,7 @@ struct EffectRow {
     QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
     bool isWhole = true; ///< not a part of a text
     int run = 0; ///< effects of one text that were made together have one number; 0: stands alone
+    std::pair<unsigned, int> text {}; ///< which text that is: shape and group
 
     double earliest = 0, begin = 0, length = 0; ///< after the click; the length may be Endless
     double duration = 0; ///< of one pass, there and back
