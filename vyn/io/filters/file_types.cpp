@@ -9,6 +9,8 @@
 #include <QMimeData>
 #include <QUrl>
 
+static constexpr char kConverter[] = "converter";
+
 const std::vector<FileType> &fileTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
@@ -30,20 +32,20 @@ const std::vector<FileType> &fileTypes()
             FileWay::Module, nullptr, "pptwriter" },
         { FormatPot, ".pot", 0x20200002, "pptreader", Both, 5, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template"),
             FileWay::Module, nullptr, "pptwriter" },
-        { FormatPps, ".pps", 0x20200005, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show"),
+        { FormatPps, ".pps", 0x20200007, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Presentation"),
             FileWay::Module, nullptr, "pptwriter" },
         { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Template"),
             FileWay::Module, nullptr, "pptwriter" },
-        { FormatUof, ".uof", 0x2020000E, "uofswr", Both, 42, QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document"),
-            FileWay::Module, nullptr, "uofsww" },
-        { FormatUop, ".uop", 0x2020000F, "uofswr2", Both, 43,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document 2.0"), FileWay::Module, nullptr, "uofsww2" },
-        { FormatUop3, ".uop3", 0xFFF00011, "vynuofrw", Both, 44,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Document 3.0") },
-        { FormatUopt3, ".uopt3", 0xFFF00012, "vynuofrw", Both, NoScriptNumber,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Chinese Office Template 3.0") },
+        { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
+        { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Template") },
+        { FormatUop, ".uop", 0xFFF00011, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "UOF Presentation") },
+        { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Older UOF Presentation") },
         { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
         { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
@@ -166,6 +168,12 @@ bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
     return type && type->directions == FilterSave;
+}
+
+bool isConverted(int format)
+{
+    const FileType *type = fileType(format);
+    return type && !qstrcmp(type->module, kConverter);
 }
 
 bool isXmlPackage(int format)

@@ -40,6 +40,8 @@ enum PresentationFormat : int {
     FormatUopt3 = 39,
     FormatThmx = 40,
     FormatMht = 41,
+    FormatOdp = 42,
+    FormatOtp = 43,
 };
 
 /// Who makes the file.
@@ -89,5 +91,7 @@ bool canSaveFormat(int format);
 std::vector<const FileType *> savedTypes();
 /// Nobody can open it again: a document that is written so keeps its own file.
 bool isExportFormat(int format);
+/// Another program has to convert files of this format; what comes of them is a new presentation.
+bool isConverted(int format);
 /// Packages of XML, as opposed to older formats.
 bool isXmlPackage(int format);

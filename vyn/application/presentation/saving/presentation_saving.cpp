@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
+#include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -153,6 +154,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString wanted = request.path.isEmpty() ? path : request.path;
     if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
         return E_INVALIDARG;
+    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave))
+        return E_ACCESSDENIED;
     if (!request.copy) {
         p->autoSave().stopBackUp();
         if (const std::optional<HRESULT> answer = tellBefore(request, path))
