@@ -461,7 +461,7 @@ static uint32_t packedTime(const QDateTime &time)
         | clock.minute() << 5 | clock.second() / 2);
 }
 
-void ZipWriter::store(const QString &name, QFile *content)
+void ZipWriter::store(const QString &name, QIODevice *content)
 {
     constexpr int Piece = 1 << 20;
     const int64_t size = content->size();
@@ -476,7 +476,8 @@ void ZipWriter::store(const QString &name, QFile *content)
     entry.name = name;
     entry.packed = entry.unpacked = size;
     entry.checksum = uint32_t(checksum);
-    entry.time = packedTime(QFileInfo(*content).lastModified());
+    if (const auto *file = qobject_cast<QFile *>(content))
+        entry.time = packedTime(QFileInfo(*file).lastModified());
     m_entries.push_back(entry);
     begin(m_entries.back());
     m_good = m_good && content->seek(0);

@@ -7,7 +7,6 @@
 #include <QByteArray>
 #include <QString>
 
-class QFile;
 class QIODevice;
 
 namespace opc {
@@ -79,8 +78,8 @@ public:
     }
     /// `packed` already is in the entry's method.
     void add(const ZipEntry &entry, const QByteArray &packed);
-    /// A whole file, however large, as it is and with its time. It is read twice, so it must stay as it is meanwhile.
-    void store(const QString &name, QFile *content);
+    /// Something that may be large, as it is; a file brings its time. It is read twice, so it must stay as it is meanwhile.
+    void store(const QString &name, QIODevice *content);
     /// An entry of another archive under a new name.
     void copy(const ZipEntry &entry, const QString &name, const ZipArchive &from);
     /// False when anything went wrong.
