@@ -17,6 +17,7 @@
 
 class KPresentation;
 class KPresentationSaving;
+class KMediaGraphs;
 class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
@@ -92,6 +93,8 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    /// What plays on its slides.
+    KMediaGraphs &media();
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -260,6 +263,7 @@ private:
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
+    std::unique_ptr<KMediaGraphs> m_media; ///< made when something plays
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 

@@ -27,6 +27,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -79,6 +80,8 @@ constexpr struct {
     { DateTimeDialog, make<KxDateAndTimeDlg> },
     { equations::OptionsDialog, make<KxVynEquationOptionsDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
+    { media::SoundDialog, make<KxSoundOptionsDlg> },
+    { media::MovieDialog, make<KxMovieOptionsDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
