@@ -25,6 +25,11 @@ static int runDialog(int id, IUnknown *object, IUnknown *environment, void *answ
 /// The document takes the show away; not before this call has returned.
 void KShowView::finish()
 {
+    if (m_preview) {
+        stopClock();
+        QTimer::singleShot(0, [preview = m_preview] { preview->Finished(); });
+        return;
+    }
     noteTime();
     uncover();
     SoundPlayer::stop();
@@ -44,6 +49,8 @@ void KShowView::finish()
 HRESULT KShowView::Exit()
 {
     const tv_stdptr<IKCoreObject> alive(this);
+    if (m_preview)
+        return finish(), S_OK;
     const auto document = m_document;
     noteTime();
     SoundPlayer::stop();

@@ -1,10 +1,12 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/base/files.h"
+#include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/undo/presentation_undo.h"
 #include "vyn/application/windows/document/view_state_history.h"
@@ -23,11 +25,13 @@ class KVApplication;
 class KVDocumentWindows;
 class KVExtraColors;
 class KVPrintOptions;
+class KVSlideShowWindow;
+class KPresDocProtection;
 class KVSlideShowWindows;
+class SlideTiming;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
-struct IKPresDocumentProtection;
 struct KSaveRequest;
 struct VynOpenArgs;
 
@@ -95,6 +99,11 @@ public:
     KPresentationSaving &saving() { return *m_saving; }
     /// What plays on its slides.
     KMediaGraphs &media();
+    KPresentationNotices &notices() { return m_notices; }
+    KPresDocProtection &protection(); ///< not after closing
+    /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
+    IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
+    void setRightsObject(IKAdvRightEventFire *object) { m_rights = object; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -184,12 +193,24 @@ public:
     HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
     HRESULT ExitSlideShow() override;
 
+    // The page that is edited plays in its pane until somebody does something. S_FALSE while a show runs, E_FAIL where no
+    // page is edited.
+    HRESULT runSlidePreview(); ///< its transition, then its effects
+    HRESULT runTransitionPreview();
+    HRESULT runAllEffectPreview();
+    /// Effects that the page need not have.
+    HRESULT runEffectPreview(const SlideTiming &effects);
+    HRESULT endPreview();
+    /// Null while nothing plays there.
+    vynoldapi::SlideShowWindow *previewWindow() const;
+
     // IVynTransactionTool
     HRESULT BeginScriptTransaction() override;
     HRESULT CommitScriptTransaction() override;
     HRESULT RollbackScriptTransaction() override;
     /// For scripts that ended without doing it themselves: nobody could undo anything until then.
     void commitScriptTransactions();
+    bool isInScriptTransaction() const { return m_scriptTransactions; }
 
     // IPresentationHost
     bool activeContext(bool forScripts, AbstractContext **out) override;
@@ -243,6 +264,7 @@ private:
     void rebuildSectionSlideLists();
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
+    HRESULT runPreview(const char *name, int parts, const SlideTiming *timing);
 
     void tellRenamed();
 
@@ -264,6 +286,7 @@ private:
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
     std::unique_ptr<KMediaGraphs> m_media; ///< made when something plays
+    KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 
@@ -272,10 +295,13 @@ private:
     zbase::tv_stdptr<KVDocumentWindows> m_windows;
     zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
     zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
+    zbase::tv_stdptr<IKPlayerControl> m_previewPlayer;
+    zbase::tv_stdptr<KVSlideShowWindow> m_previewWindow;
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;
-    zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one

@@ -162,7 +162,7 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
         return E_INVALIDARG;
     int id = 0;
     const HRESULT hr = apiCall(
-        this, m_page.document(), "KVSequence", "AddEffect",
+        this, m_page.document(), { "KVSequence", "AddEffect" },
         [&] {
             if (!isMain)
                 m_trigger = shape->id();
@@ -189,7 +189,7 @@ HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::E
         return E_INVALIDARG;
     int id = 0;
     const HRESULT hr = source->call(
-        this, "KVSequence", "Clone",
+        this, { "KVSequence", "Clone" },
         [&](SlideTiming &timing, AnimationEffect &own) {
             AnimationEffect copy = own;
             // Of a group of its own, or changing one text build would take the other effect along.
@@ -215,7 +215,7 @@ HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynol
         return E_INVALIDARG;
     int id = source->id;
     const HRESULT hr = source->call(
-        this, "KVSequence", method, [&](SlideTiming &timing, AnimationEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
+        this, { "KVSequence", method }, [&](SlideTiming &timing, AnimationEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
     return FAILED(hr) ? hr : createEffect(GetParent(), { source->page, id }, result);
 }
 

@@ -69,7 +69,7 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
             made.slide = toQString(link->GetSubAddress());
             made.tip = toQString(link->GetScreenTip());
         }
-        if (made.kind == SlideAction::RunProgram)
+        if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
             made.address = toQString(record->GetRun());
         made.show = toQString(record->GetSlideShowName());
         made.returns = record->GetShowAndReturn();
@@ -88,7 +88,7 @@ static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsi
     return nullptr;
 }
 
-AbstractShape *shapeOfSlide(ISlide *slide, unsigned id)
+AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
 {
     return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
 }

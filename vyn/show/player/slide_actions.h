@@ -12,6 +12,7 @@ class AbstractShape;
 }
 struct ISlide;
 struct ISlideBase;
+struct ISlideBase;
 
 /// What happens at some place of a slide when somebody clicks there, or moves the mouse over it.
 struct SlideAction {
@@ -20,7 +21,7 @@ struct SlideAction {
         RunProgram, NamedShow, RunVerb, PlayMedia };
     QPolygonF place; ///< twips of the slide
     int kind = Nothing;
-    QString address {}; ///< of a link or program: file, web or mail
+    QString address {}; ///< of a link or program: file, web or mail; or a macro's name
     QString slide {}; ///< where a link leads in the presentation, such as "257,3,Title"
     QString show {};
     bool returns = false; ///< from the named show
@@ -36,6 +37,6 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 /// The uppermost shape of the slide at that point, in twips; 0 for none.
 unsigned shapeAt(ISlide *slide, const QPointF &point);
 /// Also one in a group; null when it is gone.
-drawing::AbstractShape *shapeOfSlide(ISlide *slide, unsigned id);
+drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);
 /// Null when the link leads nowhere in this presentation.
 ISlide *slideOfAction(ISlide *from, const QString &place);

@@ -31,7 +31,7 @@ namespace {
 /// Takes a slide apart: finds out what of it goes into which picture, and paints them.
 class SlideTaker {
 public:
-    SlideTaker(ISlide *slide, const QSize &pixels, double ratio, const std::vector<AnimatedObject> &objects,
+    SlideTaker(ISlideBase *slide, const QSize &pixels, double ratio, const std::vector<AnimatedObject> &objects,
         std::vector<QRectF> &places)
         : m_slide(slide)
         , m_pixels(pixels)
@@ -513,7 +513,7 @@ private:
         return {};
     }
 
-    ISlide *m_slide;
+    ISlideBase *m_slide;
     const QSize m_pixels;
     const double m_ratio;
     const QSizeF m_page; ///< twips
@@ -527,7 +527,7 @@ private:
 
 }
 
-std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio,
+std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places)
 {
     return SlideTaker(slide, pixels, ratio, objects, *places).take(generator);

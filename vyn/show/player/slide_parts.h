@@ -5,7 +5,7 @@
 #include <QTransform>
 
 class SlideImgGenerator;
-struct ISlide;
+struct ISlideBase;
 
 /// A video or sound that lies in a part of its own, so that shapes stay above it while it plays.
 struct MediumPlace {
@@ -38,5 +38,5 @@ struct SlidePart {
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
 /// places: out, where the objects lie, as parts of the slide.
-std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio,
+std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places);

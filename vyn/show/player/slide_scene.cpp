@@ -5,12 +5,12 @@
 
 #include <QPainter>
 
-SlideScene::SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, bool withAnimations)
+SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, bool withAnimations)
     : SlideScene(generator, slide, pixels, ratio, SlideTimeLine(withAnimations ? slide : nullptr))
 {
 }
 
-SlideScene::SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, SlideTimeLine line)
+SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, SlideTimeLine line)
     : m_slide(slide)
     , m_timeLine(std::make_unique<SlideTimeLine>(std::move(line)))
     , m_pixels(pixels)

@@ -20,6 +20,7 @@ struct IKMsgHandler;
 struct IKSectionsStateInfo;
 struct IKView;
 struct IPresentation;
+struct IKVynWindow;
 struct ISlide;
 
 namespace drawing {
@@ -87,7 +88,8 @@ struct ViewTools {
     QRectF (*marksBounds)(const SlideVisual *slide) = nullptr;
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
-
+    /// Sections count from 1. One step of its own.
+    HRESULT (*moveSection)(IKVynWindow *window, int from, int to) = nullptr;
 
     // Slides on their way from one window to another.
     std::unique_ptr<QMimeData> (*copySlides)(const std::vector<ISlide *> &slides) = nullptr;

@@ -753,7 +753,7 @@ void showEffectOptions(QWidget *parent, int page)
         return;
     KxVynAnimationOptionsDlg dialog(parent->window());
     dialog.setPage(page);
-    dialog.exec();
+    runModal(&dialog);
     EffectMarks::get().repaint();
 }
 

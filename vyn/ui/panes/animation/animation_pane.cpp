@@ -239,7 +239,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_play, &QPushButton::clicked, this, [this] {
         // The press on the button ended what was playing.
         if (!std::exchange(m_isPlaying, false))
-            playAnimations(m_window);
+            playAnimations();
         refresh();
     });
     connect(m_show, &QPushButton::clicked, this, [this] { run("SlideShowFromCurrent"); });
@@ -304,7 +304,7 @@ void KxVynCustomAnimationTp::change(const std::function<void(AnimationEffect &)>
     if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); }))) {
         animations::choose(ids);
         if (plays)
-            playChangedAnimations(m_window);
+            playChangedAnimations();
     }
     refresh();
 }
@@ -449,7 +449,7 @@ void KxVynCustomAnimationTp::refresh()
         m_state = now;
         updateControls();
     }
-    m_isPlaying = isPlayingPreview(m_window);
+    m_isPlaying = isPlayingPreview();
     constexpr int FrameTime = 40;
     if (m_isPlaying && !m_following.isActive())
         m_following.start(FrameTime, this);
@@ -542,9 +542,9 @@ void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
 {
     if (event->timerId() != m_following.timerId())
         return QWidget::timerEvent(event);
-    const PlayedMoment moment = playedMoment(m_window);
+    const PlayedMoment moment = playedMoment();
     m_list->showPlayed(moment.click, moment.seconds);
-    if (!isPlayingPreview(m_window)) {
+    if (!isPlayingPreview()) {
         m_following.stop();
         refresh();
     }

@@ -172,7 +172,7 @@ public:
         QObject::connect(&m_wait, &QTimer::timeout, this, [this] {
             const auto *item = dynamic_cast<EffectItem *>(element(hoveredIndex()));
             if (item && item->preset)
-                playPreset(m_command->mainWindow(), *item->preset);
+                playPreset(*item->preset);
         });
     }
     void leaveOutNone()
@@ -336,9 +336,9 @@ protected:
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
         if (item->tool != PathDrawing::None)
-            animations::drawPath(item->tool, others, [window = QPointer<KxMainWindow>(mainWindow())] { playChangedAnimations(window); });
+            animations::drawPath(item->tool, others, playChangedAnimations);
         else if (SUCCEEDED(animations::apply(item->preset, others)) && item->preset)
-            playChangedAnimations(mainWindow());
+            playChangedAnimations();
     }
 
 private:
@@ -470,7 +470,7 @@ private:
         if (FAILED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { set(&effect); })))
             return;
         animations::choose(ids);
-        playChangedAnimations(mainWindow());
+        playChangedAnimations();
     }
 
     template <class Set> void add(const QString &name, bool isChosen, Set &&set, const QImage &picture = {})
@@ -607,6 +607,6 @@ private:
 
 const KCommandRegistration<KxVynAnimaCommand, KxMainWindow> gallery(u"KxVynAnimaCommand");
 const KCommandRegistration<KxVynAnimationPropertyCommand, KxMainWindow> options(u"KxVynAnimationPropertyCommand");
-const bool previewsTexts = (animations::playSelected = [] { playChangedAnimations(KxApplication::currentMainWindow()); }, true);
+const bool previewsTexts = (animations::playSelected = playChangedAnimations, true);
 
 }
