@@ -1,5 +1,6 @@
 // When videos and sounds start, how loud they are and which part of them plays.
 #include "core/app/command/command_factory.h"
+#include "core/app/command/command_widgets.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
@@ -79,31 +80,37 @@ public:
     }
 };
 
-class KxVynPlayAcrossSlidesCommand : public KCheckBoxCommand {
+/// Two buttons: a sound ends with its slide (value 1), or goes on behind those that follow (2).
+class KxVynAudioAcrossPageRadioCommand : public KRadioButtonCommand {
 public:
-    using KCheckBoxCommand::KCheckBoxCommand;
+    using KRadioButtonCommand::KRadioButtonCommand;
     void update() override
     {
-        setEnabled(media::canChange());
-        setCheckState(media::playback().slides > 1 ? Qt::Checked : Qt::Unchecked);
+        setEnabled(media::canChange() && areAll(false));
+        setCheckedHint(isEnabled() && goesOn() == (media::playback().slides > 1));
     }
     void onTriggered() override
     {
         const auto shapes = media::selected();
+        if (shapes.isEmpty())
+            return;
+        static ObjectRef<drawing::AbstractShape> last; // one for both buttons
+        static int slidesOfLast = AllSlides;
         const int now = media::playback().slides;
         // Who tries it out gets the same end back.
-        const bool isLast = shapes.size() == 1 && shapes.first() == m_last.get();
-        if (now > 1) {
-            m_last = shapes.first();
-            m_slides = now;
+        const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
+        if (!goesOn() && now > 1) {
+            last = shapes.last();
+            slidesOfLast = now;
         }
-        const int slides = now > 1 ? 1 : isLast ? m_slides : AllSlides;
-        media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+        const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
+        if ((now > 1) != goesOn())
+            media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
     }
+    QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
 
 private:
-    ObjectRef<drawing::AbstractShape> m_last;
-    int m_slides = AllSlides;
+    bool goesOn() const { return property("value").toInt() == 2; }
 };
 
 /// Heard behind all slides from here on, and not seen.
@@ -272,7 +279,7 @@ const KCommandRegistration<CheckCommand<&MediaPlayback::loops>, KxMainWindow> lo
 const KCommandRegistration<CheckCommand<&MediaPlayback::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
 const KCommandRegistration<CheckCommand<&MediaPlayback::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
 const KCommandRegistration<KxVynVideoFullSceenCommand, KxMainWindow> fullScreen(u"KxVynVideoFullSceenCommand");
-const KCommandRegistration<KxVynPlayAcrossSlidesCommand, KxMainWindow> across(u"KxVynPlayAcrossSlidesCommand");
+const KCommandRegistration<KxVynAudioAcrossPageRadioCommand, KxMainWindow> across(u"KxVynAudioAcrossPageRadioCommand");
 const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> lastSlide(u"KxVynAudioPlayAcrossPageCommand");
 const KCommandRegistration<KxVynBackgroundMusicCommand, KxMainWindow> background(u"KxVynBackgroundMusicCommand");
 const KCommandRegistration<KxVynMediaPlayCommand, KxMainWindow> play(u"KxVynMediaPlayCommand");
