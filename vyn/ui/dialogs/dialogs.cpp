@@ -30,6 +30,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
@@ -92,6 +93,8 @@ constexpr struct {
     { AddCustomTextboxDialog, make<KxAddCustomTextboxDlg> },
     { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
+    { media::SoundDialog, make<KxSoundOptionsDlg> },
+    { media::MovieDialog, make<KxMovieOptionsDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },

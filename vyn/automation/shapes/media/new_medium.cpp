@@ -52,6 +52,22 @@ static bool lookInto(const QString &path, QImage *face, qint64 *length)
     return look && SUCCEEDED(look(&path, face, length));
 }
 
+static HRESULT storeFace(IKDrawingDataMgr *data, QImage picture, bool isVideo, drawing::Fill *face)
+{
+    picture.setDotsPerMeterX(isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
+    picture.setDotsPerMeterY(picture.dotsPerMeterX());
+    tv_stdptr<IKBlipAtom> stored;
+    const HRESULT hr = data->pictureStore()->createFromImage(BlipPng, picture, stored.put());
+    if (SUCCEEDED(hr))
+        *face = drawing::pictureFill(data, stored.get());
+    return hr;
+}
+
+HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill *face)
+{
+    return storeFace(data, picture, true, face);
+}
+
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
     const QFileInfo file(path);
@@ -78,13 +94,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         face = sign(out->isVideo);
     if (length > 0)
         out->atom->SetProperty(MediaLength, ZVALUE(length));
-    face.setDotsPerMeterX(out->isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
-    face.setDotsPerMeterY(face.dotsPerMeterX());
-    tv_stdptr<IKBlipAtom> picture;
-    hr = data->pictureStore()->createFromImage(BlipPng, face, picture.put());
-    if (SUCCEEDED(hr))
-        out->face = drawing::pictureFill(data.get(), picture.get());
-    return hr;
+    return storeFace(data.get(), face, out->isVideo, &out->face);
 }
 
 qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
