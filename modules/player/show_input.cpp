@@ -1,6 +1,7 @@
 // Mouse and keys of a show.
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/web_page_medium.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -86,7 +87,7 @@ void KShowView::showMediaBar(const QPoint &point)
         return;
     hideMediaBar();
     drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
-    const auto window = shape && shape->media() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    const auto window = shape && shape->media() && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
@@ -135,14 +136,36 @@ void KShowView::runMedia(unsigned shape, const QString &command)
 {
     if (!shape || command.isEmpty())
         return;
+    // Pages of the web wait for a click: a presentation may not call its author when it is shown.
+    drawing::AbstractShape *object = shapeOfSlide(page(), shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    m_media->run(page(), shapeOfSlide(page(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
+    if (object && webPageOf(object->media()).isEmpty())
+        m_media->run(page(), object, command, m_scene->timeLine().mediaUse(shape), folder);
+}
+
+bool KShowView::openWebPage(const QPoint &point)
+{
+    const QRect slide = slideRect();
+    QRectF place;
+    const unsigned medium = m_scene->mediumAt(point - slide.topLeft(), m_played, &place);
+    const drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
+    const QUrl address = shape ? webPageOf(shape->media()) : QUrl();
+    const auto window = address.isEmpty() ? nullptr : m_show->object<vynoldapi::SlideShowWindow>();
+    if (!window)
+        return false;
+    place.translate(slide.topLeft());
+    const ClickedWebPage page { address, QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
+    zavNotfiyArg1<ClickedWebPage> notify(NotifyShowWebPage, window.get(), page);
+    window->FireCoreNotify(&notify);
+    return true;
 }
 
 bool KShowView::clickObject(const QPoint &point)
 {
     if (!m_scene || m_transition || m_cover.isValid())
         return false;
+    if (openWebPage(point))
+        return true;
     const QRect slide = slideRect();
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);

@@ -171,6 +171,8 @@ private:
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
     void runMedia(unsigned shape, const QString &command);
+    /// That lies there.
+    bool openWebPage(const QPoint &point);
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
     bool typeDigit(ULONG key);

@@ -80,6 +80,7 @@ constexpr struct {
     { equations::OptionsDialog, make<KxVynEquationOptionsDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
+    { WebPageDialog, makeWebPageDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },

@@ -206,6 +206,13 @@ TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
     EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(order(), before.join(' '));
+    // Ctrl and arrows do it without the mouse.
+    click(1);
+    key(KeyDownArrow, CtrlKey);
+    EXPECT_EQ(key(KeyEnd, CtrlKey), "8: 8");
+    EXPECT_EQ(order().section(' ', 0, 0), before[1]);
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(order(), before.join(' '));
     click(1);
     click(3, CtrlKey);
     drag(3, 4);
