@@ -45,8 +45,12 @@ class Tables:
             return "o", f"static_cast<::{name} *>(call.object({{n}}, iidOf<::{name}>()))", f"::{name} *"
         return None
 
-    def row(self, thing, script, flags, types, body):
-        return (f'        {{ "{script}", {flags}, "{types}", [](void *object, Call &call) -> HRESULT {{\n'
+    def interface_name(self, kind, space):
+        full = self.made.find(kind, space)
+        return full if full and isinstance(self.made.things[full], Interface) else ""
+
+    def row(self, thing, script, flags, types, body, names=(), answers=""):
+        return (f'        {{ "{script}", {flags}, "{types}", "{" ".join(names)}", "{answers}", [](void *object, Call &call) -> HRESULT {{\n'
                 f"             auto *self = static_cast<::{thing.name} *>(object);\n"
                 + "".join(f"             {line}\n" for line in body) + "         } },")
 
@@ -71,17 +75,19 @@ class Tables:
             is_default = " | Default" if "default" in marks else ""
             if word != "call":
                 name, kind = re.fullmatch(r"(\w+)\s*(?:->|:)\s*(\S+)", text).groups()
+                answers = self.interface_name(kind, space)
                 kind = self.kind(kind, space)
                 if not kind:
                     continue
                 if word in ("get", "prop") and kind[2]:
-                    yield self.row(thing, script or name, "Get" + is_default, "", self.result(kind, f"self->get_{name}", []))
+                    yield self.row(thing, script or name, "Get" + is_default, "", self.result(kind, f"self->get_{name}", []),
+                                   answers=answers)
                 if word in ("put", "prop"):
                     yield self.row(thing, script or name, "Put", kind[0],
                                    [f"return self->put_{name}({kind[1].format(n=0)});"])
                 continue
             name, arguments, result = re.fullmatch(r"(\w+)\((.*)\)(?:\s*->\s*(\S+))?", text).groups()
-            types, given, before, after, usable = "", [], [], [], True
+            types, names, given, before, after, usable = "", [], [], [], [], True
             for argument in filter(None, (a.strip() for a in arguments.split(","))):
                 argument, _, default = (part.strip() for part in argument.partition("="))
                 words = argument.split()
@@ -95,7 +101,8 @@ class Tables:
                     given.append(f"&out{len(before) - 1}")
                 else:
                     given.append(kind[1].format(n=f"{len(types)}, {default}" if default else len(types)))
-                    types += kind[0].upper() if "opt" in words else kind[0]
+                    types += "*" if "rest" in words else kind[0].upper() if "opt" in words else kind[0]
+                    names.append(words[-1])
             outcome = self.kind(result, space) if result else None
             if not usable or (result and (not outcome or not outcome[2])):
                 continue
@@ -107,7 +114,7 @@ class Tables:
                 body = [f"const HRESULT hr = self->{name}({', '.join(given)});", *after, "return hr;"]
             else:
                 body = [f"return self->{name}({', '.join(given)});"]
-            yield self.row(thing, script or name, flags, types, before + body)
+            yield self.row(thing, script or name, flags, types, before + body, names)
 
     def table(self, file):
         lines = [f"// Made by tools/apitables.py from {file.header[:-2]}.api", f'#include "{file.header}"',

@@ -75,9 +75,10 @@ public:
 
     /// The words of an element, made on first call; null for elements that show none.
     KCTTextFrame *textFrame(const PartRef &part);
-    /// Makes the texts of all titles and labels that people wrote themselves, so that they are found among the chart's
-    /// children.
-    void makeTextFrames();
+    /// Of the selected element, else of all.
+    std::vector<drawing::AbstractTextFrame *> innerTexts() override;
+    /// Titles and labels that people wrote themselves.
+    std::vector<drawing::AbstractTextFrame *> wordTexts() override;
     /// Words as they show; those of the whole chart for Part::ChartArea.
     std::vector<const SceneText *> wordsOf(const PartRef &element) const;
     /// Each font that the chart names, with the words that are set in it. Of the theme: "+mn-lt".

@@ -1,6 +1,7 @@
 // Looks of a chart's elements as values, for everybody who formats shapes.
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -253,6 +254,24 @@ std::vector<const SceneText *> KCTChartLayer::wordsOf(const PartRef &element) co
             words.push_back(&text);
     }
     return words;
+}
+
+std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
+{
+    const PartRef selected = selectedElement();
+    const bool all = selected.part == Part::None;
+    std::vector<AbstractTextFrame *> texts = all ? wordTexts() : std::vector<AbstractTextFrame *>();
+    std::vector<PartRef> owners;
+    for (const SceneText *text : wordsOf(selected)) {
+        const PartRef owner = all ? ownerOf(text->of) : selected;
+        if (std::find(owners.begin(), owners.end(), owner) != owners.end())
+            continue;
+        owners.push_back(owner);
+        KCTTextFrame *frame = textFrame(owner);
+        if (frame && std::find(texts.begin(), texts.end(), frame) == texts.end())
+            texts.push_back(frame);
+    }
+    return texts;
 }
 
 std::optional<InnerFont> KCTChartLayer::innerFont() const

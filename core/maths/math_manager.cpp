@@ -174,7 +174,7 @@ static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColor
     return look;
 }
 
-Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale) const
+Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const
 {
     AbstractTextStream *text = stream();
     Source out;
@@ -198,7 +198,7 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
         auto look = looks.constFind(bag.get());
         if (look == looks.constEnd()) {
             zbase::tv_stdptr<KTextFontBase> font;
-            if (FAILED(text->GetCurTextFont(span, font.put(), nullptr)) || !font)
+            if (FAILED(shown->GetCurTextFont(span, font.put(), nullptr)) || !font)
                 break;
             look = looks.insert(bag.get(), lookOf(font.get(), scale, colors, table));
         }
@@ -216,11 +216,11 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     return out;
 }
 
-IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale)
+IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown)
 {
     if (!stream() || equation.length <= 0 || equation.end() > stream()->GetLength())
         return nullptr;
-    Source wanted = source(equation, width, scale);
+    Source wanted = source(equation, width, scale, shown ? shown : stream());
     const uint32_t now = stream()->revision();
     if (m_tidied != now) {
         for (auto at = m_layouts.begin(); at != m_layouts.end();)

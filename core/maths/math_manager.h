@@ -42,7 +42,7 @@ public:
 
     bool hasMath() const override;
     bool mathRangeAt(int position, TxBeanGCPRange *range) const override;
-    IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale) override;
+    IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale, ITextStream *shown) override;
     void ensureMathValidOnTextInsert(int position, int n) override;
     void ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser) override;
     void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) override;
@@ -63,7 +63,7 @@ public:
     AbstractTextStream *stream() const override;
 
 private:
-    omath::Source source(const TxBeanGCPRange &equation, double width, double scale) const;
+    omath::Source source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const;
     bool isAlone(const TxBeanGCPRange &equation) const;
     void find() const;
 

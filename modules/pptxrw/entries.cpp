@@ -97,7 +97,7 @@ namespace {
 /// An open package, and what is to be said of it.
 class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
 public:
-    HRESULT fill(IUnknown *target, IKFilterEventNotify *) override
+    HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
     {
         KPresentation *presentation = target ? presentationOf(target) : nullptr;
         if (!presentation)
@@ -110,7 +110,7 @@ public:
         DeckReader reader(presentation, package.get());
         const HRESULT result = reader.readDocument();
         if (SUCCEEDED(result))
-            tellDamage(reader.damage());
+            tellDamage(reader.damage(), notifier);
         return result;
     }
 
@@ -118,7 +118,7 @@ public:
     QString password, fileName;
 
 private:
-    void tellDamage(QStringList damage) const
+    void tellDamage(QStringList damage, IKFilterEventNotify *notifier) const
     {
         constexpr int MostLines = 5;
         if (package->isCutOff())
@@ -132,7 +132,9 @@ private:
         if (!fileName.isEmpty())
             damage.prepend(
                 QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(fileName));
-        zrt::reportProblem(damage.join(QLatin1Char('\n')));
+        KVariant text(damage.join(QLatin1Char('\n')));
+        if (!notifier || FAILED(notifier->onEvent(IKFilterEventNotify::Damage, 0, &text)))
+            zrt::reportProblem(text.toQString());
     }
 };
 

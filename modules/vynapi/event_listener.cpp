@@ -30,4 +30,21 @@ HRESULT EventListener::Sink::Notify(
     return S_OK;
 }
 
+bool CollectionListener::dispatch(zavNotify *notify)
+{
+    switch (notify->code) {
+    case NotifyItemAdded:
+    case NotifyItemRemoved:
+    case NotifyItemActive:
+    case NotifyItemInactive:
+    case NotifyItemSelected:
+    case NotifyItemUnselected: {
+        const Handler handler = m_handler; // it may stop listening
+        handler(notify->code, notify->sender);
+        break;
+    }
+    }
+    return true;
+}
+
 }

@@ -1,5 +1,7 @@
 #pragma once
 #include "core/base/com_object.h"
+#include "core/base/core_object.h"
+#include "core/base/notify_sink.h"
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/application_info.h"
 
@@ -28,6 +30,24 @@ private:
 
     zbase::tv_stdptr<INotifyRegister> m_register;
     zbase::tv_stdptr<Sink> m_sink;
+};
+
+/// Hears what comes into a collection, leaves it, gets active or selected.
+class CollectionListener final : public KCoreNotifyBase {
+public:
+    using Handler = std::function<void(int event, IUnknown *item)>;
+    CollectionListener(IKCoreObject *collection, Handler handler)
+        : KCoreNotifyBase(collection, nullptr)
+        , m_collection(collection)
+        , m_handler(std::move(handler))
+    {
+    }
+
+private:
+    bool dispatch(zavNotify *notify) override;
+
+    const zbase::tv_stdptr<IKCoreObject> m_collection;
+    const Handler m_handler;
 };
 
 }

@@ -4,7 +4,10 @@
 #include <QObject>
 #include <QStringList>
 
+#include <atomic>
+#include <chrono>
 #include <functional>
+#include <map>
 #include <memory>
 
 #include "modules/vynapi/event_listener.h"
@@ -22,8 +25,12 @@ public:
 
     /// Empty when all went well, else "FILE:LINE: message". Name is shown in errors.
     QString run(const QString &source, const QString &name);
-    /// Ends the script at its next step; from any thread.
+    /// A function of the texts that were run. False when there is none of this name.
+    bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
+    /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
     void interrupt();
+    /// How long it has been without any call into the program; 0 during one. From any thread.
+    std::chrono::milliseconds silence() const;
 
     // For the engine's own part that runs inside of it. Objects travel as numbers.
     Q_INVOKABLE QJSValue get(int object, const QString &name);
@@ -40,8 +47,20 @@ public:
     Q_INVOKABLE QJSValue commandState(const QString &name);
     /// The function hears of the application's events from now on, instead of the one before.
     Q_INVOKABLE void listen(const QJSValue &handler);
+    /// The function hears of the collection's items, until the number that this answers is ended.
+    Q_INVOKABLE int follow(int object, const QJSValue &handler);
+    Q_INVOKABLE void endFollowing(int listener) { m_collections.erase(listener); }
 
 private:
+    /// A call into the program.
+    struct Visit {
+        explicit Visit(ScriptEngine *engine);
+        ~Visit();
+        ScriptEngine *const engine;
+    };
+    void begin();
+    /// For people, of an outcome that is an error.
+    QString problemOf(const QJSValue &outcome) const;
     QJSValue toScript(const VARIANT &value);
     uint32_t commandNumber(const QString &name);
 
@@ -50,7 +69,12 @@ private:
     Printer m_printer;
     ObjectTable m_objects;
     std::unique_ptr<EventListener> m_listener;
-    bool m_interrupted = false;
+    std::map<int, std::unique_ptr<CollectionListener>> m_collections;
+    int m_lastListener = 0;
+    std::atomic<bool> m_interrupted { false };
+    std::atomic<int> m_visits { 0 };
+    std::atomic<qint64> m_lastVisit { 0 };
+    QString m_name; ///< of the text, as problems call it
 };
 
 }

@@ -53,6 +53,11 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(1, 1);"
           "print([...s].map(slide => slide.SlideID).sort())",
             "256,257,258\n" },
+        // What people leave out has its usual value.
+        { "const s = Application.Presentations.Add(0).Slides.Add(1, 12), all = s.Shapes; all.AddTextbox(1, 0, 0, 100); all.AddTable(2, 2);"
+          "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"
+          "print(s.TimeLine.MainSequence.AddEffect(all(1), 10).Index, all(2).Left)",
+            "1 0\n" },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
@@ -65,12 +70,13 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         const char *source, *part;
     } cases[] = {
         { "p.Slids", "script.js:3: Presentation has no member “Slids”" },
+        { "p.Slids()", "script.js:3: Presentation has no member “Slids”" },
         { "p.PageSetup.SlideWidth = NaN", "script.js:3: PageSetup.SlideWidth wants a number as argument 1" },
         { "p.Name = 'x'", "Presentation.Name can only be read" },
-        { "p.Slides.Add()", "Slides.Add lacks argument 1: a whole number" },
+        { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no such item" },
-        { "Application.AddIns", "Application.AddIns is not implemented" },
+        { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
         { "let a = ;", "SyntaxError" },
@@ -107,6 +113,18 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_TRUE(read("two/Slide2.png").startsWith("\x89PNG"));
     // Never a presentation under a name that says something else.
     EXPECT_NE(std::string::npos, run(make + "p.SaveAs(folder + 'deck.odp')", { folder }).find("doesn't know this kind of file"));
+}
+
+TEST_F(Scripts, hearWhatHappensToItems)
+{
+    registerWindows();
+    EXPECT_EQ("22,21,24,23,16\n15,22,21,24,23\n0 1\n",
+        run("const p = Application.Presentations.Add(), s = p.Slides; s.Add(1, 1); s.Add(2, 1); let heard = [];"
+            "const stop = listen(s, (event, slide) => heard.push(event));"
+            "s(2).Delete(); print(heard.join()); heard = [];"
+            "p.Undo(1); print(heard.join()); heard = [];"
+            "stop(); s(2).Delete(); print(heard.length, p.Windows(1).View.Slide.SlideIndex)"));
+    windowMakers() = {};
 }
 
 TEST_F(Scripts, runCommandsInTheActiveWindow)

@@ -12,6 +12,7 @@
 #include <memory>
 
 class KRecentFiles;
+class KVynIOProgressAccepter;
 class KVDocumentWindow;
 class KVAppWindows;
 class KVExtraColors;
@@ -26,6 +27,13 @@ struct VynOpenArgs;
 namespace drawing {
 class VisualImageCacheManager;
 }
+
+/// Part of an add-on that keeps data of its own beside presentations.
+struct IExtDataHandler {
+    virtual ~IExtDataHandler() = default;
+    /// A new or opened presentation is complete; it is the last of the open ones.
+    virtual void importExtData() = 0;
+};
 
 /// How a new presentation is made.
 struct NewDocumentArgs {
@@ -110,12 +118,38 @@ public:
     /// For crash reports: what is open.
     KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
+    /// Not owned. They are called in the order in which they came.
+    void addExtDataHandler(IExtDataHandler *handler) { m_extDataHandlers.push_back(handler); }
+    void removeExtDataHandler(IExtDataHandler *handler);
+    void ImportExtDataHandlers();
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
     /// An IKDisableBackup::BackupMode; the minutes are for timed ones.
     void setBackupMode(int mode, int minutes);
     /// False when a listener asks to stop.
     bool fireEvent(IUnknown *sender, ApplicationEvent event, int32_t value, const QString &name);
+    /// While it lives, a macro runs: all that it does to a presentation is one undo step of this name.
+    class MacroStep {
+    public:
+        MacroStep(KVApplication *application, const QString &name)
+            : m_application(application)
+            , m_outer(std::exchange(application->m_macroStep, { name, application->m_lastMacro + 1 }))
+        {
+            ++application->m_lastMacro;
+        }
+        ~MacroStep() { m_application->m_macroStep = m_outer; }
+        MacroStep(const MacroStep &) = delete;
+
+    private:
+        friend class KVApplication;
+        struct Run {
+            QString name;
+            int number = 0; ///< 0: none
+        };
+        KVApplication *const m_application;
+        const Run m_outer;
+    };
+    const MacroStep::Run &macroStep() const { return m_macroStep; }
     void beginFileOperation() { ++m_fileOperations; }
     void endFileOperation() { --m_fileOperations; }
 
@@ -251,12 +285,16 @@ private:
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
+    std::vector<IExtDataHandler *> m_extDataHandlers;
+    std::unique_ptr<KVynIOProgressAccepter> m_progress;
     KExceptExitMonitor m_exitMonitor;
     std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
     MonitorList m_monitors;
     QString m_pendingTemplate;
     int m_lastDocumentNumber = 0;
     QMetaObject::Connection m_spellingChanged;
+    MacroStep::Run m_macroStep;
+    int m_lastMacro = 0;
     int m_fileOperations = 0;
     int m_drops = 0;
     int m_locks = 0;

@@ -72,6 +72,7 @@ HRESULT KVApplication::NewDocument(const NewDocumentArgs &args, KVPresentation *
         _AddWindows(args.targetWindow, made.get(), true);
     zavNotify complete(NotifyNewDocument, made.get());
     made->FireCoreNotify(&complete);
+    ImportExtDataHandlers();
     if (out)
         *out = made.detach();
     return S_OK;
@@ -129,6 +130,7 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
             _AddWindows(args.targetWindow, opened.get(), args.activate);
         args.registered = true;
         opened->OnLoadCompleted();
+        ImportExtDataHandlers();
         if (args.withWindow)
             m_presentations->closeReplaceableBlank();
         ZavBackupNotify path(opened.get(), wstr(opened->fullPath()));
@@ -140,6 +142,23 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
     if (out)
         *out = opened.detach();
     return S_OK;
+}
+
+void KVApplication::removeExtDataHandler(IExtDataHandler *handler)
+{
+    const auto place = std::find(m_extDataHandlers.begin(), m_extDataHandlers.end(), handler);
+    if (place != m_extDataHandlers.end())
+        m_extDataHandlers.erase(place);
+}
+
+void KVApplication::ImportExtDataHandlers()
+{
+    const PerfProxy::KEnvState measured("KVPresentation::ImportExtDataHandlers");
+    const std::vector<IExtDataHandler *> handlers = m_extDataHandlers; // they may come and go meanwhile
+    for (IExtDataHandler *handler : handlers) {
+        if (std::count(m_extDataHandlers.begin(), m_extDataHandlers.end(), handler))
+            handler->importExtData();
+    }
 }
 
 // ---- Into windows ----

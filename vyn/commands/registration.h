@@ -1,8 +1,4 @@
 #pragma once
 
-// What people do with the mouse needs commands, too. Once, by registerParts().
-
-/// Motion paths are chosen and changed where they are seen.
-void registerMotionPaths();
-/// Sections are dragged by their headers.
+/// Sections are dragged by their headers. Once, by registerParts().
 void registerSectionMoves();

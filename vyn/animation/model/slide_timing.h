@@ -73,6 +73,10 @@ public:
     /// Lets the copy of a video or sound play as the original does.
     void copyMedium(const SlideTiming &from, unsigned shape, unsigned copy);
 
+    /// Not 0: the slide has taken over what its layout and master animate, and gets nothing from there.
+    int rootValue() const;
+    void setRootValue(int value);
+
     SlideSound soundOf(const AnimationEffect &effect) const;
     void setSound(AnimationEffect &effect, const SlideSound &sound);
 
@@ -96,6 +100,7 @@ private:
     /// So that all can be found again.
     void numberNodes();
     int freeId() const;
+    void writeTemplates(MarkupElement *build) const;
 
     ISlideBase *m_slide;
     std::shared_ptr<const MarkupElement> m_former; ///< as the slide holds it; null for nothing

@@ -25,6 +25,8 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
 void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant = 0);
+/// With another preset in the place of each random one; null when there are none.
+std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing);
 /// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
 bool setVariant(AnimationEffect *effect, int variant);
 
@@ -36,6 +38,8 @@ bool canLastOn(const AnimationEffect &effect);
 TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
+/// element: of the build list
+void writeBuild(MarkupElement *element, TextBuild build);
 /// What a paragraph of that level waits for, counted from 0.
 AnimationEffect::Start startOfLevel(TextBuild build, int level);
 /// A text that comes by paragraphs begins with the last one.

@@ -1,10 +1,12 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/base/files.h"
+#include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/undo/presentation_undo.h"
 #include "vyn/application/windows/document/view_state_history.h"
@@ -23,12 +25,12 @@ class KVDocumentWindows;
 class KVExtraColors;
 class KVPrintOptions;
 class KVSlideShowWindow;
+class KPresDocProtection;
 class KVSlideShowWindows;
 class SlideTiming;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
-struct IKPresDocumentProtection;
 struct KSaveRequest;
 struct VynOpenArgs;
 
@@ -94,6 +96,11 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    KPresentationNotices &notices() { return m_notices; }
+    KPresDocProtection &protection(); ///< not after closing
+    /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
+    IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
+    void setRightsObject(IKAdvRightEventFire *object) { m_rights = object; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -200,6 +207,7 @@ public:
     HRESULT RollbackScriptTransaction() override;
     /// For scripts that ended without doing it themselves: nobody could undo anything until then.
     void commitScriptTransactions();
+    bool isInScriptTransaction() const { return m_scriptTransactions; }
 
     // IPresentationHost
     bool activeContext(bool forScripts, AbstractContext **out) override;
@@ -274,6 +282,7 @@ private:
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
+    KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 
@@ -287,7 +296,8 @@ private:
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;
-    zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one

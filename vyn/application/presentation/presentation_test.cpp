@@ -293,6 +293,37 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     EXPECT_NE(read(path), content);
 }
 
+TEST(Presentations, ListenersHearHowFarFilesAre)
+{
+    TestProgram program;
+    const QString path = program.file("VeryLongPresentationName.pptx");
+    ASSERT_EQ(saveAs(program.addPresentation(), path), S_OK);
+    program.application->presentations()->presentationAt(0)->Close(VARIANT_TRUE);
+    struct : zbase::KFakeUnknown<IKCoreNotify> {
+        int OnCoreNotify(zavNotify *notify) override
+        {
+            if (notify->code == NotifyProgress)
+                texts.append(toQString(static_cast<zavNotfiyArg1<const WCHAR *> *>(notify)->a1));
+            return 1;
+        }
+        QStringList texts;
+    } listener;
+    struct Handler : IExtDataHandler {
+        void importExtData() override { ++documents; }
+        int documents = 0;
+    } handler;
+    program.application->RegisterCoreNotify(1, &listener);
+    program.application->addExtDataHandler(&handler);
+    program.application->presentations()->startOpening(path, {});
+    program.application->presentations()->waitForOpenings();
+    program.application->UnRegisterCoreNotify(1, &listener);
+    program.application->removeExtDataHandler(&handler);
+    EXPECT_EQ(handler.documents, 1);
+    ASSERT_GE(listener.texts.size(), 2);
+    EXPECT_EQ(listener.texts.first(), "Opening “VeryLon...ame.pptx” 0%");
+    EXPECT_EQ(listener.texts.last(), "");
+}
+
 TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
 {
     TestProgram program;
@@ -518,7 +549,7 @@ TEST(Presentations, CallsOfScriptsAreOneStepEach)
     const int number = firstNumber(presentation);
     const auto call = [&](HRESULT outcome) {
         HRESULT result = E_FAIL;
-        const KApiCallRecord step(presentation, "PageSetup", "FirstSlideNumber", result);
+        const KApiCallRecord step(presentation, { "PageSetup", "FirstSlideNumber" }, result);
         edit(presentation);
         edit(presentation);
         return result = outcome;

@@ -24,16 +24,50 @@ ISlideBase *PageRef::get() const
     return document() ? getSlideBase(m_model.get()) : nullptr;
 }
 
-HRESULT selectPages(const std::vector<ISlideBase *> &pages)
+/// Null when nobody sees the document.
+static zbase::tv_stdptr<IKSelectionInfo> activeSelection(IKDocument *document)
 {
-    IKDocument *document = pages.empty() ? nullptr : PageRef(pages.front()).document();
     const auto window =
         zbase::queryInterface<vynoldapi::DocumentWindow>(document ? document->GetActiveDocumentWindow() : nullptr);
     zbase::tv_stdptr<vynoldapi::Selection> selection;
-    if (!window || FAILED(window->get_Selection(selection.put())))
+    if (window)
+        window->get_Selection(selection.put());
+    return zbase::queryInterface<IKSelectionInfo>(selection.get());
+}
+
+ItemState stateOfPages(IKDocument *document, const std::vector<ISlideBase *> &pages)
+{
+    const auto info = activeSelection(document);
+    zbase::tv_stdptr<ISlide> slide;
+    zbase::tv_stdptr<IMasterBase> master;
+    std::vector<ISlideBase *> selected;
+    if (info) {
+        info->GetDisplayedSlide(slide.put());
+        info->GetDisplayedMaster(master.put());
+        for (ISlide *one : info->GetSelectedSlides())
+            selected.push_back(one);
+        for (IMasterBase *one : info->GetSelectedMasters())
+            selected.push_back(one);
+    }
+    ItemState state;
+    for (ISlideBase *page : pages) {
+        if (page && (page == slide.get() || page == master.get()))
+            state.active = state.keys.size();
+        if (std::count(selected.begin(), selected.end(), page))
+            state.selected.append(state.keys.size());
+        state.keys.append(page);
+    }
+    return state;
+}
+
+HRESULT selectPages(const std::vector<ISlideBase *> &pages)
+{
+    const auto info = activeSelection(pages.empty() ? nullptr : PageRef(pages.front()).document());
+    // A window that shows slides would show nothing any more.
+    const bool wantsMasters = !pages.empty() && dynamic_cast<IMasterBase *>(pages.front());
+    if (!info || (wantsMasters && info->GetContainerKind() != IKSelectionInfo::MasterContainerShown))
         return E_FAIL;
-    const auto info = zbase::queryInterface<IKSelectionInfo>(selection.get());
-    const KSelectionBatch batch(zbase::queryInterface<ISelectionEventHost>(selection.get()).get());
+    const KSelectionBatch batch(zbase::queryInterface<ISelectionEventHost>(info.get()).get());
     // The last one that is selected is shown, which should be the first.
     HRESULT hr = S_OK;
     for (size_t i = pages.size(); i-- && SUCCEEDED(hr);) {

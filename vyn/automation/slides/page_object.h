@@ -3,6 +3,7 @@
 #include "core/base/core_object.h"
 #include "core/layer/model.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/followed_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/model/slides/slide_base.h"
@@ -55,8 +56,10 @@ HRESULT createTimeLine(IKCoreObject *parent, const PageRefs &pages, vynoldapi::T
 HRESULT getPageShapes(IKCoreObject *parent, const PageRef &page, vynoldapi::Shapes **out);
 HRESULT getPageName(const PageRef &page, BSTR *result);
 /// In the window that people work in. They are of one kind; notes pages stand for their slides. E_FAIL when nobody sees
-/// the document.
+/// the document, or slides where masters or layouts are wanted.
 HRESULT selectPages(const std::vector<ISlideBase *> &pages);
+/// What that window shows and has selected of the pages.
+ItemState stateOfPages(IKDocument *document, const std::vector<ISlideBase *> &pages);
 /// To the clipboard; all of one kind.
 HRESULT copyPages(const std::vector<ISlideBase *> &pages);
 
@@ -111,7 +114,7 @@ protected:
     {
         Page *own = m_page.as<Page>();
         return own ? apiCall(
-                   this, m_page.document(), apiName(), method, [&] { return change(own); }, arguments...)
+                   this, m_page.document(), { apiName(), method }, [&] { return change(own); }, arguments...)
                    : E_FAIL;
     }
 

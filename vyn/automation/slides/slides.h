@@ -36,6 +36,7 @@ public:
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
+    std::optional<ItemState> itemState() override;
 
 private:
     /// Null after closing.

@@ -115,16 +115,15 @@ bool isEnabled(const Target &target, ULONG id)
 // ---- Carrying out ----
 
 /// At the insertion mark, when no slide is selected. New sections are untitled.
-HRESULT addAtMark(const Target &target)
+HRESULT addAtMark(const Target &target, int32_t *made)
 {
     enum Place { BehindSlide = 0, UnderHeader = 1, BeforeAll = 2 };
     const int active = target.window->GetActiveSectionNumber();
     SlideContainerSelection *list = target.window->documentSelection()->getActiveSlideContainerSelection();
     SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
     const int place = list ? list->getSeparatorPos() : 0, slide = shown ? shown->getIndex() + 1 : 0;
-    int32_t made = 0;
-    const auto addEmpty = [&](int position) { return target.sections->AddSection(position, KVariant(), &made); };
-    const auto addBefore = [&](int index) { return target.sections->AddBeforeSlide(index, nullptr, &made); };
+    const auto addEmpty = [&](int position) { return target.sections->AddSection(position, KVariant(), made); };
+    const auto addBefore = [&](int index) { return target.sections->AddBeforeSlide(index, nullptr, made); };
     if (place == BeforeAll || (!slide && !target.ranges.count()))
         return addEmpty(1);
     const bool closed = target.exists(active) && !target.window->IsSectionExpanded(active);
@@ -140,11 +139,10 @@ HRESULT addAtMark(const Target &target)
     return slide < first ? addBefore(first) : slide < last ? addBefore(slide + 1) : addEmpty(active + 1);
 }
 
-HRESULT add(const Target &target)
+HRESULT add(const Target &target, int32_t *made)
 {
-    int32_t made = 0;
-    return target.selected.empty() ? addAtMark(target)
-                                   : target.sections->AddBeforeSlide(target.selected.front(), nullptr, &made);
+    return target.selected.empty() ? addAtMark(target, made)
+                                   : target.sections->AddBeforeSlide(target.selected.front(), nullptr, made);
 }
 
 /// People don't see what they delete in a closed section.
@@ -163,22 +161,25 @@ HRESULT removeAll(const Target &target)
     return result;
 }
 
-HRESULT change(const Target &target, ULONG id)
+/// focus: the section to go on with; 0 for none.
+HRESULT change(const Target &target, ULONG id, int32_t *focus)
 {
     switch (id) {
     case CmdAddSection:
-        return add(target);
+        return add(target, focus);
     case CmdRenameSection:
         return runDialog(RenameSectionDialog, target.sections.get(), const_cast<int *>(&target.current)) == DialogConfirmed
             ? S_OK
             : S_FALSE;
     case CmdRemoveSection:
     case CmdRemoveSectionAndSlides:
+        *focus = target.ranges.count() > 1 ? std::max(1, target.current - 1) : 0;
         return target.sections->Delete(target.current, id == CmdRemoveSection ? VARIANT_FALSE : VARIANT_TRUE);
     case CmdRemoveAllSections:
         return removeAll(target);
     default:
-        return target.sections->Move(target.current, target.current + (id == CmdMoveSectionUp ? -1 : 1));
+        *focus = target.current + (id == CmdMoveSectionUp ? -1 : 1);
+        return target.sections->Move(target.current, *focus);
     }
 }
 
@@ -196,14 +197,11 @@ class KCommand_Section final : public KCommandPresentation {
         if (id == CmdRemoveSectionAndSlides && !mayRemoveSlides(target))
             return S_OK;
         KTransToolGuard step(&target.presentation->undo(), stepOf(id));
-        const HRESULT result = change(target, id);
+        int32_t focus = 0;
+        const HRESULT result = change(target, id, &focus);
         step.done = result == S_OK;
-        if (result == S_OK && (id == CmdMoveSectionUp || id == CmdMoveSectionDown)) {
-            // Moved on by the next click.
-            target.window->SetCurrentSectionIndex(target.current + (id == CmdMoveSectionUp ? -1 : 1));
-        } else if (result == S_OK && id != CmdRenameSection) {
-            target.window->SetCurrentSectionIndex(0);
-        }
+        if (result == S_OK && id != CmdRenameSection)
+            target.window->focusSection(focus);
         return result;
     }
 

@@ -8,6 +8,8 @@
 #include "vyn/interaction/control/print_preview.h"
 #include "vyn/interaction/drag/section_drag.h"
 #include "vyn/interaction/drag/slide_drag.h"
+#include "vyn/interaction/outline/outline_keys.h"
+#include "vyn/interaction/outline/outline_margin.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/editing_pane_mouse.h"
 #include "vyn/interaction/selection/highlight.h"
@@ -27,6 +29,7 @@ std::unique_ptr<IVynSelectTool> makeSelectTool(int paneKind, const UilHostBindin
     switch (paneKind) {
     case ThumbnailsView:
     case SlideView:
+    case OutlineView:
     case SorterView: return std::make_unique<KVynSlideSelectTool>(host);
     case NotesPageView: return std::make_unique<KVynNotespageSelectTool>(host);
     case MasterThumbnailsView:
@@ -134,7 +137,9 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
         members->AddHandler(make<KVyPrintpreviewSelectionUil>(control.get()).get());
         break;
     }
-    if (paneKind != NotesView && paneKind != OutlineView)
+    if (paneKind == OutlineView)
+        control->SetSelectionUil(make<KVyOutlineSelectionUil>(control.get()).get());
+    else if (paneKind != NotesView)
         control->SetSelectionUil(chain.get());
     bindCursors(control.get());
     if (paneKind == ThumbnailsView || paneKind == SorterView) {
@@ -152,4 +157,5 @@ void registerPaneInteraction()
     registerEffectMarks();
     VynTextFrameControl::parts().placeholderFilter
         = []() -> VynTextEditFilter * { return zbase::KComObject<VynPlaceholderFilter>::create(); };
+    VynTextFrameControl::parts().outlineEditor = createSlideTextEditor<KOutlineTxFilterHelper>;
 }

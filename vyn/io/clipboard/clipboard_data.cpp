@@ -6,13 +6,16 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
+#include "core/layer/document_rights.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -135,9 +138,14 @@ static QString identityOf(ISlideBase *page)
     return presentation ? presentation->identity() : QString();
 }
 
+static bool mayCopy(const AbstractModel *part)
+{
+    return mayDo(documentOf(part), RightCopy);
+}
+
 std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &asked)
 {
-    if (!text || asked.length < 1)
+    if (!text || asked.length < 1 || !mayCopy(text->GetTextFrame()))
         return nullptr;
     const TxBeanGCPRange range = text->integralRange(asked);
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }));
@@ -145,6 +153,30 @@ std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRang
         data->setText(plainTextOf(text, range));
         data->setHtml(htmlOf(text, range));
     }
+    return data;
+}
+
+std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts)
+{
+    if (parts.size() == 1)
+        return copyOfText(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range);
+    QStringList plain;
+    QString html;
+    for (const TxPart &part : parts) {
+        auto *text = dynamic_cast<KTextStreamBase *>(part.text);
+        // The marks between the texts are line feeds already.
+        const TxBeanGCPRange visible { part.range.start, std::min(part.range.length, part.text->GetLength() - 1 - part.range.start) };
+        if (!text || visible.length < 1)
+            continue;
+        const TxBeanGCPRange range = text->integralRange(visible);
+        plain.append(plainTextOf(text, range));
+        html += htmlParagraphsOf(text, range);
+    }
+    if (plain.isEmpty())
+        return nullptr;
+    auto data = std::make_unique<QMimeData>();
+    data->setText(plain.join(QLatin1Char('\n')));
+    data->setHtml(htmlPage(html));
     return data;
 }
 
@@ -199,7 +231,7 @@ static ShapePointers inOrder(const ShapePointers &shapes)
 
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
 {
-    if (selected.empty())
+    if (selected.empty() || !mayCopy(selected.front()))
         return nullptr;
     const ShapePointers shapes = inOrder(selected);
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
@@ -244,6 +276,8 @@ static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange 
 
 std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTableCellRange &wanted)
 {
+    if (!mayCopy(table->frame()))
+        return nullptr;
     const KObjTableCellRange cells = table->expanded(wanted);
     const QByteArray package = packageOf({ table->frame() });
     auto data = dataFor(CellsCopied, Table, cells == table->wholeRange() ? package : onlyCells(package, cells),
@@ -257,7 +291,7 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
 
 std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
 {
-    if (pages.empty())
+    if (pages.empty() || !mayCopy(pages.front()->getSlideLayer()))
         return nullptr;
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;

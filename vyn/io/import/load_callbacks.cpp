@@ -96,6 +96,11 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return IoStoppedByUser;
     case Message:
         return show(value, BoxOk);
+    case Damage:
+        if (!m_damage || !value || value->vt != VT_BSTR)
+            return E_FAIL;
+        *m_damage = bstrToQString(value->bstrVal);
+        return S_OK;
     default:
         return E_FAIL;
     }

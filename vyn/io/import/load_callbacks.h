@@ -22,6 +22,8 @@ public:
     void setPasswords(const QString &open, const QString &modify);
     /// Nobody is asked and nothing is shown.
     void setQuiet(bool quiet) { m_quiet = quiet; }
+    /// Receives what a damaged file lacks; else the filter tells the user.
+    void keepDamage(QString *text) { m_damage = text; }
     /// The work of the thread that will ask.
     void setBreakIO(KPptBreakIO *work);
 
@@ -38,5 +40,6 @@ private:
     const QString m_path;
     QString m_open, m_modify; ///< known and not tried yet
     bool m_quiet = false;
+    QString *m_damage = nullptr;
     zbase::tv_stdptr<KPptBreakIO> m_work;
 };

@@ -281,7 +281,9 @@ void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)
         m_state.displayed = nullptr;
     if (m_playerSlide == slide)
         m_playerSlide = nullptr;
-    if (m_state.displayed || !needAutoSelect())
+    // A window where people work always has a page to show.
+    auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
+    if (m_state.displayed || !document || !document->host() || !document->host()->isEditingWindow(m_id))
         return;
     if (SlideLayer *next = neighbourOf(slide))
         selectAlone(next);

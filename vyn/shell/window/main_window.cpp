@@ -21,6 +21,7 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/sub_window.h"
+#include "vyn/ui/formatting/format_getter.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -36,6 +37,7 @@ enum Command : uint32_t { ClosePreview = 3032, EndShow = 8016, EndShowAtOnce = 8
 
 KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     : KxMainWindow(application, core, false)
+    , m_formats(std::make_unique<KxVynFormatGetter>(nullptr))
 {
     auto *area = new KxVynMdiArea(this);
     area->init();

@@ -26,11 +26,21 @@ bool decode(const QString &from, const QString &to)
     keepOffline(&decoder);
     decoder.start(QStringLiteral("gst-launch-1.0"),
         { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + from, QStringLiteral("!"), QStringLiteral("decodebin"),
-            QStringLiteral("!"), QStringLiteral("audioconvert"), QStringLiteral("!"), QStringLiteral("audioresample"), QStringLiteral("!"),
+            QStringLiteral("expose-all-streams=false"), QStringLiteral("caps=audio/x-raw"), QStringLiteral("!"), QStringLiteral("audioconvert"), QStringLiteral("!"), QStringLiteral("audioresample"), QStringLiteral("!"),
             QStringLiteral("audio/x-raw,format=S16LE,rate=%1,channels=%2").arg(Rate).arg(Channels), QStringLiteral("!"), QStringLiteral("filesink"),
             QStringLiteral("location=") + to });
-    constexpr int Patience = 600000;
-    return decoder.waitForFinished(Patience) && QFile(to).size() > 0;
+    // Some files make the decoder wait for ever.
+    constexpr int Patience = 20000;
+    for (qint64 size = -1; !decoder.waitForFinished(Patience);) {
+        const qint64 now = QFile(to).size();
+        if (now <= size) {
+            decoder.kill();
+            decoder.waitForFinished();
+            return false;
+        }
+        size = now;
+    }
+    return QFile(to).size() > 0;
 }
 
 QByteArray headerOf(quint32 bytes)

@@ -3,7 +3,6 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/style/draw_help.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/app/view/scroll_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
@@ -11,6 +10,7 @@
 #include "core/text/text_range.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
 #include "vyn/ui/media/slide_media_bar.h"
@@ -107,10 +107,10 @@ void KxVynView::tellSidePane()
 {
     const int kind = paneKind();
     IKWindow *window = coreView() ? coreView()->GetWindow() : nullptr;
-    if (!window || !viewEvent() || kind != ThumbnailsView)
+    if (!window || !viewEvent() || (kind != ThumbnailsView && kind != OutlineView))
         return;
     if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
-        events->OnEvent(SidePaneShown, ViewType::Thumbnails, 0);
+        events->OnEvent(SidePaneShown, kind == OutlineView ? ViewType::Outline : ViewType::Thumbnails, 0);
 }
 
 bool KxVynView::event(QEvent *event)
@@ -147,9 +147,8 @@ bool KxVynView::event(QEvent *event)
 /// For text that the mouse has just selected.
 void KxVynView::offerFormats(const QPoint &position)
 {
-    const auto text = KFormatItems::editedText(program());
-    int end = 0;
-    if (text && text->GetPos(&end) != end)
+    const drawing::TextFrameControl *text = selection::editedText();
+    if (text && selection::rangeIn(text).length)
         m_subWindow->mainWindow()->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, position);
 }
 

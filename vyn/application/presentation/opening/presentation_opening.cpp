@@ -4,11 +4,11 @@
 #include "core/base/com_object.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/io/import/load_callbacks.h"
 
 #include <QCoreApplication>
 #include <QEvent>
-#include <QFileInfo>
 
 KPresentationOpening::KPresentationOpening(KVApplication *application, const VynOpenArgs &args)
     : m_application(application)
@@ -32,7 +32,7 @@ void KPresentationOpening::start(Done done)
         *read = KVynFilterService::prepare(readers, file, questions.get(), work);
         return read->result;
     };
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening “%1”").arg(QFileInfo(m_path).fileName());
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening “%1”").arg(KVynIOProgressAccepter::shortFileName(m_path));
     m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {
         read->result = result; // the worker may have run out of memory
         m_args.prepared = std::move(*read);

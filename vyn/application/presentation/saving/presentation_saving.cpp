@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
+#include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -9,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
@@ -132,6 +134,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString path = request.path.isEmpty() ? p->fullPath() : stdPath(request.path);
     if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
         return E_INVALIDARG;
+    if (!mayDo(p, request.saveAs ? RightSaveAs : RightSave))
+        return E_ACCESSDENIED;
     if (!application->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventBeforeSave, 0, path))
         return E_FAIL;
     zavSaveNotify before(NotifyBeforeSave, p, &request, nullptr);
@@ -196,7 +200,7 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
         return hr;
     m_job->isBeside = true;
     KPresentationFile *file = &m_job->file;
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(QFileInfo(m_job->path).fileName());
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
     m_work.start(title, [file](IBreakIO *work) { return file->write(work); }, [this](HRESULT written) { finish(written); });
     return hr;
 }
@@ -228,7 +232,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->setFormat(request.format);
     if (request.saveAs) {
         p->setFullPath(path);
-        p->m_readOnly = false;
+        p->SetReadOnly(false);
+        p->notices().remove(KPresentationNotices::Converted);
         p->m_openedFromFile = true;
         p->fileLock().acquire(path);
     }

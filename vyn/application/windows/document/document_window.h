@@ -75,6 +75,8 @@ public:
 
     /// E_FAIL for None, S_FALSE when the window shows it already or has no such page.
     HRESULT showViewType(int viewType);
+    /// Selects the section's header and its slides. 0: no header.
+    void focusSection(int section);
 
     void captureUiState(UiStateRecord *out) override;
     void restoreUiState(const UiStateRecord *state) override;

@@ -77,6 +77,24 @@ HRESULT KVDocumentWindow::SetCurrentSectionIndex(int section)
     return result;
 }
 
+void KVDocumentWindow::focusSection(int section)
+{
+    SetCurrentSectionIndex(section);
+    if (!section)
+        return;
+    SetActiveSectionNumber(section);
+    zbase::tv_stdptr<ISection> own;
+    GetSection(section, own.put());
+    const KSelectionBatch batch(m_selection.get());
+    // Backwards: the last one that is selected is shown.
+    for (int i = own ? own->getSlideCount() : 0, add = 0; i-- > 0; add = 1) {
+        zbase::tv_stdptr<ISlide> slide;
+        const int id = makeSlideId(CategorySlide, uint32_t(own->getSlideAt(i)));
+        if (SUCCEEDED(documentLayer()->getPresentation()->slides()->getById(id, slide.put())))
+            m_selection->SelectSlide(slide.get(), add);
+    }
+}
+
 HRESULT KVDocumentWindow::SetActiveSectionNumber(int section)
 {
     if (!sectionList())

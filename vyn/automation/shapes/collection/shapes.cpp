@@ -13,6 +13,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_types.h"
 #include "core/layer/layer_types.h"
+#include "core/layer/selection.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -27,7 +28,7 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
-#include "vyn/automation/shapes/media/object_sign.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -37,7 +38,7 @@
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
-#include "vyn/io/objects/embedded_file.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -108,6 +109,20 @@ HRESULT KVynShapes::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
+std::optional<ItemState> KVynShapes::itemState()
+{
+    AbstractSelection *selection = document() ? activeSelectionOf(m_tree.get()) : nullptr;
+    ItemState state;
+    for (AbstractShape *shape : shapes()) {
+        if (selection && selection->isSelected(shape))
+            state.selected.append(state.keys.size());
+        state.keys.append(shape);
+    }
+    if (state.selected.size() == 1)
+        state.active = state.selected.first();
+    return state;
+}
+
 HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 {
     ShapeList found;
@@ -176,7 +191,7 @@ template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
     return apiCall(
-        this, document(), "KShapes", method,
+        this, document(), { "KShapes", method },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);
@@ -498,8 +513,9 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     zbase::tv_stdptr<IKBlipAtom> sign;
     HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
+    const QImage picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
     if (SUCCEEDED(hr))
-        hr = data->pictureStore()->createFromImage(BlipPng, signOfFile(path, bstrToQString(iconLabel)), sign.put());
+        hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
         return hr;
     const EmbeddedFile object { isLinked ? file.absoluteFilePath() : file.fileName(), isLinked ? QByteArray() : bytes->read(), isLinked };
@@ -508,7 +524,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
-            embedFile(shape, object);
+            KVynOleCoreObject::embed(shape, object, true, bstrToQString(iconLabel));
         }
         return shape;
     };
@@ -567,7 +583,7 @@ HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
     AbstractShape *box = shapeBehind(object);
     if (!box || !document())
         return E_FAIL;
-    return apiCall(this, document(), "KShapes", "AddTextbox", [&] {
+    return apiCall(this, document(), { "KShapes", "AddTextbox" }, [&] {
         QRectF place(drawn.topLeft() * EmuPerPoint, drawn.size() * EmuPerPoint);
         if (m_tree->getSlide() && m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
             place = placeOfTypedTextBox(m_tree->getSlide(), box, place);
@@ -581,7 +597,7 @@ HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
 HRESULT KVynShapes::InsertDefaultTextBox(const WCHAR *text, ZavShape **out)
 {
     Shape *box = nullptr;
-    const HRESULT hr = apiCall(this, document(), "KShapes", "InsertDefaultTextBox", [&] {
+    const HRESULT hr = apiCall(this, document(), { "KShapes", "InsertDefaultTextBox" }, [&] {
         const HRESULT added = AddTextbox(zavTextOrientationHorizontal, -1, -1, -1, -1, &box);
         const auto shape = zbase::queryInterface<IZavShapeEx>(box);
         return FAILED(added) || !text ? added : shape->SetText(text);
@@ -613,7 +629,7 @@ HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavSh
 HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
 {
     ShapeList added;
-    const HRESULT hr = apiCall(this, document(), "KShapes", method, [&] {
+    const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
         const HRESULT pasted
             = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
         stepAside(m_tree.get(), added);

@@ -131,6 +131,7 @@ public:
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
+    std::optional<ItemState> itemState() override;
 
 private:
     QList<drawing::AbstractShape *> shapes() const;

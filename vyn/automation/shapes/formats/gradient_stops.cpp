@@ -1,6 +1,6 @@
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 
-#include "vyn/automation/shapes/formats/fill_format.h"
+#include "core/drawing/gradients.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -15,8 +15,7 @@ GradientStops stopsOf(FormatItem &item, bool ofLine)
 
 HRESULT setStops(FormatItem &item, bool ofLine, const GradientStops &stops)
 {
-    Fill fill = ofLine ? item.line().fill() : item.fill();
-    makeGradient(fill);
+    Fill fill = converted(ofLine ? item.line().fill() : item.fill(), FillGradient);
     fill.setStops(stops);
     if (!ofLine)
         return item.setFill(fill);
@@ -27,7 +26,7 @@ HRESULT setStops(FormatItem &item, bool ofLine, const GradientStops &stops)
 
 FormatReach stopReach(bool ofLine)
 {
-    return ofLine ? FormatReach::Members : FormatReach::AsSelected;
+    return ofLine ? FormatReach::Members : FormatReach::Owners;
 }
 
 constexpr int FewestStops = 2, MostStops = 10;
@@ -73,7 +72,7 @@ HRESULT KVynGradientStops::get_Count(int32_t *result)
 
 HRESULT KVynGradientStops::Delete(int32_t index)
 {
-    return apiCall(this, documentOf(m_target->owner()), "KGradientStopsBase", "Delete", [&] {
+    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", "Delete" }, [&] {
         return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
             if (index < 1 || index > stops.size() || stops.size() <= FewestStops)
@@ -99,7 +98,7 @@ HRESULT KVynGradientStops::Insert2(int32_t rgb, float position, float transparen
     if (brightness > 0)
         color.addTransform(Color::LumOff, brightness);
     color.setOpacity(1 - transparency);
-    return apiCall(this, documentOf(m_target->owner()), "KGradientStopsBase", "Insert2", [&] {
+    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", "Insert2" }, [&] {
         return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
             const int at = index == -1 ? stops.size() : index - 1;

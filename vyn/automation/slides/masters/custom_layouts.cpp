@@ -31,6 +31,15 @@ HRESULT KVCustomLayouts::makeItem(int index, IKCoreObject **out)
     return hr;
 }
 
+std::optional<ItemState> KVCustomLayouts::itemState()
+{
+    auto *master = m_master.as<IMaster>();
+    std::vector<ISlideBase *> pages;
+    for (int i = 0; master && i < master->followLayoutCount(); ++i)
+        pages.push_back(master->followLayout(i));
+    return stateOfPages(m_master.document(), pages);
+}
+
 HRESULT KVCustomLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
 {
     auto *master = m_master.as<IMaster>();
@@ -57,7 +66,7 @@ HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
         return DISP_E_BADINDEX;
     tv_stdptr<ISlideLayout> layout;
     const HRESULT hr = apiCall(
-        this, m_master.document(), "CustomLayouts", "Add",
+        this, m_master.document(), { "CustomLayouts", "Add" },
         [&] {
             QStringList names = layoutNames(master);
             const HRESULT made =
@@ -69,7 +78,10 @@ HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
             return S_OK;
         },
         index);
-    return SUCCEEDED(hr) && result ? createCustomLayout(GetParent()->GetParent(), layout.get(), result) : hr;
+    if (FAILED(hr))
+        return hr;
+    selectPages({ layout.get() });
+    return result ? createCustomLayout(GetParent()->GetParent(), layout.get(), result) : hr;
 }
 
 HRESULT KVCustomLayouts::Paste(int32_t index)
@@ -80,7 +92,13 @@ HRESULT KVCustomLayouts::Paste(int32_t index)
     const int count = master->followLayoutCount();
     if (index != -1 && (index < 1 || index > count + 1))
         return DISP_E_BADINDEX;
-    return apiCall(
-        this, m_master.document(), "CustomLayouts", "Paste",
-        [&] { return pasteLayouts(vynMimeData::onClipboard(), master, index == -1 ? count : index - 1); }, index);
+    const int position = index == -1 ? count : index - 1;
+    const HRESULT hr = apiCall(
+        this, m_master.document(), { "CustomLayouts", "Paste" },
+        [&] { return pasteLayouts(vynMimeData::onClipboard(), master, position); }, index);
+    std::vector<ISlideBase *> pasted;
+    for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)
+        pasted.push_back(master->followLayout(i));
+    selectPages(pasted);
+    return hr;
 }

@@ -23,6 +23,7 @@ public:
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
+    std::optional<ItemState> itemState() override;
 
 private:
     PageRef m_master;

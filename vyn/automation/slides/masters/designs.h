@@ -55,6 +55,7 @@ public:
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
+    std::optional<ItemState> itemState() override;
 
 private:
     HRESULT insert(const char *method, IMaster *source, const QString &name, int32_t index, vynoldapi::Design **result);

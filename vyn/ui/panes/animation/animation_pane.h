@@ -48,6 +48,7 @@ private:
     void updateControls();
     void updateProperty();
     void updateSpeeds();
+    void openInheritedMenu(const QPoint &at, bool ofMaster);
     void openProperty();
     void openMenu(const QRect &beside);
     void openOptions(bool timing);
@@ -59,9 +60,6 @@ private:
 
     KxMainWindow *const m_window;
     KGalleryCommand *m_effects, *m_property; ///< of the ribbon's kinds; null when they are missing
-    QWidget *m_inheritedBox; ///< seen while layout or master move something on the slide
-    QLabel *m_inherited;
-    QString m_inheritedKey; ///< what it was made of
     KLiteButton *m_add, *m_remove, *m_play, *m_show;
     KxLinkLabel *m_selectionPane;
     QLabel *m_title, *m_startLabel, *m_propertyLabel, *m_speedLabel, *m_orderLabel;

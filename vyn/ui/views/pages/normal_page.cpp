@@ -9,7 +9,6 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
-#include "vyn/ui/views/outline/outline_edit.h"
 #include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
@@ -64,8 +63,8 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_tabs->tabBar()->setExpanding(false);
     m_tabs->tabBar()->setUsesScrollButtons(false);
     m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
-    m_outline = new KxOutlineEdit(coreView(SlideView), m_tabs);
-    m_tabs->addTab(m_outline, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
+    m_outlinePane = new KxVynPane(m_tabs, coreView(OutlineView), QStringLiteral("Normal2"), ShowVerticalBar);
+    m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
     m_slidesTab = new QWidget(m_tabs);
     fill(m_slidesTab, m_thumbnailsPane);
@@ -95,7 +94,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
 
     views->setActiveView(m_slidePane->view());
     addSlidePane(m_slidePane);
-    for (KxVynPane *pane : { m_thumbnailsPane, m_notesPane }) {
+    for (KxVynPane *pane : { m_thumbnailsPane, m_outlinePane, m_notesPane }) {
         if (pane)
             views->addView(pane->view());
     }
@@ -106,17 +105,9 @@ KxVynView *KxVynVpSlideNormal::mainView() const
     return m_slidePane->view();
 }
 
-QVector<QWidget *> KxVynVpSlideNormal::focusStops() const
-{
-    QVector<QWidget *> stops = KxVynViewPage::focusStops();
-    if (m_outline->isVisible())
-        stops.prepend(m_outline);
-    return stops;
-}
-
 KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
 {
-    return m_tabs->currentWidget() == m_outline ? Other : Thumbnails;
+    return m_tabs->currentWidget() == m_outlinePane ? Other : Thumbnails;
 }
 
 int KxVynVpSlideNormal::chrome() const
@@ -146,7 +137,7 @@ void KxVynVpSlideNormal::onTabChanged()
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other.
     if (!mainView()->hasFocus())
-        (content() == Other ? static_cast<QWidget *>(m_outline) : m_thumbnailsPane->view())->setFocus();
+        (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus();
 }
 
 void KxVynVpSlideNormal::showSlidesTab()

@@ -2,7 +2,6 @@
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
 class KxMainWindow;
-class KxOutlineEdit;
 class QTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
@@ -12,7 +11,6 @@ public:
     KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
 
     KxVynView *mainView() const override;
-    QVector<QWidget *> focusStops() const override;
     bool isNoteViewVisible() const;
     void setNoteViewVisible(bool visible);
     /// The user wants it otherwise, from now on in every window.
@@ -33,8 +31,8 @@ private:
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
+    KxVynPane *m_outlinePane;
     QWidget *m_slidesTab; ///< with the thumbnails
-    KxOutlineEdit *m_outline;
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
     QTabWidget *m_tabs;
