@@ -1,7 +1,6 @@
 // Mouse and keys of a show.
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/web_page_medium.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
 #include "vyn/application/application.h"
@@ -9,6 +8,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QCoreApplication>
 #include <QToolTip>
 
 #include <algorithm>
@@ -120,10 +120,13 @@ void KShowView::hover(const QPoint &point)
     const SlideAction *click = actionAt(point, SlideAction::OnClick);
     const SlideAction *over = actionAt(point, SlideAction::OnHover);
     const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;
+    // Nobody calls a server without knowing which.
+    const QString host = webPageAt(point).address.host();
+    const QString tip = !host.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Click to open %1").arg(host) : tipped ? tipped->tip : QString();
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
-    if (tipped && !tipped->tip.isEmpty())
-        QToolTip::showText({ x, y }, tipped->tip);
+    if (!tip.isEmpty())
+        QToolTip::showText({ x, y }, tip);
     else if (QToolTip::isVisible())
         QToolTip::hideText();
     // Once for each time that the mouse comes.
@@ -148,29 +151,27 @@ void KShowView::runMedia(unsigned shape, const QString &command)
         m_media->run(page(), object, command, m_scene->timeLine().mediaUse(shape), folder);
 }
 
-bool KShowView::openWebPage(const QPoint &point)
+ClickedWebPage KShowView::webPageAt(const QPoint &point)
 {
     const QRect slide = slideRect();
     QRectF place;
-    const unsigned medium = m_scene->mediumAt(point - slide.topLeft(), m_played, &place);
+    const bool isFree = m_scene && !m_transition && !m_cover.isValid();
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
     const drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
-    const QUrl address = shape ? webPageOf(shape->media()) : QUrl();
-    const auto window = address.isEmpty() ? nullptr : m_show->object<vynoldapi::SlideShowWindow>();
-    if (!window)
-        return false;
     place.translate(slide.topLeft());
-    const ClickedWebPage page { address, QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
-    zavNotfiyArg1<ClickedWebPage> notify(NotifyShowWebPage, window.get(), page);
-    window->FireCoreNotify(&notify);
-    return true;
+    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
 }
 
 bool KShowView::clickObject(const QPoint &point)
 {
     if (!m_scene || m_transition || m_cover.isValid())
         return false;
-    if (openWebPage(point))
+    const ClickedWebPage web = webPageAt(point);
+    if (const auto window = web.address.isEmpty() ? nullptr : m_show->object<vynoldapi::SlideShowWindow>()) {
+        zavNotfiyArg1<ClickedWebPage> notify(NotifyShowWebPage, window.get(), web);
+        window->FireCoreNotify(&notify);
         return true;
+    }
     const QRect slide = slideRect();
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);

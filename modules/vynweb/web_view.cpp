@@ -135,6 +135,7 @@ ENTRY KxWebViewContainer *_web_CreateView(QWidget *parent)
     // As root the browser ends the whole program, and without a graphics card as well.
     if (!geteuid() && !qEnvironmentVariableIsSet("QTWEBENGINE_DISABLE_SANDBOX"))
         return nullptr;
-    QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software);
+    static const bool isSet = (QQuickWindow::setSceneGraphBackend(QSGRendererInterface::Software), true);
+    Q_UNUSED(isSet)
     return new WebView(parent);
 }
