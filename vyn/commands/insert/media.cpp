@@ -42,8 +42,8 @@ Kind kindOf(ULONG id)
     static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
     static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
         soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" },
-        movieStep { "vyn_vynuil", "Insert CmdMovieFile from File", "VyMOVIEFILE" },
-        soundStep { "vyn_vynuil", "Insert CmdSoundFile from File", "VySOUNDFILE" },
+        movieStep { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
+        soundStep { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" },
         noMovie { "vyn_vynuil",
             "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertMovie" },

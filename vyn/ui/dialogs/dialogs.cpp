@@ -96,6 +96,7 @@ constexpr struct {
     { media::SoundDialog, make<KxSoundOptionsDlg> },
     { media::MovieDialog, make<KxMovieOptionsDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
+    { WebPageDialog, makeWebPageDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },

@@ -7,6 +7,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_tools.h"
@@ -484,7 +485,8 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
             return shape;
         shape->setMedia(medium.atom.get());
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
-        shape->setDescription(QFileInfo(path).completeBaseName());
+        const QUrl page = webPageOf(medium.atom.get());
+        shape->setDescription(page.isEmpty() ? QFileInfo(path).completeBaseName() : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
