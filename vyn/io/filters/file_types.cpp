@@ -8,7 +8,7 @@
 #include <QMimeData>
 #include <QUrl>
 
-static constexpr char kConverter[] = "converter";
+static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw";
 
 const std::vector<FileType> &fileTypes()
 {
@@ -41,9 +41,9 @@ const std::vector<FileType> &fileTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "UOF Presentation") },
         { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older UOF Presentation") },
-        { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
+        { FormatMht, ".mht", 0xFFF0000C, kWebPages, Both, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
-        { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
+        { FormatHtml, ".html", 0xFFF0000D, kWebPages, Both, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File"), FileWay::Module, ".htm" },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MP4 Video"), FileWay::Film },
@@ -126,7 +126,7 @@ bool canSaveFormat(int format)
 bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && type->directions == FilterSave;
+    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages));
 }
 
 bool isConverted(int format)

@@ -75,7 +75,7 @@ QStringList presentationsIn(const QMimeData *data);
 
 /// Some formats are only read.
 bool canSaveFormat(int format);
-/// Nobody can open it again: a document that is written so keeps its own file.
+/// What comes back of it isn't what it was: a document that is written so keeps its own file.
 bool isExportFormat(int format);
 /// Another program has to convert files of this format; what comes of them is a new presentation.
 bool isConverted(int format);
