@@ -75,7 +75,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no such item" },
-        { "Application.AddIns", "Application.AddIns is not implemented" },
+        { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
         { "let a = ;", "SyntaxError" },

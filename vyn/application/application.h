@@ -13,6 +13,7 @@
 
 class KRecentFiles;
 class KVynIOProgressAccepter;
+class KVDocumentWindow;
 class KVAppWindows;
 class KVExtraColors;
 class KVGlobalWindows;
@@ -101,6 +102,10 @@ public:
     HRESULT OpenDocument(VynOpenArgs &args, KVPresentation **out);
     /// Puts a document's windows into a main window and shows them.
     void _AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate);
+    /// With its widgets. S_FALSE when it stands there already.
+    HRESULT moveWindow(KVDocumentWindow *window, IKVynMainWindow *target);
+    /// Into a main window of its own, on a display that shows none of the program's yet, where there is one.
+    HRESULT moveToNewWindow(KVDocumentWindow *window);
     void showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate);
     int nextNewDocumentNumber() { return ++m_lastDocumentNumber; }
     /// The user's own template for blank presentations; empty when there is none.
@@ -123,6 +128,28 @@ public:
     void setBackupMode(int mode, int minutes);
     /// False when a listener asks to stop.
     bool fireEvent(IUnknown *sender, ApplicationEvent event, int32_t value, const QString &name);
+    /// While it lives, a macro runs: all that it does to a presentation is one undo step of this name.
+    class MacroStep {
+    public:
+        MacroStep(KVApplication *application, const QString &name)
+            : m_application(application)
+            , m_outer(std::exchange(application->m_macroStep, { name, application->m_lastMacro + 1 }))
+        {
+            ++application->m_lastMacro;
+        }
+        ~MacroStep() { m_application->m_macroStep = m_outer; }
+        MacroStep(const MacroStep &) = delete;
+
+    private:
+        friend class KVApplication;
+        struct Run {
+            QString name;
+            int number = 0; ///< 0: none
+        };
+        KVApplication *const m_application;
+        const Run m_outer;
+    };
+    const MacroStep::Run &macroStep() const { return m_macroStep; }
     void beginFileOperation() { ++m_fileOperations; }
     void endFileOperation() { --m_fileOperations; }
 
@@ -266,6 +293,8 @@ private:
     QString m_pendingTemplate;
     int m_lastDocumentNumber = 0;
     QMetaObject::Connection m_spellingChanged;
+    MacroStep::Run m_macroStep;
+    int m_lastMacro = 0;
     int m_fileOperations = 0;
     int m_drops = 0;
     int m_locks = 0;

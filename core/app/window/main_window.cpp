@@ -3,6 +3,8 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/popup/mini_tool_bar.h"
+#include "core/app/popup/popup.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
@@ -169,8 +171,29 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
     list->beforePopup();
     KMenuWidget menu(list, this);
     menu.setEntrance(QStringLiteral("contextMenu"));
+    QPointer<KxMiniToolBar> bar;
+    if (!menu.isEmpty()) {
+        // The menu moves up where the screen ends.
+        const int bottom = KPopupWidget::getAvailScreenRect(position).bottom();
+        bar = showMiniToolBar(name, false, QPoint(position.x(), qMin(position.y(), bottom - menu.sizeHint().height())));
+    }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
+    if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
+        bar->clickAt(QCursor::pos());
     return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
+}
+
+KxMiniToolBar *KMainWindow::showMiniToolBar(const QString &menu, bool selected, const QPoint &position)
+{
+    const KListCommand *owner = m_commands && isMiniToolBarWanted(selected) ? m_commands->menu(menu) : nullptr;
+    KListCommand *list = owner ? m_commands->menu(owner->property(selected ? "selectionBar" : "floatBar").toString()) : nullptr;
+    if (!list)
+        return nullptr;
+    auto *bar = findChild<KxMiniToolBar *>(list->commandName());
+    if (!bar)
+        bar = new KxMiniToolBar(list, this);
+    bar->showAt(position);
+    return bar;
 }
 
 void KMainWindow::mdiSubWindowChange()
@@ -342,8 +365,15 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
     KxSubWindow *frame = frameOf(window);
     if (!frame)
         createSubWindow(window);
-    else if (getMdiArea())
+    else if (getMdiArea()) {
+        // It may come from another main window.
+        if (auto *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget())) {
+            outer->setWidget(nullptr);
+            delete outer;
+        }
         getMdiArea()->addSubWindow(frame);
+        frame->refreshTitle();
+    }
     if (KxSubWindow *shown = frameOf(window)) {
         shown->show();
         shown->activate();
@@ -354,7 +384,7 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
 {
     KxSubWindow *frame = frameOf(window);
-    if (!frame)
+    if (!frame || frame->window() != this) // moved
         return true;
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;

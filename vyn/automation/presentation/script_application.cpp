@@ -5,6 +5,7 @@
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/automation/presentation/adv_api.h"
 #include "vyn/application/services/export_options.h"
 #include "vyn/application/services/file_dialog.h"
 #include "vyn/model/records/hand_out.h"
@@ -22,6 +23,17 @@ template <class T> static HRESULT answer(T *result, T value)
         return E_INVALIDARG;
     *result = value;
     return S_OK;
+}
+
+void ScriptApplication::_OnDestroy()
+{
+    if (m_addIns) {
+        m_addIns->unloadAll();
+        m_addIns->saveRegistered();
+        m_addIns.reset();
+    }
+    m_advanced.reset();
+    KVApplication::_OnDestroy();
 }
 
 // ---- The main window; points ----
@@ -197,15 +209,16 @@ HRESULT ScriptApplication::get_VersionText(BSTR *result)
     return answer(result, bstrFrom(versionPart(u"MajorVersion") + QLatin1Char('.') + versionPart(u"FirstVersion")));
 }
 
-// ---- Hosts of macros, add-ins and other programs: there are none ----
+// ---- Macros, add-ins and other programs ----
 
 HRESULT ScriptApplication::get_MacroEnvironmentState(VARIANT_BOOL *result)
 {
     return answer(result, VARIANT_FALSE);
 }
-HRESULT ScriptApplication::Run(BSTR, const SAFEARRAY *, VARIANT *)
+HRESULT ScriptApplication::Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result)
 {
-    return E_FAIL;
+    const QString name = bstrToQString(macroName);
+    return name.isEmpty() ? S_OK : m_macros.run(name, arguments, result);
 }
 HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
 {
@@ -225,14 +238,23 @@ HRESULT ScriptApplication::get_MacroEditor(IKCoreObject **result)
 }
 HRESULT ScriptApplication::get_AddIns(vynoldapi::AddIns **result)
 {
-    return handOut<vynoldapi::AddIns>(nullptr, result, E_NOTIMPL);
+    if (!m_addIns) {
+        m_addIns.attach(zbase::KComObject<KVynAddIns>::create());
+        m_addIns->init(this, &m_macros);
+    }
+    return handOut<vynoldapi::AddIns>(m_addIns.get(), result, E_FAIL);
 }
 
 // ---- Objects of other areas ----
 
 HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+    if (!m_advanced) {
+        auto *made = zbase::KComObject<KVAdvApiRoot>::create();
+        m_advanced.attach(made);
+        made->init(this);
+    }
+    return handOut<IKCoreObject>(m_advanced.get(), result, E_FAIL);
 }
 HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
 {

@@ -1,9 +1,13 @@
 #pragma once
 #include "vyn/application/application.h"
+#include "vyn/automation/macros/add_ins.h"
 
 /// The running program as scripts see it.
 class ScriptApplication : public KVApplication {
 public:
+    void _OnDestroy() override;
+    KMacroStore &macros() { return m_macros; }
+
     HRESULT get_Left(float *result) override;
     HRESULT put_Left(float value) override;
     HRESULT get_Top(float *result) override;
@@ -40,4 +44,10 @@ public:
     HRESULT get_AddIns(vynoldapi::AddIns **result) override;
     HRESULT get_EnableLivePreview(int32_t *result) override;
     HRESULT put_EnableLivePreview(int32_t value) override;
+
+private:
+    KMacroStore m_macros { this };
+    // Made when first asked for.
+    zbase::tv_stdptr<IKCoreObject> m_advanced;
+    zbase::tv_stdptr<KVynAddIns> m_addIns;
 };

@@ -6,7 +6,6 @@
 #include "core/markup/content_events.h"
 #include "core/markup/open_document_lock.h"
 #include "core/markup/zip_archive.h"
-#include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/registration.h"
@@ -43,28 +42,16 @@ private:
     void setupChildProcess() override { ::setpgid(0, 0); }
 };
 
-/// The words of a line whose program is installed.
+/// What the setting says, such as "convert --from {file} --to {kind} --into {folder} --profile {profile}"; empty when that
+/// program isn't installed. No shell reads it.
 QStringList converterCommand()
 {
-    const auto installed = [](const QString &line) {
-        QStringList words = line.simplified().split(QLatin1Char(' '), Qt::SkipEmptyParts);
-        const QString program = words.isEmpty() || line.startsWith(QLatin1Char('#')) ? QString()
-                                                                                     : QStandardPaths::findExecutable(words.first());
-        if (program.isEmpty())
-            return QStringList();
-        words.first() = program;
-        return words;
-    };
-    const QString own = zrt::configs::getString(QStringLiteral("Support/ConverterCommand"));
-    if (!own.isEmpty())
-        return installed(own);
-    QFile list(zrt::dirs::resources() + QStringLiteral("/converters.txt"));
-    list.open(QIODevice::ReadOnly);
-    for (const QByteArray &line : list.readAll().split('\n')) {
-        if (const QStringList words = installed(QString::fromUtf8(line)); !words.isEmpty())
-            return words;
-    }
-    return {};
+    QStringList words = zrt::configs::getString(QStringLiteral("Support/ConverterCommand")).simplified().split(QLatin1Char(' '), Qt::SkipEmptyParts);
+    const QString program = words.isEmpty() ? QString() : QStandardPaths::findExecutable(words.first());
+    if (program.isEmpty())
+        return {};
+    words.first() = program;
+    return words;
 }
 
 bool isCancelled(IBreakIO *work) { return work && work->IsCancelled(); }
@@ -167,7 +154,8 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
         hr = runOdfConverter(file, "pptx", folder.path(), work, &made);
     if (hr == E_NOTIMPL && notifier) {
         KVariant text(QCoreApplication::translate("vyn_vyncore",
-            "“%1” can only be opened with the help of an office suite that converts it. Install one, and open the file again.")
+            "“%1” can only be opened with the help of a program that converts it. Write its command into the setting "
+            "“Support/ConverterCommand”, and open the file again.")
                           .arg(QFileInfo(bstrToQString(medium->name)).fileName()));
         notifier->onEvent(IKFilterEventNotify::FatalMessage, 0, &text);
         return IoAlreadyTold;

@@ -3,6 +3,7 @@
 #include "core/startup/parts.h"
 #include "vyn/animation/registration.h"
 #include "vyn/automation/registration.h"
+#include "vyn/commands/registration.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/registration.h"
 #include "vyn/show/registration.h"
@@ -22,5 +23,6 @@ void registerParts()
     registerConverter();
     registerAutomation();
     registerFilmWriter();
+    registerSectionMoves();
     registerUserInterface();
 }
