@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/com_object.h"
+#include "modules/vynapi/macro_recorder.h"
 #include "modules/vynapi/script_engine.h"
 #include "vyn/api/interfaces/macros.h"
 
@@ -28,6 +29,9 @@ public:
     HRESULT QueryInterface(const GUID &, void **out) override;
     HRESULT load(const QString &name, const QString &text, IKMacroProject **out, QString *problem) override;
     void interrupt() override;
+    HRESULT startRecording() override { return MacroRecorder::instance().start(); }
+    QString stopRecording(const QString &name) override { return MacroRecorder::instance().stop(name); }
+    bool isRecording() override { return MacroRecorder::instance().IsRecording(); }
 };
 
 }

@@ -8,6 +8,7 @@
 #include "vyn/application/windows/document/document_window.h"
 
 #include <QQmlEngine>
+#include <QRegularExpression>
 
 namespace script {
 
@@ -159,8 +160,14 @@ QString ScriptEngine::problemOf(const QJSValue &outcome) const
             break;
         }
     }
-    const QString kind = outcome.property(QStringLiteral("name")).toString();
-    const QString text = outcome.property(QStringLiteral("message")).toString();
+    QString kind = outcome.property(QStringLiteral("name")).toString();
+    QString text = outcome.property(QStringLiteral("message")).toString();
+    // Calling what isn't there, the language complains about our error.
+    static const QRegularExpression wrapped(QStringLiteral("^Property '.*' of object Error: (.*) is not a function$"));
+    if (const auto ours = wrapped.match(text); ours.hasMatch()) {
+        kind = QStringLiteral("Error");
+        text = ours.captured(1);
+    }
     return QStringLiteral("%1:%2: %3").arg(m_name, line, kind == QLatin1String("Error") ? text : kind + QStringLiteral(": ") + text);
 }
 

@@ -70,6 +70,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         const char *source, *part;
     } cases[] = {
         { "p.Slids", "script.js:3: Presentation has no member “Slids”" },
+        { "p.Slids()", "script.js:3: Presentation has no member “Slids”" },
         { "p.PageSetup.SlideWidth = NaN", "script.js:3: PageSetup.SlideWidth wants a number as argument 1" },
         { "p.Name = 'x'", "Presentation.Name can only be read" },
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },

@@ -19,6 +19,12 @@ struct IKMacroEngine : IUnknown {
     virtual HRESULT load(const QString &name, const QString &text, IKMacroProject **out, QString *problem) = 0;
     /// Ends what is running at its next step; from any thread.
     virtual void interrupt() = 0;
+
+    /// Writes down what people do from here on.
+    virtual HRESULT startRecording() = 0;
+    /// The lines that do the same again, a macro of this name.
+    virtual QString stopRecording(const QString &name) = 0;
+    virtual bool isRecording() = 0;
 };
 Z_NAMED_IID(IKMacroEngine)
 

@@ -5,7 +5,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings_store.h"
-#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -19,6 +19,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QSaveFile>
 
 using zbase::tv_stdptr;
 
@@ -84,6 +85,13 @@ IKMacroEngine *KMacroStore::engine()
     return m_engine;
 }
 
+static const QString kTrusted = QStringLiteral("6.0/vyn/TrustedMacros");
+
+static QString fingerprint(const QString &text)
+{
+    return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex());
+}
+
 HRESULT KMacroStore::askTrust(const MacroSource &source)
 {
     if (source.kind == MacroSource::OfUser)
@@ -91,17 +99,16 @@ HRESULT KMacroStore::askTrust(const MacroSource &source)
     const int level = macroSecurityLevel();
     if (level != AskAboutMacros)
         return level == RunAllMacros ? S_OK : E_ACCESSDENIED;
-    const QString trusted = QStringLiteral("6.0/vyn/TrustedMacros");
-    const QString text = QString::fromLatin1(QCryptographicHash::hash(source.text.toUtf8(), QCryptographicHash::Sha256).toHex());
+    const QString text = fingerprint(source.text);
     KSettingsStore &store = KSettingsStore::user();
-    if (store.value(trusted, text).toInt())
+    if (store.value(kTrusted, text).toInt())
         return S_OK;
     const QString question = tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                                 "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?");
     const QString name = source.path.isEmpty() ? source.name : QDir::toNativeSeparators(source.path);
     if (m_application->showMessage(question.arg(name), BoxYesNo | BoxQuestion) != AnswerYes)
         return E_ACCESSDENIED;
-    store.setValue(trusted, text, 1);
+    store.setValue(kTrusted, text, 1);
     return S_OK;
 }
 
@@ -142,10 +149,67 @@ HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIAN
     }
     if (!found)
         return E_FAIL;
+    return runForPeople(*found, macro, arguments, result);
+}
+
+HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result)
+{
     QString problem;
-    const HRESULT hr = run(*found, macro, arguments, result, &problem);
+    const HRESULT hr = run(source, macro, arguments, result, &problem);
     if (!problem.isEmpty())
         m_application->showMessage(
             tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone.").arg(macro, problem), BoxWarning);
     return hr;
+}
+
+// ---- Writing ----
+
+HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
+{
+    if (source.kind == MacroSource::OfUser) {
+        QDir().mkpath(QFileInfo(source.path).path());
+        QSaveFile file(source.path);
+        return file.open(QFile::WriteOnly) && file.write(text.toUtf8()) >= 0 && file.commit() ? S_OK : E_ACCESSDENIED;
+    }
+    KVPresentations *open = m_application->presentations();
+    for (uint32_t i = 0; source.kind == MacroSource::OfPresentation && i < open->GetCount(); ++i) {
+        KVPresentation *presentation = open->presentationAt(i);
+        if (macrosIn(presentation).name != source.name || macrosIn(presentation).path != source.path)
+            continue;
+        KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
+        const HRESULT hr = setMacros(presentation->coreDocument(), text);
+        step.done = SUCCEEDED(hr);
+        if (step.done)
+            KSettingsStore::user().setValue(kTrusted, fingerprint(text), 1);
+        return hr;
+    }
+    return E_FAIL;
+}
+
+static MacroSource recordedMacros()
+{
+    MacroSource source { MacroSource::OfUser, QStringLiteral("Recorded.js"), KMacroStore::userFolder() + QStringLiteral("/Recorded.js"), {} };
+    QFile file(source.path);
+    if (file.open(QFile::ReadOnly))
+        source.text = QString::fromUtf8(file.readAll());
+    return source;
+}
+
+int KMacroStore::recordedCount() const
+{
+    return macros(recordedMacros().text).size();
+}
+
+HRESULT KMacroStore::keepRecorded(const QString &wanted, const QString &lines)
+{
+    const MacroSource source = recordedMacros();
+    QString name = wanted;
+    name.replace(QRegularExpression(QStringLiteral("[^\\p{L}\\p{N}_$]"), QRegularExpression::UseUnicodePropertiesOption), QStringLiteral("_"));
+    if (name.isEmpty() || name[0].isDigit())
+        name.prepend(QLatin1Char('_'));
+    while (macros(source.text).contains(name))
+        name += QLatin1Char('_');
+    QString text = lines;
+    text.replace(QLatin1String("$name"), name);
+    return write(source, source.text.isEmpty() ? text : source.text + QLatin1Char('\n') + text);
 }

@@ -40,11 +40,22 @@ public:
     HRESULT run(const QString &name, const SAFEARRAY *arguments, VARIANT *result);
     /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
     HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
+    /// Whatever goes wrong is told.
+    HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
+    /// Into its file or presentation. Who writes a text himself trusts it.
+    HRESULT write(const MacroSource &source, const QString &text);
     /// E_ACCESSDENIED when people or the security level refuse. Trust counts for the text, wherever it lies.
     HRESULT askTrust(const MacroSource &source);
 
+    // What was recorded lies in a file of its own among the user's macros.
+    int recordedCount() const;
+    /// lines: a macro called "$name".
+    HRESULT keepRecorded(const QString &name, const QString &lines);
+
     /// Null when the module for scripts is missing.
     IKMacroEngine *engine();
+    /// The same, but null until somebody needed it.
+    IKMacroEngine *knownEngine() const { return m_engine; }
 
 private:
     KVApplication *const m_application;
