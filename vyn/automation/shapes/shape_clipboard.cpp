@@ -56,8 +56,13 @@ public:
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
             hr = importShapes(stream.get(), m_tree, &added);
-        for (AbstractShape *shape : added)
+        const ISlideBase *page = m_tree->getSlide();
+        for (AbstractShape *shape : added) {
             m_added.append(shape);
+            // What people put on a master themselves stays when the design changes.
+            if (page && page->isMasterKind() && !shape->isPlaceholder())
+                shape->setUserDrawn(true);
+        }
         if (SUCCEEDED(hr))
             animate(copied, added);
         return hr;

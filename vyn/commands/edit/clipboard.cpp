@@ -41,6 +41,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -204,6 +205,21 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     return S_OK;
 }
 
+/// Copied masters bring their designs, and the selected slides follow the first.
+HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
+{
+    IPresentation *presentation = selection::presentation();
+    int position = 0, added = 0;
+    while (presentation && presentation->designs()->masterItem(position))
+        ++position;
+    KTransToolGuard step(selection::transactionTool(), name);
+    HRESULT hr = pasteMasters(data, presentation, position, &added);
+    for (ISlide *slide : selection::slides())
+        hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
+    step.done = SUCCEEDED(hr);
+    return hr;
+}
+
 /// Behind the master or layout that is selected.
 HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const NamedText &name)
 {
@@ -331,7 +347,9 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     }
     switch (format) {
     case PasteFormat::None: return E_FAIL;
-    case PasteFormat::Slides: return pasteSlidesBehindSelection(data, wish.design, name);
+    case PasteFormat::Slides:
+        return contentKindOf(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
+                                                    : pasteSlidesBehindSelection(data, wish.design, name);
     case PasteFormat::Masters:
     case PasteFormat::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
