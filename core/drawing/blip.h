@@ -31,6 +31,11 @@ struct IKBlipAtom : IUnknown {
     virtual zpt::VariantImage image() const = 0;
 };
 Z_NAMED_IID(IKBlipAtom)
+/// The document may hold a copy of it, too.
+inline bool isLinkedBlip(const IKBlipAtom *picture)
+{
+    return picture && picture->usage() == BlipUserPicture && !picture->fileName().isEmpty();
+}
 
 namespace drawing {
 

@@ -54,3 +54,14 @@ HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *ad
 {
     return call<ImportArtTextEntry>("ImportArtText", stream, text, position, added);
 }
+
+HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece)
+{
+    static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles" };
+    return call<ExportPieceEntry>(entries[int(piece)], stream, page);
+}
+
+HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape)
+{
+    return call<ExportMetroBlobEntry>("ExportMetroBlob", stream, shape);
+}
