@@ -9,13 +9,15 @@
 #include <QMimeData>
 #include <QUrl>
 
+#include <list>
+
 static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw";
 
-const std::vector<FileType> &fileTypes()
+static std::vector<FileType> builtinTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
     constexpr int NoScriptNumber = -1;
-    static const std::vector<FileType> types = {
+    return {
         { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation") },
         { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation with Macros") },
@@ -68,7 +70,33 @@ const std::vector<FileType> &fileTypes()
             FileWay::Pictures },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
+}
+
+constexpr size_t kMostAdded = 100;
+
+/// Others keep pointers to types, so the list never moves.
+static std::vector<FileType> &allTypes()
+{
+    static std::vector<FileType> types = [] {
+        std::vector<FileType> all = builtinTypes();
+        all.reserve(all.size() + kMostAdded);
+        return all;
+    }();
     return types;
+}
+
+const std::vector<FileType> &fileTypes() { return allTypes(); }
+
+bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions)
+{
+    constexpr int NoScriptNumber = -1;
+    static std::list<QByteArray> texts;
+    const auto keep = [](const QByteArray &text) { return texts.emplace_back(text).constData(); };
+    static int last = FormatAdded;
+    if (allTypes().size() == allTypes().capacity())
+        return false;
+    allTypes().push_back({ PresentationFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
+    return true;
 }
 
 template <class Test> static const FileType *find(Test test)
@@ -126,7 +154,7 @@ QStringList openPatterns()
 {
     QStringList patterns;
     for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && zbase::moduleExists(QLatin1String(type.module)))
+        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
             patterns.append(QLatin1Char('*') + QLatin1String(type.extension));
     }
     return patterns;
@@ -148,7 +176,7 @@ bool canSaveFormat(int format)
     if (!type || !(type->directions & FilterSave))
         return false;
     switch (type->way) {
-    case FileWay::Module: return zbase::moduleExists(QLatin1String(type->writingModule()));
+    case FileWay::Module: return zbase::moduleExists(QString::fromUtf8(type->writingModule()));
     case FileWay::Pictures: return canWritePicture(QLatin1String(type->extension + 1));
     default: return true;
     }
