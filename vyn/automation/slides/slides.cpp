@@ -162,7 +162,7 @@ HRESULT KVSlides::AddSlide(int32_t index, vynoldapi::CustomLayout *layout, vynol
 }
 
 template <class MakeFinder>
-HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last,
+HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last, Beyond beyond,
     int32_t *result, MakeFinder &&finderFor)
 {
     int32_t count = 0;
@@ -180,7 +180,7 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
     file.document()->slides()->getCount(&available);
     if (!available && first == 1 && last == -1)
         return S_FALSE;
-    last = last == -1 || last > available ? available : last;
+    last = last == -1 || (beyond == Beyond::LastSlide && last > available) ? available : last;
     if (first < 1 || first > last || last > available)
         return E_INVALIDARG;
     return change(
@@ -218,7 +218,7 @@ HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStar
             [&](KPresentation *target) { return insertOutline(path, target, index - 1, slideStart, slideEnd, result); }, fileName,
             index, slideStart, slideEnd);
     }
-    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, result, [&](KPresentation *target) {
+    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, Beyond::Fails, result, [&](KPresentation *target) {
         IMaster *beside = masterOf(target->slides()->item(qMax(0, index - 2)));
         IMaster *master = beside ? beside : target->designs()->masterItem(0);
         return [master](ISlide *source) -> ISlideBase * {
@@ -236,7 +236,7 @@ HRESULT KVSlides::InsertFromFileKeepFormat(
     BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
     return insertFile(
-        "InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, result, [](KPresentation *target) {
+        "InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, Beyond::LastSlide, result, [](KPresentation *target) {
             return [target, copies = QHash<IMaster *, IMaster *>()](ISlide *source) mutable -> ISlideBase * {
                 IMaster *master = masterOf(source);
                 if (!master)

@@ -202,7 +202,7 @@ TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
         vynMimeData::ContentKind kind;
     } cases[] = { { 0, 3, vynMimeData::SlidesCopied }, { 1, 3, vynMimeData::TextCopied } };
     for (const auto &c : cases) {
-        text->textSelection()->setTextRange(c.from, c.to);
+        text->getTextSelection(true)->setTextRange(c.from, c.to);
         run(Copy);
         EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::onClipboard()), c.kind) << c.from;
         EXPECT_EQ(vynMimeData::onClipboard()->text().trimmed(), QStringLiteral("Abc").mid(c.from));

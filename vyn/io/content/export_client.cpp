@@ -11,6 +11,7 @@
 #include "core/drawing/shape_types.h"
 #include "core/drawing/svg.h"
 #include "core/drawing/vml_geometry.h"
+#include "core/layer/visual.h"
 #include "core/paint/hatch.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
@@ -482,7 +483,10 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         const SchemeColorInterpreter plain = theme->colorInterpreter();
         return reference ? plain.withPhColor(reference->color()) : plain;
     };
+    // Rows grow with their texts, also on slides that nobody has looked at.
     table->ensureLayout();
+    if (AbstractVisual *visual = table->rowPositions().empty() ? table->getVisual(m_env.context()) : nullptr)
+        visual->rect();
     const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
     if (rows.empty() || columns.empty())
         return;

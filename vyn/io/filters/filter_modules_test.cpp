@@ -27,7 +27,7 @@ HRESULT tellFormats(IKFormatRegistrar *formats)
     return formats->add({ kFormat, ".words", "Words", FilterOpen | FilterSave });
 }
 
-/// The file has one slide for each line.
+/// Tells the presentation that was kept for it.
 class Teller : public IKFilterMediaInit, public IKContentSource {
     Z_MAP_BEGIN(Teller)
     Z_ITEM(IKFilterMediaInit)
@@ -81,7 +81,7 @@ public:
     HRESULT StartDocument(ZVALUE) override { return S_OK; }
     HRESULT EndDocument(BOOL) override
     {
-        const QByteArray text = QByteArray::number(m_slides);
+        const QByteArray text = "words\n" + QByteArray::number(m_slides);
         uint32_t written = 0;
         return m_stream->Write(text.constData(), uint32_t(text.size()), &written);
     }
@@ -126,7 +126,7 @@ TEST_F(ShapesTest, modulesBringFormatsByTellingElements)
     ASSERT_EQ(S_OK, opened->writeCopy(program.file("copy.words"), formatOfPath(".words")));
     QFile copy(program.file("copy.words"));
     ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
-    EXPECT_EQ(copy.readAll(), "1");
+    EXPECT_EQ(copy.readAll(), "words\n1");
     Teller::s_kept = nullptr;
     zbase::registerBuiltinModule(name, {});
 }

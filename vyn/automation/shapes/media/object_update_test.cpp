@@ -3,6 +3,8 @@
 #include "core/drawing/fill.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/product.h"
+#include "core/store/raw_parts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
@@ -87,7 +89,12 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     ASSERT_TRUE(object);
     EXPECT_TRUE(KVynOleCoreObject(object).isIcon()) << "nobody here can paint it";
     // As if it had been shown with its contents.
-    KVynOleCoreObject::embed(object, { "sheet.xlsx", "PK\3\4 not really" }, false);
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        object->setRawParts({});
+        KVynOleCoreObject::embed(object, { "sheet.xlsx", "PK\3\4 not really" }, false);
+        step.done = 1;
+    }
     picture();
     script.open(QIODevice::WriteOnly);
     script.write("#!/bin/sh\ncp \"$(dirname \"$0\")/picture.png\" \"$1/$(basename \"$2\" .xlsx).png\"\n");
