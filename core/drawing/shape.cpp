@@ -677,7 +677,10 @@ bool AbstractShape::isForeignFrame() const
 
 bool AbstractShape::isControlShape() const
 {
-    return control() && data().oldType == HostControlType;
+    if (control())
+        return data().oldType == HostControlType;
+    const std::vector<zav::RawParts::Part> &parts = rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.owner == QLatin1String("control"); });
 }
 
 void AbstractShape::refreshOLEData()

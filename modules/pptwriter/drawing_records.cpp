@@ -229,7 +229,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     const uint32_t number = newShape(out, 0, flagsOf(table) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(table.number(content::ShapeId), number);
     RecordWriter parts;
-    for (const ContentNode &part : table.children)
+    for (const ContentNode &part : table.child(content::Table).children)
         writeTablePart(parts, part);
     formats.write(out);
     writeAnchor(out, place, 0, isInGroup);

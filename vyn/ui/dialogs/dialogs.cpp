@@ -20,6 +20,7 @@
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/edit/links_dialog.h"
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
@@ -86,6 +87,7 @@ constexpr struct {
     { TextLanguageDialog, makeTextLanguageDialog },
 
     { LinkDialog, makeLinkDialog },
+    { EditLinksDialog, make<KxEditLinksDlg> },
     { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },
     { DateTimeDialog, make<KxDateAndTimeDlg> },

@@ -28,6 +28,7 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -516,7 +517,10 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     zbase::tv_stdptr<IKBlipAtom> sign;
     HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
-    const QImage picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
+    QImage picture;
+    const bool asIcon = displayAsIcon != zavFalse || FAILED(pictureOfFile(path, nullptr, &picture));
+    if (asIcon)
+        picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
     if (SUCCEEDED(hr))
         hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
@@ -527,7 +531,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
-            KVynOleCoreObject::embed(shape, object, true, bstrToQString(iconLabel));
+            KVynOleCoreObject::embed(shape, object, asIcon, bstrToQString(iconLabel));
         }
         return shape;
     };
