@@ -7,20 +7,32 @@
 #include "core/layer/clipboard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/window_tools.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QDropEvent>
 #include <QImage>
 #include <QMimeData>
 #include <QUrl>
+
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -132,4 +144,66 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     EXPECT_TRUE(drop(150));
     EXPECT_EQ(textOf(last()), "fromfrom elsewhere\r");
     EXPECT_EQ(page()->childCount(), before);
+}
+
+TEST_F(ClipboardCommandsTest, pastedThingsGoWhereSomebodyPoints)
+{
+    IPresentation *deck = second->coreDocument();
+    insertSlide(deck, 1, tv_stdptr<ISlide>().put());
+    insertSlide(deck, 2, tv_stdptr<ISlide>().put());
+    auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
+    ISlide *slide = deck->slides()->item(1);
+    shown->selection()->SelectSlide(slide, 0);
+
+    // A table fills the empty placeholder that is selected, and no other.
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> table;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), page(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 100, 50, table.put()));
+    vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapeBehind(table.get()) }));
+    VynShapeTree *tree = slide->getShapeTree();
+    const int before = tree->childCount();
+    run(Paste);
+    EXPECT_EQ(tree->childCount(), before + 1);
+    selectShapes({ tree->childAt(1) }, true);
+    run(Paste);
+    EXPECT_EQ(tree->childCount(), before + 1);
+    EXPECT_TRUE(tree->childAt(1)->hasTable());
+
+    // Slides go to the mark between two others.
+    vynMimeData::putOnClipboard(vynMimeData::copyOfPages({ deck->slides()->item(0) }));
+    SlideContainerSelection *list = shown->documentSelection()->getActiveSlideContainerSelection();
+    list->clearSelectedSlides();
+    list->setDisplayedSlide(slide->getSlideLayer(), 0);
+    ISlide *third = deck->slides()->item(2);
+    run(Paste);
+    EXPECT_EQ(deck->slides()->item(1), slide);
+    EXPECT_EQ(deck->slides()->item(3), third);
+}
+
+TEST_F(ClipboardCommandsTest, copiedFilesCanBeLinked)
+{
+    const QString path = program->file("notes.txt");
+    QFile file(path);
+    file.open(QFile::WriteOnly);
+    file.write("words");
+    file.close();
+    auto *files = new QMimeData;
+    files->setUrls({ QUrl::fromLocalFile(path) });
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(files);
+    tv_stdptr<vynoldapi::DocumentWindow> shown;
+    tv_stdptr<vynoldapi::View> view;
+    second->GetActiveDocumentWindow()->QueryInterface(iidOf<vynoldapi::DocumentWindow>(), shown.putVoid());
+    ASSERT_EQ(S_OK, shown->get_View(view.put()));
+    const int before = page()->childCount();
+    using namespace oldapi;
+    EXPECT_EQ(S_OK, view->PasteSpecial(0, zavTrue, nullptr, 0, nullptr, zavTrue));
+    ASSERT_EQ(page()->childCount(), before + 1);
+    tv_stdptr<vynoldapi::LinkFormat> link;
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_bstr source;
+    createShape(static_cast<vynoldapi::_Presentation *>(second), last(), shape.put());
+    ASSERT_EQ(S_OK, shape->get_LinkFormat(link.put()));
+    link->get_SourceFullName(source.put());
+    EXPECT_EQ(source.toQString(), path);
 }
