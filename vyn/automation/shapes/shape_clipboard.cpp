@@ -4,6 +4,7 @@
 #include "core/base/stream.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
@@ -20,6 +21,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -37,14 +39,17 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QTimer>
+#include <QTemporaryDir>
 #include <QUrl>
 
 using drawing::AbstractShape;
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -86,7 +91,10 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        return FAILED(hr) ? hr : insert(picture.get());
+        if (SUCCEEDED(hr))
+            return insert(picture.get());
+        const QStringList files = filesIn(data);
+        return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
     }
     HRESULT pasteFiles(const QStringList &files)
     {
@@ -377,10 +385,61 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
-        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
     if (SUCCEEDED(hr) && wish.tellsUser)
         offerSmallerPictures(tree, *added);
     return hr;
+}
+
+QString linkSourceOf(const QMimeData *data)
+{
+    const QStringList files = filesIn(data);
+    if (!files.isEmpty())
+        return files.first();
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        if (presentation->hasFile() && vynMimeData::comesFrom(data, presentation->coreDocument()))
+            return presentation->fullPath();
+    }
+    return {};
+}
+
+HRESULT pasteObject(const QMimeData *data, VynShapeTree *tree, const PastedObject &how, ShapeList *added)
+{
+    using namespace oldapi;
+    QTemporaryDir folder;
+    QString path = linkSourceOf(data);
+    const QByteArray slides = how.isLinked ? QByteArray() : vynMimeData::ownData(data, vynMimeData::SlidesPackage);
+    if (!slides.isEmpty()) {
+        QFile copy(path = folder.filePath(QStringLiteral("Slides.pptx")));
+        if (!copy.open(QFile::WriteOnly) || copy.write(slides) != slides.size())
+            return E_FAIL;
+    }
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> object;
+    HRESULT hr = tree && !path.isEmpty() ? createShapes(documentOf(tree), tree, shapes.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, tv_bstr(path).get(), how.isIcon ? zavTrue : zavFalse,
+            how.iconFile.isEmpty() ? nullptr : tv_bstr(how.iconFile).get(), how.iconIndex,
+            how.iconLabel.isEmpty() ? nullptr : tv_bstr(how.iconLabel).get(), how.isLinked ? zavTrue : zavFalse, object.put());
+    if (FAILED(hr))
+        return hr;
+    AbstractShape *shape = shapeBehind(object.get());
+    added->append(shape);
+    // Copied slides and shapes bring a picture of themselves along.
+    const auto face = how.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+    tv_stdptr<IKDrawingDataMgr> pictures;
+    tv_stdptr<IKBlipAtom> picture;
+    if (!face.isNull() && SUCCEEDED(tree->GetDrawingDataMgr(pictures.put()))
+        && SUCCEEDED(pictures->pictureStore()->createFromImage(BlipPng, face, picture.put()))) {
+        constexpr double EmuPerPoint = 12700;
+        const QSizeF size = QSizeF(face.size()).scaled(pageSizeOf(tree) / 2, Qt::KeepAspectRatio) * EmuPerPoint;
+        const QPointF middle = QRectF(shape->offset(), shape->extents()).center();
+        shape->setPicture(drawing::pictureFill(pictures.get(), picture.get()));
+        shape->setExtents(size);
+        shape->setOffset(middle - QPointF(size.width(), size.height()) / 2);
+    }
+    return S_OK;
 }
 
 /// Placeholders may stand where their layout has them.

@@ -267,16 +267,16 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
     return SUCCEEDED(hr) ? changeSlideLayout(*out, dynamic_cast<ISlideLayout *>(layout)) : hr;
 }
 
-/// The document puts a slide into the section of the one before; the mark may have stood at the start of the next.
-void KVynSlideSelectTool::placeInSection(ISlide *slide, int wanted)
+void placeInSection(ISlide *slide, int wanted)
 {
-    const auto sections = sectionsOf(m_host.presentation);
+    IPresentation *presentation = slide->getPresentation();
+    const auto sections = sectionsOf(presentation);
     int index = 0;
     slide->getIndex(&index);
     if (!sections || wanted < 1 || wanted > sections->getCount())
         return;
     const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
-    const bool atBorder = KSectionRanges(m_host.presentation).firstSlide(wanted) >= index + 1;
+    const bool atBorder = KSectionRanges(presentation).firstSlide(wanted) >= index + 1;
     if (now == wanted || !atBorder)
         return;
     if (now > 0)

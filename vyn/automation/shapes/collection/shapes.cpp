@@ -481,7 +481,7 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
-        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, medium.isVideo);
+        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, false);
         if (!shape)
             return shape;
         shape->setMedia(medium.atom.get());
@@ -492,6 +492,11 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
             click->SetAction(PlaysMedium);
+        // The sign of a sound is small: it goes only where somebody wants it.
+        if (medium.isVideo)
+            fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
+        else
+            fillSelectedPlaceholder(shape);
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
