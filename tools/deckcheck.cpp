@@ -82,9 +82,8 @@ Deck::Deck(const QString &path, QString *problem)
     zrt::setProblemObserver([](const QString &message) { told.append(message); });
     const tagFILTERMEDIUM medium = fileMedium(path);
     const KFilterMediumGuardian guardian(const_cast<tagFILTERMEDIUM &>(medium));
-    uint32_t format = 0;
     const HRESULT result
-        = KVynFilterService().load(&medium, nullptr, static_cast<IPresentation *>(m_document.document.get()), &format);
+        = KVynFilterService::load(&medium, nullptr, static_cast<IPresentation *>(m_document.document.get()));
     m_isOpen = SUCCEEDED(result);
     *problem = told.join(QLatin1Char('\n'));
     if (!m_isOpen) {

@@ -28,7 +28,7 @@ namespace {
 /// Names that the program asks the command tree for.
 constexpr const char *WantedCommands[] = { "ObjectSelect", "ToolBarGroup", "ShapeEffects", "FontEffects", "shape_shadow_ostrel",
     "shape_reflection_ostrel", "shape_softedges_ostrel", "font_shadow_ostrel", "font_reflection_ostrel", "font_transform_ostrel", "BrowseSelect",
-    "BrowseSelectSlide", "SlideSmartWidget", "NewSlideSmartWidget", "ChangeLayoutSmartWidget", "ChangePaste", "NewSlideGalleryOnThumbViewBottom",
+    "SlideSmartWidget", "NewSlideSmartWidget", "ChangeLayoutSmartWidget", "ChangePaste", "NewSlideGalleryOnThumbViewBottom",
     "NewSlideQuickBtnOnThumbViewBotton", "EndShow", "PodiumCommentZoomIn", "PodiumCommentZoomOut", "PlayAudioCurPage", "PlayAudioAcrossPage",
     "SlideShowFromCurrent", "SlideShowVideoExport", "TableStyleGallery", "RB_TableStyleOption", "RB_ClearTableStyle", "CT_StudentTools",
     "InsertHyperlinkAlwaysVisible", "SaveFile", "CT_File", "CT_SlideShow", "CT_WorkSpace" };

@@ -14,6 +14,7 @@
 
 #include <QBuffer>
 
+using drawing::AbstractTextFrame;
 using zav::RawParts;
 
 namespace chart {
@@ -228,7 +229,7 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
     return frame;
 }
 
-void KCTChartLayer::makeTextFrames()
+std::vector<AbstractTextFrame *> KCTChartLayer::wordTexts()
 {
     std::vector<PartRef> written { { Part::Title } };
     for (const Axis &axis : source()->axes)
@@ -238,11 +239,14 @@ void KCTChartLayer::makeTextFrames()
         for (const Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>())
             written.push_back({ Part::Labels, int(series->number("c:idx")), int(label->number("c:idx")) });
     }
+    std::vector<AbstractTextFrame *> texts;
     for (const PartRef &each : written) {
         const Node *element = elementOf(shown(), each);
-        if (element && element->find("c:tx/c:rich"))
-            textFrame(each);
+        KCTTextFrame *frame = element && element->find("c:tx/c:rich") ? textFrame(each) : nullptr;
+        if (frame)
+            texts.push_back(frame);
     }
+    return texts;
 }
 
 void KCTChartLayer::visitFonts(const std::function<void(const QString &, const QString &)> &visit) const

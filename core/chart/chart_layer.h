@@ -56,6 +56,11 @@ public:
     void setLine(const PartRef &element, const drawing::Outline &line);
     drawing::EffectList effectsOf(const PartRef &element) const;
     void setEffects(const PartRef &element, const drawing::EffectList &effects);
+    // Only what the element says itself.
+    drawing::Shape3D bodyOf(const PartRef &element) const { return ownLookOf(element).body; }
+    void setBody(const PartRef &element, const drawing::Shape3D &body);
+    drawing::Scene3D spaceOf(const PartRef &element) const { return ownLookOf(element).space; }
+    void setSpace(const PartRef &element, const drawing::Scene3D &space);
     /// Fill, line, effects and the colour of the words as the theme has them for that style.
     void setStyle(const PartRef &element, const drawing::ShapeStyle &style);
 
@@ -70,9 +75,10 @@ public:
 
     /// The words of an element, made on first call; null for elements that show none.
     KCTTextFrame *textFrame(const PartRef &part);
-    /// Makes the texts of all titles and labels that people wrote themselves, so that they are found among the chart's
-    /// children.
-    void makeTextFrames();
+    /// Of the selected element, else of all.
+    std::vector<drawing::AbstractTextFrame *> innerTexts() override;
+    /// Titles and labels that people wrote themselves.
+    std::vector<drawing::AbstractTextFrame *> wordTexts() override;
     /// Words as they show; those of the whole chart for Part::ChartArea.
     std::vector<const SceneText *> wordsOf(const PartRef &element) const;
     /// Each font that the chart names, with the words that are set in it. Of the theme: "+mn-lt".
@@ -116,7 +122,9 @@ private:
     void resizeInnerFont(int (*resized)(int)) override;
     bool removeInner() override;
     QSizeF shownSize() const;
-    const SceneItem *itemOf(const PartRef &element) const;
+    /// What shows of it; of an element that can't be seen now what is said about it.
+    SceneItem lookOf(const PartRef &element) const;
+    SceneItem ownLookOf(const PartRef &element) const;
 
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;

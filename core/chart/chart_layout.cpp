@@ -1,5 +1,6 @@
 #include "core/chart/chart_layout.h"
 
+#include "core/chart/trendline.h"
 #include "core/markup/text_estimate.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
@@ -354,6 +355,33 @@ void Layout::placeLegend()
         entry.box.translate(wanted - all.topLeft());
 }
 
+std::vector<LegendEntry> legendEntries(const Source &source)
+{
+    std::vector<LegendEntry> entries;
+    const auto add = [&](const Group &group, const Series &series, int point, int trendline, const QString &words) {
+        entries.push_back({ &group, &series, point, trendline, int(entries.size()), words, {}, 0 });
+    };
+    for (const Group &group : source.groups) {
+        const bool byPoint = group.varied && (group.series.size() == 1 || group.kind == Group::Pie);
+        if (byPoint && group.kind != Group::Scatter && group.kind != Group::Lines) {
+            constexpr int Most = 100;
+            const Series &series = group.series[0];
+            for (int i = 0; i < int(series.values.size()) && i < Most; ++i)
+                add(group, series, i, -1, {});
+        } else {
+            for (const Series &series : group.series)
+                add(group, series, -1, -1, series.name);
+        }
+    }
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.series) {
+            for (size_t i = 0; i < series.trendlines.size(); ++i)
+                add(group, series, -1, int(i), nameOf(series.trendlines[i], series));
+        }
+    }
+    return entries;
+}
+
 void Layout::placeEntries()
 {
     const Legend &legend = m_source.legend;
@@ -362,24 +390,18 @@ void Layout::placeEntries()
     const TextLook look = legend.text.over(m_text);
     const double size = look.size / 100.0, height = lineHeight(look) * 1.1;
     double widest = 0;
-    int number = 0;
-    for (const Group &group : m_source.groups) {
-        const auto add = [&](const Series &series, int point, const QString &name) {
-            if (std::find(legend.hidden.begin(), legend.hidden.end(), number++) != legend.hidden.end())
-                return;
-            const bool isLine = group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
-            const double key = isLine ? size * 1.6 : size * 0.7, width = key + size * 0.5 + textWidth(name, look);
-            m_legend.push_back({ &group, &series, point, name, { 0, 0, width, height }, key });
-            widest = std::max(widest, width);
-        };
-        const bool byPoint = group.varied && (group.series.size() == 1 || group.kind == Group::Pie);
-        if (byPoint && group.kind != Group::Scatter && group.kind != Group::Lines) {
-            for (int i = 0; i < int(group.series[0].values.size()) && i < 100; ++i)
-                add(group.series[0], i, category(i));
-        } else {
-            for (const Series &series : group.series)
-                add(series, -1, series.name);
-        }
+    for (LegendEntry &entry : legendEntries(m_source)) {
+        if (std::find(legend.hidden.begin(), legend.hidden.end(), entry.number) != legend.hidden.end())
+            continue;
+        if (entry.point >= 0)
+            entry.words = category(entry.point);
+        const Group &group = *entry.group;
+        const bool isLine = entry.trendline >= 0 || group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
+        const auto own = legend.texts.find(entry.number);
+        entry.keyWidth = isLine ? size * 1.6 : size * 0.7;
+        entry.box.setSize({ entry.keyWidth + size * 0.5 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
+        widest = std::max(widest, entry.box.width());
+        m_legend.push_back(entry);
     }
     if (m_legend.empty())
         return;
@@ -585,7 +607,6 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
             longestWord = std::max(longestWord, textWidth(word, look));
     }
     int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
-    const int wanted = place.axis->text.rotation;
     if (place.vertical) {
         const double most = m_chart.width() * 0.3;
         lines = std::clamp(int(std::ceil(widest / most)), 1, std::max(1, int(slot / height)));
@@ -594,8 +615,8 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
             skip = std::max(1, int(std::ceil(height * 0.9 / slot)));
         *depth = widest;
     } else {
-        if (wanted && std::abs(wanted) <= 5400000) {
-            rotation = wanted;
+        if (place.axis->text.isTurned) {
+            rotation = place.axis->text.rotation;
         } else if (widest > slot * skip * 0.98) {
             lines = int(std::ceil(widest * 1.15 / slot));
             if (longestWord > slot * 0.98 || lines > 3) {
@@ -736,6 +757,11 @@ QMarginsF Layout::placeAxes()
                         needed.setLeft(std::max(needed.left(), out - along * m_plot.width()));
                     else
                         needed.setRight(std::max(needed.right(), out - (1 - along) * m_plot.width()));
+                } else {
+                    // Those at the very ends may lean over them, but not out of the chart.
+                    const double half = std::min(width, textWidth(label.words, look)) / 2 - Gap;
+                    needed.setLeft(std::max(needed.left(), half - along * m_plot.width()));
+                    needed.setRight(std::max(needed.right(), half - (1 - along) * m_plot.width()));
                 }
             }
         }
@@ -750,7 +776,7 @@ QMarginsF Layout::placeAxes()
             if (place.vertical) {
                 const double x = farLabels ? m_plot.right() + outside + Gap + height / 2 : m_plot.left() - outside - Gap - height / 2;
                 place.unit = { x - width / 2, m_plot.top() + width / 2 - height / 2, width, height };
-                place.unitRotation = axis.unitLabel.text.rotation ? axis.unitLabel.text.rotation : -5400000;
+                place.unitRotation = axis.unitLabel.text.isTurned ? axis.unitLabel.text.rotation : -5400000;
             } else {
                 place.unit = { m_plot.right() - width, farLabels ? m_plot.top() - outside - Gap - height : m_plot.bottom() + outside + Gap, width, height };
             }
@@ -761,17 +787,28 @@ QMarginsF Layout::placeAxes()
         }
         if (axis.title.present && !axis.deleted) {
             const TextLook titleLook = axisTitleText(axis);
-            const double height = lineHeight(titleLook);
-            if (place.vertical) {
-                const double x = farLabels ? m_plot.right() + outside + Gap + height / 2 : m_plot.left() - outside - Gap - height / 2;
-                place.title = { x - m_plot.height() / 2, m_plot.center().y() - height / 2, m_plot.height(), height };
-                place.titleRotation = axis.title.text.rotation ? axis.title.text.rotation : -5400000;
-            } else {
-                const double below = !numbers && hasTable() ? tableHeight() : 0;
-                const double y = farLabels ? m_plot.top() - outside - Gap - height : m_plot.bottom() + outside + below + Gap;
-                place.title = { m_plot.left(), y, m_plot.width(), height };
-            }
-            outside += height + 2 * Gap;
+            place.titleRotation = axis.title.text.isTurned ? axis.title.text.rotation : place.vertical ? -5400000 : 0;
+            const QStringList lines = (axis.title.paragraphs.isEmpty() ? defaultAxisTitle() : plainText(axis.title.paragraphs)).split(QLatin1Char('\n'));
+            double width = 0, height = lineHeight(titleLook) * double(lines.size());
+            for (const QString &line : lines)
+                width = std::max(width, textWidth(line, titleLook) + 4);
+            // Words along the axis may take all of its length before they are broken.
+            const bool isMoved = !std::isnan(axis.title.x) && !std::isnan(axis.title.y);
+            if (!isMoved && std::abs(place.titleRotation) == (place.vertical ? 5400000 : 0))
+                width = place.vertical ? m_plot.height() : m_plot.width();
+            const double angle = place.titleRotation / 60000.0 * M_PI / 180;
+            const QSizeF taken(width * std::abs(std::cos(angle)) + height * std::abs(std::sin(angle)), width * std::abs(std::sin(angle)) + height * std::abs(std::cos(angle)));
+            const double below = !place.vertical && !numbers && hasTable() ? tableHeight() : 0;
+            QPointF middle = m_plot.center();
+            if (place.vertical)
+                middle.setX(farLabels ? m_plot.right() + outside + Gap + taken.width() / 2 : m_plot.left() - outside - Gap - taken.width() / 2);
+            else
+                middle.setY(farLabels ? m_plot.top() - outside - Gap - taken.height() / 2 : m_plot.bottom() + outside + below + Gap + taken.height() / 2);
+            if (isMoved)
+                middle = { m_chart.left() + axis.title.x * m_chart.width() + taken.width() / 2, m_chart.top() + axis.title.y * m_chart.height() + taken.height() / 2 };
+            place.title = { middle.x() - width / 2, middle.y() - height / 2, width, height };
+            if (!axis.title.overlay)
+                outside += (place.vertical ? taken.width() : taken.height()) + 2 * Gap;
         }
         if (place.vertical) {
             (farLabels ? needed.setRight(std::max(needed.right(), outside)) : needed.setLeft(std::max(needed.left(), outside)));

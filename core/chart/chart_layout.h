@@ -65,10 +65,15 @@ struct LegendEntry {
     const Group *group;
     const Series *series;
     int point; ///< -1: the series as a whole
+    int trendline; ///< of the series; -1: the entry names no such line
+    int number; ///< by which files know it
     QString words;
     QRectF box;
     double keyWidth;
 };
+
+/// All that the legend can name, without places.
+std::vector<LegendEntry> legendEntries(const Source &source);
 
 class Layout {
 public:

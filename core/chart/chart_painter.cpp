@@ -4,7 +4,9 @@
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
+#include "core/text/fonts.h"
 #include "core/text/text_block.h"
+#include "core/text/text_layout.h"
 
 #include <QPainter>
 
@@ -44,6 +46,8 @@ public:
         return { m_scheme, m_item.line, OutlineFetcher(m_scheme.withPhColor(m_item.style.lineRefColor()), m_theme->lineAt(int(index))) };
     }
     EffectListFeather effects() const override { return { m_item.effects, m_scheme }; }
+    Scene3D scene3D() const override { return m_item.space; }
+    Shape3D shape3DProps() const override { return m_item.body; }
     SchemeColorInterpreter colorScheme() const override { return m_scheme; }
 
 private:
@@ -63,10 +67,37 @@ QString fontOf(const QString &name, IThemeAgent *theme)
     return (name.endsWith(QLatin1String("ea")) ? family.eastAsianFont() : family.latinFont()).typeface;
 }
 
+/// Adds what a plain run of words doesn't know.
+void finish(TxCharFormat &format, const SceneText::Run &run, IThemeAgent *theme, const SchemeColorInterpreter &scheme)
+{
+    static const TextDetails plain;
+    const TextDetails &details = run.details ? *run.details : plain;
+    format.fill = FillFetcher(scheme, run.fill);
+    format.underline = details.underline;
+    format.strike = details.strike;
+    format.capitals = details.capitals;
+    format.position = details.position;
+    format.spacing = details.spacing;
+    if (!details.asianFont.isEmpty())
+        format.asian = TxFonts::installedFamily(fontOf(details.asianFont, theme));
+    if (!details.line.isNull())
+        format.outline = OutlineFetcher(scheme, details.line);
+    if (!details.effects.isNull())
+        format.effects = EffectListFeather(details.effects, scheme);
+    if (!details.highlight.isNull())
+        format.highlight = FillFetcher(scheme, details.highlight).fillColor();
+}
+
+int alignmentOf(char side)
+{
+    return side == 'l' ? TxAlignLeft : side == 'r' ? TxAlignRight : TxAlignCenter;
+}
+
 void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 {
     const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
     QVector<TxBlock::Run> runs;
+    bool isAligned = false;
     for (const SceneText::Run &run : text.runs) {
         TxBlock::Run out;
         out.text = run.text;
@@ -74,16 +105,21 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
         out.size = run.size / 5.0; // from hundredths of a point
         out.bold = run.bold;
         out.italic = run.italic;
-        out.underline = run.underline;
         const QColor color = FillFetcher(scheme, run.fill).fillColor();
         out.color = color.isValid() ? color : QColor(Qt::black);
+        out.align = run.align ? alignmentOf(run.align) : -1;
+        isAligned |= run.align != 0;
+        if (run.details || run.fill.type() != FillSolid)
+            out.finish = [&run, theme, &scheme](TxCharFormat &format) { finish(format, run, theme, scheme); };
         runs.append(out);
     }
-    const int align = text.align == 'l' ? TxAlignLeft : text.align == 'r' ? TxAlignRight : TxAlignCenter;
+    const int align = alignmentOf(text.align);
     // Lines of their own length are placed here, so that estimated boxes never break them.
     const bool isOneLine = !text.wraps;
     TxBlock block(runs, isOneLine ? 0 : text.box.width(), align);
-    if (isOneLine && text.runs.front().text.contains(QLatin1Char('\n')))
+    if (isAligned)
+        block = TxBlock(runs, block.linesWidth(), align); // among each other, not within all the room there is
+    else if (isOneLine && text.runs.front().text.contains(QLatin1Char('\n')))
         block = TxBlock(runs, std::max(block.size().width(), text.box.width()), align);
     const QSizeF size = block.size();
     painter->save();
@@ -109,7 +145,7 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         if (!isWanted(item.of))
             continue;
         ItemModel model(item, theme);
-        if (model.effects().hasVisibleEffect()) {
+        if (model.effects().hasVisibleEffect() || !item.body.isNull()) {
             SingleVisualRenderer(&model, environment).draw(painter);
             continue;
         }

@@ -1,6 +1,7 @@
 #include "core/chart/chart_parts.h"
 
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_layout.h"
 #include "core/runtime/texts.h"
 
 #include <algorithm>
@@ -146,11 +147,29 @@ const PartRow &rowOf(Part part)
     return *std::find_if(std::begin(kRows), std::end(kRows) - 1, [part](const PartRow &row) { return row.part == part; });
 }
 
+/// What is said for one entry alone, else the legend. Null for one that was taken out.
+static Node *entryOf(const Node &root, const PartRef &part, bool make)
+{
+    Node *legend = root.find("c:chart/c:legend");
+    if (!legend || (!make && !legend->find("c:legendEntry")))
+        return legend;
+    const Source source = read(root.toMarkup());
+    for (const LegendEntry &entry : legendEntries(source)) {
+        if (entry.series->index != part.series || entry.point != part.point || entry.trendline != part.group)
+            continue;
+        Node *own = pointOf(*legend, "c:legendEntry", entry.number, make);
+        return !own ? legend : own->flag("c:delete") ? nullptr : own;
+    }
+    return nullptr;
+}
+
 Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
 {
     Node &root = const_cast<Node &>(constRoot);
     const PartRow &row = rowOf(part.part);
     Node *home = nullptr;
+    if (part.part == Part::LegendEntry)
+        return entryOf(root, part, make);
     switch (row.home) {
     case PartRow::Space: return &root;
     case PartRow::Chart: home = root.make("c:chart"); break;
@@ -174,39 +193,29 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
 
 Node *findPart(const Node &root, const PartRef &part, bool make)
 {
-    Node *own = elementOf(root, part, make);
-    const bool isOne = part.point >= 0 && (part.part == Part::Series || part.part == Part::Labels);
-    return own || !isOne ? own : elementOf(root, { part.part, part.series });
-}
-
-/// Entries count as they stand; deleted ones keep their number.
-static bool removeEntry(const Node &root, Node &legend, const PartRef &part)
-{
-    const Source source = read(root.toMarkup());
-    int number = 0;
-    for (const Group &group : source.groups) {
-        for (const Series &series : group.series) {
-            if (series.index == part.series) {
-                Node *entry = legend.add("c:legendEntry");
-                entry->set("c:idx", part.point >= 0 ? part.point : number);
-                entry->set("c:delete", true);
-                return true;
-            }
-            ++number;
-        }
+    if (Node *own = elementOf(root, part, make))
+        return own;
+    if (part.part == Part::LeaderLines) {
+        Node *labels = elementOf(root, { Part::Labels, part.series });
+        return labels && labels->flag("c:showLeaderLines") ? labels : nullptr;
     }
-    return false;
+    if (part.part == Part::TrendlineLabel) {
+        Node *line = elementOf(root, { Part::Trendline, part.series, part.point });
+        return line && (line->flag("c:dispEq") || line->flag("c:dispRSqr")) ? line : nullptr;
+    }
+    const bool isOne = part.point >= 0 && (part.part == Part::Series || part.part == Part::Labels);
+    return isOne ? elementOf(root, { part.part, part.series }) : nullptr;
 }
 
 bool removeElement(Node &root, const PartRef &part)
 {
     const PartRow &row = rowOf(part.part);
-    Node *element = row.can & PartRow::Goes ? elementOf(root, part, part.part == Part::Labels && part.point >= 0) : nullptr;
+    Node *element = row.can & PartRow::Goes ? elementOf(root, part, part.part == Part::LegendEntry || (part.part == Part::Labels && part.point >= 0)) : nullptr;
     if (!element)
         return false;
     switch (part.part) {
     case Part::Title: setTitle(*root.make("c:chart"), QString()); return true;
-    case Part::LegendEntry: return removeEntry(root, *element, part);
+    case Part::LegendEntry: element->remove("c:txPr"), element->set("c:delete", true); return true;
     case Part::Axis: element->set("c:delete", true); return true;
     case Part::Series: removeSeries(root, part.series), settleSeries(root); return true;
     case Part::Labels:

@@ -1,9 +1,13 @@
 #include "core/chart/scene_builder.h"
 
+#include "core/chart/markup_node.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline_painter.h"
 #include "core/markup/dml.h"
+#include "core/markup/dml_names.h"
 #include "core/markup/shape_look.h"
 #include "core/runtime/number_format.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -39,6 +43,10 @@ QByteArray completeLine(QByteArray line, const QByteArray &color, int width)
     return line.insert(end + 1, solid(color));
 }
 
+QByteArray frameLook(const Look &look)
+{
+    return (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects + look.body;
+}
 
 // ----------------------------------------------------------------------------------------------------- forms and words
 
@@ -51,19 +59,26 @@ static QByteArray wrapped(const char *name, const QByteArray &content)
         + content + "</" + name + ">";
 }
 
+SceneItem readLook(const QByteArray &look, const PictureSource &pictures)
+{
+    SceneItem item;
+    const QByteArray markup = wrapped("p:spPr", look);
+    xml::Reader reader(markup);
+    if (reader.readRoot()) {
+        dml::ReadContext c { reader, pictures.package, pictures.part, pictures.pictures };
+        const dml::ShapeLook own = dml::readShapeLook(c);
+        item.fill = own.fill, item.line = own.outline, item.effects = own.effects, item.body = own.shape3D, item.space = own.scene3D;
+    }
+    return item;
+}
+
 const SceneBuilder::Form &SceneBuilder::formOf(const QByteArray &look, const QByteArray &style)
 {
     const auto known = m_forms.find(look + style);
     if (known != m_forms.end())
         return *known;
-    Form form;
-    const QByteArray markup = wrapped("p:spPr", look);
-    xml::Reader reader(markup);
-    if (reader.readRoot()) {
-        dml::ReadContext c { reader, m_pictures.package, m_pictures.part, m_pictures.pictures };
-        const dml::ShapeLook own = dml::readShapeLook(c);
-        form = { own.fill, own.outline, own.effects, {} };
-    }
+    const SceneItem item = readLook(look, m_pictures);
+    Form form { item.fill, item.line, item.effects, item.body, item.space, {} };
     const QByteArray styleMarkup = style.isEmpty() ? QByteArray() : wrapped("p:x", style);
     xml::Reader styles(styleMarkup);
     if (!style.isEmpty() && styles.readRoot()) {
@@ -81,7 +96,7 @@ void SceneBuilder::add(const QPainterPath &path, const QByteArray &look, const Q
         return;
     const Form &form = formOf(look, style);
     m_scene.items.push_back(
-        { QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path), form.fill, form.line, form.effects, form.style, m_now });
+        { QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path), form.fill, form.line, form.effects, form.style, m_now, form.body, form.space });
 }
 
 void SceneBuilder::add(const QRectF &box, const QByteArray &look, const QByteArray &style)
@@ -96,14 +111,39 @@ drawing::Fill SceneBuilder::fillFrom(const QByteArray &markup)
     return formOf(markup.isEmpty() ? solid("<a:schemeClr val=\"tx1\"/>") : markup, {}).fill;
 }
 
-static QString typefaceIn(const QByteArray &latin)
+static QString typefaceIn(const QByteArray &latin, const char *missing = "+mn-lt")
 {
     xml::Reader reader(latin.isEmpty() ? latin : wrapped("a:x", latin));
     if (!latin.isEmpty() && reader.readRoot()) {
         for (xml::Children child(reader); child.next();)
             return reader.string("typeface"_x);
     }
-    return QStringLiteral("+mn-lt");
+    return QString::fromLatin1(missing);
+}
+
+SceneText::Run SceneBuilder::runOf(const QString &text, const TextLook &look)
+{
+    SceneText::Run run { text, look.size, look.bold > 0, look.italic > 0, fillFrom(look.fill), typefaceIn(look.latin), nullptr };
+    const auto numberOf = [](const auto &names, const QByteArray &name) {
+        const auto found = std::find_if(std::begin(names), std::end(names), [&](const char *each) { return name == each; });
+        return found == std::end(names) ? 0 : int(found - std::begin(names));
+    };
+    TextDetails details;
+    for (const dml::CodeWord &each : dml::kUnderlines)
+        details.underline = look.underline == each.word ? each.code : details.underline;
+    details.strike = numberOf(dml::kStrikes, look.strike);
+    details.capitals = numberOf(dml::kCapitals, look.capitals);
+    details.position = std::clamp(look.baseline.toInt() / 1000, -100, 100);
+    details.spacing = std::clamp(look.spacing.toInt(), -400000, 400000) / 5.0;
+    details.asianFont = typefaceIn(look.asian, "");
+    details.line = look.line.isEmpty() ? drawing::Outline() : formOf(look.line, {}).line;
+    details.effects = look.effects.isEmpty() ? drawing::EffectList() : formOf(look.effects, {}).effects;
+    if (!look.highlight.isEmpty())
+        details.highlight = fillFrom(QByteArray(look.highlight).replace("a:highlight", "a:solidFill"));
+    if (details.underline || details.strike || details.capitals || details.position || details.spacing || !details.asianFont.isEmpty()
+        || !details.line.isNull() || !details.effects.isNull() || !details.highlight.isNull())
+        run.details = std::make_shared<const TextDetails>(details);
+    return run;
 }
 
 /// Somebody's own words, piece by piece.
@@ -118,8 +158,10 @@ void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const 
         if (!std::exchange(isFirst, false) && !text.runs.empty())
             text.runs.back().text += QLatin1Char('\n');
         TextLook own = look;
+        char align = 0;
         for (xml::Children run(reader); run.next();) {
             if (reader.name() == "pPr"_x) {
+                align = reader.has("algn"_x) ? reader.string("algn"_x).at(0).toLatin1() : 0;
                 for (xml::Children format(reader); format.next();) {
                     if (reader.name() == "defRPr"_x)
                         own = readRunLook(reader).over(look);
@@ -129,19 +171,18 @@ void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const 
             if (reader.name() == "br"_x && !text.runs.empty())
                 text.runs.back().text += QLatin1Char('\n');
             TextLook runLook = own;
-            bool underlined = false;
             QString words;
             for (xml::Children part(reader); part.next();) {
                 if (reader.name() == "rPr"_x) {
-                    underlined = reader.has("u"_x) && reader.string("u"_x) != QLatin1String("none");
                     runLook = readRunLook(reader).over(own);
                 } else if (reader.name() == "t"_x) {
                     words = reader.text();
                 }
             }
-            if (!words.isEmpty())
-                text.runs.push_back({ words, runLook.size, runLook.bold > 0, runLook.italic > 0, underlined, fillFrom(runLook.fill),
-                    typefaceIn(runLook.latin) });
+            if (!words.isEmpty()) {
+                text.runs.push_back(runOf(words, runLook));
+                text.runs.back().align = std::exchange(align, 0);
+            }
         }
     }
 }
@@ -161,7 +202,7 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
         + "\">" + look.fill + look.latin + "</a:defRPr>";
     if (paragraphs.isEmpty())
-        text.runs.push_back({ words, look.size, look.bold > 0, look.italic > 0, false, fillFrom(look.fill), typefaceIn(look.latin) });
+        text.runs.push_back(runOf(words, look));
     else
         addRuns(text, paragraphs, look);
     m_scene.texts.push_back(std::move(text));
@@ -193,7 +234,7 @@ SceneBuilder::Paint SceneBuilder::fillOf(const Look &own, const Look &outer, int
     const QByteArray fill = own.fill.isEmpty() ? outer.fill : own.fill;
     const QByteArray line = own.line.isEmpty() ? outer.line : own.line;
     const QByteArray color = colorOf(index, count);
-    const QByteArray outline = line.isEmpty() ? kNoLine : completeLine(line, color, 9525);
+    const QByteArray outline = (line.isEmpty() ? kNoLine : completeLine(line, color, 9525)) + (own.body.isEmpty() ? outer.body : own.body);
     const QByteArray effects = own.effects.isEmpty() ? outer.effects : own.effects;
     if (!fill.isEmpty())
         return { fill + outline, {}, effects };
@@ -219,6 +260,43 @@ QString withFormat(double value, const QString &format)
     return NumberFormat(pattern).format(value, currentLocale());
 }
 
+/// Fields show what the chart knows now, not what they held when the file was written.
+template <class Text> static QByteArray withFields(const QByteArray &paragraphs, Text &&text)
+{
+    const std::unique_ptr<Node> all = paragraphs.contains(":fld") ? Node::parse(wrapped("a:x", paragraphs)) : nullptr;
+    QByteArray filled;
+    for (const Node *paragraph : all ? all->all("a:p") : std::vector<Node *>()) {
+        for (Node *field : paragraph->all("a:fld")) {
+            const QString words = text(field->attribute("type").toLatin1());
+            if (!words.isNull())
+                field->make("a:t")->setText(words);
+        }
+        filled += paragraph->toFragment();
+    }
+    return all ? filled : paragraphs;
+}
+
+/// tip: what callouts point at.
+static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const QPointF &tip)
+{
+    QPainterPath path;
+    const drawing::PresetShapeType type = form.isEmpty() ? drawing::ShapeRect : drawing::presetShapeTypeFromName(form);
+    if (type == drawing::ShapeRect || type == drawing::ShapeCustom || box.isEmpty()) {
+        path.addRect(box);
+        return path;
+    }
+    constexpr double EmuPerPoint = 12700, Whole = 100000;
+    const QPointF from = tip - box.center(), share(from.x() / box.width() * Whole, from.y() / box.height() * Whole);
+    drawing::AdjustValues values;
+    if (form.startsWith("wedge") || form.startsWith("cloud"))
+        values = { { "adj1", share.x() }, { "adj2", share.y() } };
+    else if (form.endsWith("Callout1"))
+        values = { { "adj3", share.y() + Whole / 2 }, { "adj4", share.x() + Whole / 2 } };
+    for (const drawing::PainterPathItem &part : drawing::Geometry2D(type).paths(box.size() * EmuPerPoint, values, 1 / EmuPerPoint))
+        path.addPath(part.path);
+    return path.translated(box.topLeft());
+}
+
 /// position: where labels go that don't say it. edge: where lines to moved labels begin.
 void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge)
 {
@@ -227,28 +305,48 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     if (!label.any())
         return;
     const QString format = label.format.isEmpty() ? series.format : label.format;
-    QStringList parts;
-    if (label.series)
-        parts.append(series.name);
-    if (label.category)
-        parts.append(m_layout.category(point));
-    if (label.value)
-        parts.append(withFormat(series.values[size_t(point)], format));
-    if (label.bubble && size_t(point) < series.sizes.size())
-        parts.append(withFormat(series.sizes[size_t(point)], format));
-    if (label.percent) {
+    // By what fields in somebody's own words are called.
+    const auto part = [&](const QByteArray &what) {
+        const auto from = [&](const std::vector<double> &values) {
+            return withFormat(size_t(point) < values.size() ? values[size_t(point)] : Missing, format);
+        };
+        if (what == "CELLRANGE")
+            return series.cellLabels.value(point);
+        if (what == "SERIESNAME")
+            return series.name;
+        if (what == "CATEGORYNAME") {
+            // The slice that stands for a whole second plot has no name of its own.
+            const QString name = m_layout.category(point);
+            return name.isNull() ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Other", "ChartOtherSlice")) : name;
+        }
+        if (what == "VALUE" || what == "YVALUE")
+            return from(series.values);
+        if (what == "XVALUE")
+            return series.x.empty() ? QString::number(point + 1) : from(series.x);
+        if (what == "BUBBLESIZE")
+            return from(series.sizes);
+        if (what != "PERCENTAGE")
+            return QString();
         double sum = 0;
         for (const double value : series.values)
             sum += std::isnan(value) ? 0 : std::abs(value);
-        parts.append(withFormat(sum > 0 ? std::abs(series.values[size_t(point)]) / sum : 0,
-            label.value || label.format.isEmpty() ? QStringLiteral("0%") : label.format));
+        return withFormat(sum > 0 ? std::abs(series.values[size_t(point)]) / sum : 0,
+            label.value || label.format.isEmpty() ? QStringLiteral("0%") : label.format);
+    };
+    QStringList parts;
+    const std::pair<bool, const char *> wanted[] = { { label.cell, "CELLRANGE" }, { label.series, "SERIESNAME" }, { label.category, "CATEGORYNAME" },
+        { label.value, "VALUE" }, { label.bubble && size_t(point) < series.sizes.size(), "BUBBLESIZE" }, { label.percent, "PERCENTAGE" } };
+    for (const auto &[isShown, what] : wanted) {
+        if (isShown)
+            parts.append(part(what));
     }
+    const QByteArray paragraphs = withFields(label.paragraphs, part);
     const QString text = parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
                 ? QStringLiteral("\n")
                 : QStringLiteral("; ")
                                                               : label.separator);
     const TextLook look = label.text.over(m_layout.text());
-    const QStringList lines = (label.paragraphs.isEmpty() ? text : plainText(label.paragraphs)).split(QLatin1Char('\n'));
+    const QStringList lines = (paragraphs.isEmpty() ? text : plainText(paragraphs)).split(QLatin1Char('\n'));
     const double height = lineHeight(look) * lines.size();
     double width = 0;
     for (const QString &line : lines)
@@ -275,12 +373,10 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     }
     const auto shows = [](const QByteArray &markup) { return !markup.isEmpty() && !markup.contains("noFill"); };
     if (shows(label.look.fill) || shows(label.look.line)) {
-        QPainterPath frame;
-        frame.addRect(box.adjusted(-2, -1, 2, 1));
-        m_behindLabels.push_back({ frame,
-            (label.look.fill.isEmpty() ? kNoFill : label.look.fill) + (label.look.line.isEmpty() ? kNoLine : label.look.line) + label.look.effects, m_now });
+        m_behindLabels.push_back({ labelFrame(label.form, box.adjusted(-2, -1, 2, 1), from),
+            frameLook(label.look), m_now });
     }
-    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, label.paragraphs);
+    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, paragraphs);
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around
@@ -292,7 +388,7 @@ void SceneBuilder::title()
     as({ Part::Title });
     const Look &look = m_source.title.look;
     if (!look.isEmpty())
-        add(m_layout.title(), look.fill + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.title(), frameLook(look));
     words(m_layout.title(), m_layout.titleWords(), m_layout.titleText(), 'c', 'c', m_source.title.text.rotation, Wraps,
         m_source.title.paragraphs);
 }
@@ -328,12 +424,19 @@ void SceneBuilder::legend()
         all |= entry.box;
     as({ Part::Legend });
     if (!m_source.legend.look.isEmpty() && !all.isEmpty())
-        add(all.adjusted(-3, -2, 3, 2), m_source.legend.look.fill + (m_source.legend.look.line.isEmpty() ? kNoLine : m_source.legend.look.line) + m_source.legend.look.effects);
+        add(all.adjusted(-3, -2, 3, 2), frameLook(m_source.legend.look));
     for (const LegendEntry &entry : m_layout.legend()) {
-        as({ Part::LegendEntry, entry.series->index, entry.point });
-        key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
+        as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline });
+        if (entry.trendline >= 0) {
+            QPainterPath line(QPointF(entry.box.left(), entry.box.center().y()));
+            line.lineTo(entry.box.left() + entry.keyWidth, entry.box.center().y());
+            add(line, trendlineLook(*entry.series, entry.series->trendlines[size_t(entry.trendline)]));
+        } else {
+            key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
+        }
+        const auto own = m_source.legend.texts.find(entry.number);
         words({ entry.box.left() + entry.keyWidth + size * 0.25, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() },
-            entry.words, look, 'l');
+            entry.words, own == m_source.legend.texts.end() ? look : own->second.over(look), 'l');
     }
 }
 
@@ -419,7 +522,7 @@ void SceneBuilder::unitLabel(const AxisPlace &place)
     const Title &label = place.axis->unitLabel;
     as({ Part::DisplayUnitLabel, -1, -1, place.axis->id });
     if (!label.look.isEmpty())
-        add(place.unit, (label.look.fill.isEmpty() ? kNoFill : label.look.fill) + (label.look.line.isEmpty() ? kNoLine : label.look.line) + label.look.effects);
+        add(place.unit, frameLook(label.look));
     words(place.unit, Layout::unitWords(*place.axis), label.text.over(m_layout.text()), 'c', 'c', place.unitRotation, Wraps, label.paragraphs);
 }
 
@@ -428,7 +531,7 @@ void SceneBuilder::axes()
     const Look &look = m_source.plotLook;
     as({ Part::PlotArea });
     if (!look.isEmpty() && !m_layout.plot().isNull())
-        add(m_layout.plot().translated(m_layout.depth()), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.plot().translated(m_layout.depth()), frameLook(look));
     for (const AxisPlace &place : m_layout.axes())
         axis(place);
 }
@@ -484,7 +587,7 @@ Scene SceneBuilder::build()
     const Look &look = m_source.look;
     as({ Part::ChartArea });
     if (!look.isEmpty())
-        add(m_layout.chart(), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.chart(), frameLook(look));
     for (const Group &group : m_source.groups)
         m_seriesCount += int(group.series.size());
     axes();

@@ -3,6 +3,7 @@
 #include "core/chart/chart_source.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
 #include "core/drawing/theme.h"
 
 #include <QPainterPath>
@@ -28,7 +29,7 @@ struct PartRef {
     int series = -1; ///< its index as files count it, which stays when series are moved
     int point = -1; ///< of a series or its labels; the number of a trend line; of error bars the direction, 0 upright, 1 along x; -1: all
     int64_t axis = 0; ///< its id
-    int group = -1; ///< of drop lines, up bars and their kind: the number of their group of series
+    int group = -1; ///< of drop lines, up bars and their kind: the number of their group of series; of legend entries: the trend line
 
     friend bool operator==(const PartRef &a, const PartRef &b)
     {
@@ -45,15 +46,30 @@ struct SceneItem {
     drawing::EffectList effects;
     drawing::ShapeStyle style; ///< counts where fill and line say nothing
     PartRef of;
+    drawing::Shape3D body; ///< raised edges
+    drawing::Scene3D space;
+};
+
+/// What few words have beside size, fill and font.
+struct TextDetails {
+    int underline = 0, strike = 0, capitals = 0; ///< as character formats number them
+    int position = 0; ///< per cent of the size, negative below the line
+    double spacing = 0; ///< twips
+    QString asianFont;
+    drawing::Outline line;
+    drawing::EffectList effects;
+    drawing::Fill highlight;
 };
 
 struct SceneText {
     struct Run {
         QString text; ///< a line break begins a new paragraph
         int size = 1000; ///< hundredths of a point
-        bool bold = false, italic = false, underline = false;
+        bool bold = false, italic = false;
         drawing::Fill fill;
         QString font; ///< "+mn-lt": the theme's
+        std::shared_ptr<const TextDetails> details; ///< null for most
+        char align = 0; ///< of the paragraph that it begins, among the others; l, c, r
     };
     QRectF box;
     double rotation = 0; ///< degrees, around the middle
@@ -80,6 +96,9 @@ struct PictureSource {
     QString part;
     IKDrawingDataMgr *pictures = nullptr;
 };
+
+/// Fill, line and effects out of their elements.
+SceneItem readLook(const QByteArray &look, const PictureSource &pictures = {});
 
 Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
 

@@ -91,6 +91,34 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
     EXPECT_EQ(Part::LeaderLines, moved.items.back().of.part);
 }
 
+TEST(ChartScene, fillsFieldsOfLabelsWithWhatTheChartKnows)
+{
+    const auto labelWith = [](const QByteArray &content) {
+        const Scene scene = makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/><c:tx><c:v>Fish</c:v></c:tx><c:dLbls><c:dLbl><c:idx val=\"1\"/>" + content
+                                          + "</c:dLbl></c:dLbls>" + points("cat", "strCache", { "North", "South" }) + points("val", "numCache", { "1", "3" })
+                                          + "<c:extLst><c:ext xmlns:c15=\"x\"><c15:datalabelsRange><c15:f>Sheet1!$D$2:$D$3</c15:f><c15:dlblRangeCache>"
+                                            "<c:ptCount val=\"2\"/><c:pt idx=\"1\"><c:v>best</c:v></c:pt></c15:dlblRangeCache></c15:datalabelsRange></c:ext></c:extLst>"
+                                            "</c:ser></c:pieChart>")),
+            { 8000, 6000 });
+        QString words;
+        for (const SceneText &text : scene.texts) {
+            for (const SceneText::Run &run : text.of.part == Part::Labels ? text.runs : std::vector<SceneText::Run>())
+                words += run.text;
+        }
+        return words;
+    };
+    const QByteArray extension = "<c:extLst><c:ext xmlns:c15=\"x\"><c15:showDataLabelsRange val=\"1\"/></c:ext></c:extLst>";
+    EXPECT_EQ("best\nSouth", labelWith("<c:showCatName val=\"1\"/>" + extension));
+    const struct {
+        const char *type, *shown;
+    } fields[] = { { "VALUE", "3" }, { "PERCENTAGE", "75%" }, { "CATEGORYNAME", "South" }, { "SERIESNAME", "Fish" }, { "CELLRANGE", "best" }, { "TXLINK", "old" } };
+    for (const auto &field : fields)
+        EXPECT_EQ(QLatin1String("is ") + QLatin1String(field.shown),
+            labelWith("<c:tx><c:rich><a:bodyPr/><a:p><a:r><a:t>is </a:t></a:r><a:fld id=\"{1}\" type=\"" + QByteArray(field.type)
+                + "\"><a:t>old</a:t></a:fld></a:p></c:rich></c:tx>"))
+            << field.type;
+}
+
 TEST(ChartScene, showsLooksOfSinglePointsAndOfWholeSeries)
 {
     const QByteArray red = "<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill>", blue = "<a:solidFill><a:srgbClr val=\"0000FF\"/></a:solidFill>";

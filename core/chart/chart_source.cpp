@@ -20,10 +20,11 @@ TextLook TextLook::over(const TextLook &outer) const
         look.bold = outer.bold;
     if (look.italic < 0)
         look.italic = outer.italic;
-    if (look.fill.isEmpty())
-        look.fill = outer.fill;
-    if (look.latin.isEmpty())
-        look.latin = outer.latin;
+    for (QByteArray TextLook::*each : { &TextLook::fill, &TextLook::latin, &TextLook::asian, &TextLook::line, &TextLook::effects, &TextLook::highlight,
+             &TextLook::underline, &TextLook::strike, &TextLook::capitals, &TextLook::spacing, &TextLook::baseline }) {
+        if ((look.*each).isEmpty())
+            look.*each = outer.*each;
+    }
     return look;
 }
 
@@ -48,7 +49,11 @@ static Look readLook(xml::Reader &xml)
             look.line = xml.fragment();
         else if (xml.name() == "effectLst"_x)
             look.effects = xml.fragment();
+        else if (xml.name() == "scene3d"_x || xml.name() == "sp3d"_x)
+            look.body += xml.fragment();
     }
+    if (!look.body.contains(":bevel"))
+        look.body.clear(); // nothing of it would be seen
     return look;
 }
 
@@ -59,11 +64,25 @@ static void readRun(xml::Reader &xml, TextLook &look)
         look.bold = xml.boolean("b"_x);
     if (xml.has("i"_x))
         look.italic = xml.boolean("i"_x);
+    const std::pair<uint64_t, QByteArray *> words[] = { { "u"_x, &look.underline }, { "strike"_x, &look.strike }, { "cap"_x, &look.capitals },
+        { "spc"_x, &look.spacing }, { "baseline"_x, &look.baseline } };
+    for (const auto &[attribute, word] : words) {
+        const std::string_view value = xml.raw(attribute);
+        if (!value.empty())
+            *word = QByteArray(value.data(), int(value.size()));
+    }
     for (xml::Children part(xml); part.next();) {
-        if (isFill(xml))
+        if (isFill(xml)) {
             look.fill = xml.fragment();
-        else if (xml.name() == "latin"_x)
-            look.latin = xml.fragment();
+            continue;
+        }
+        switch (xml.name()) {
+        case "latin"_x: look.latin = xml.fragment(); break;
+        case "ea"_x: look.asian = xml.fragment(); break;
+        case "ln"_x: look.line = xml.fragment(); break;
+        case "effectLst"_x: look.effects = xml.fragment(); break;
+        case "highlight"_x: look.highlight = xml.fragment(); break;
+        }
     }
 }
 
@@ -73,7 +92,11 @@ static TextLook readText(xml::Reader &xml, QByteArray *paragraphs = nullptr)
     TextLook look;
     for (xml::Children part(xml); part.next();) {
         if (xml.name() == "bodyPr"_x) {
-            look.rotation = int(xml.integer("rot"_x));
+            constexpr int64_t Quarter = 5400000;
+            const std::string_view way = xml.raw("vert"_x);
+            const int64_t rotation = way == "vert270" ? -Quarter : way == "vert" || way == "eaVert" ? Quarter : xml.integer("rot"_x, 2 * Quarter);
+            look.isTurned = std::abs(rotation) <= Quarter;
+            look.rotation = look.isTurned ? int(rotation) : 0;
         } else if (xml.name() == "p"_x) {
             xml::Reader inside = xml;
             if (paragraphs)
@@ -207,6 +230,12 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
                 for (xml::Children part(xml); part.next();) {
                     if (xml.name() == "showLeaderLines"_x)
                         label.leaders = on(xml);
+                    else if (xml.name() == "showDataLabelsRange"_x)
+                        label.cell = on(xml);
+                    for (xml::Children form(xml); form.next();) {
+                        if (xml.name() == "prstGeom"_x)
+                            label.form = QByteArray(xml.raw("prst"_x).data(), int(xml.raw("prst"_x).size()));
+                    }
                 }
             }
             break;
@@ -255,17 +284,17 @@ static PictureOptions readPictureOptions(xml::Reader &xml)
     return options;
 }
 
-/// The fill lies some levels deep in an extension.
-static QByteArray readInvertedFill(xml::Reader &xml)
+/// They lie some levels deep.
+static void readExtensions(xml::Reader &xml, Series &series)
 {
-    QByteArray fill;
     for (xml::Children child(xml); child.next();) {
         if (isFill(xml))
-            fill = xml.fragment();
-        else if (const QByteArray inner = readInvertedFill(xml); !inner.isEmpty())
-            fill = inner;
+            series.invertedFill = xml.fragment();
+        else if (xml.name() == "dlblRangeCache"_x)
+            readPoints(xml, series.cellLabels, nullptr);
+        else
+            readExtensions(xml, series);
     }
-    return fill;
 }
 
 static Trendline readTrendline(xml::Reader &xml)
@@ -355,7 +384,7 @@ static Series readSeries(xml::Reader &xml)
         case "marker"_x: series.marker = readMarker(xml); break;
         case "invertIfNegative"_x: series.inverts = on(xml); break;
         case "pictureOptions"_x: series.pictures = readPictureOptions(xml); break;
-        case "extLst"_x: series.invertedFill = readInvertedFill(xml); break;
+        case "extLst"_x: readExtensions(xml, series); break;
         case "dPt"_x: {
             Point point;
             int index = -1;
@@ -436,7 +465,10 @@ static Group readGroup(xml::Reader &xml)
     case "surface3DChart"_x: group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x; break;
     case "pieChart"_x:
     case "pie3DChart"_x:
-    case "ofPieChart"_x: group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x; break;
+    case "ofPieChart"_x:
+        group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x;
+        group.second = xml.name() == "ofPieChart"_x ? 'p' : 0;
+        break;
     case "doughnutChart"_x: group.kind = Group::Pie, group.hole = 50; break;
     case "scatterChart"_x: group.kind = Group::Scatter; break;
     case "bubbleChart"_x: group.kind = Group::Bubbles; break;
@@ -460,6 +492,14 @@ static Group readGroup(xml::Reader &xml)
         case "dLbls"_x: labels = readLabel(xml, {}, nullptr); break;
         case "gapWidth"_x: group.gap = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
         case "overlap"_x: group.overlap = int(std::clamp<int64_t>(xml.integer("val"_x), -100, 100)); break;
+        case "ofPieType"_x: group.second = word(xml) == "bar" ? 'b' : 'p'; break;
+        case "splitType"_x: group.split = word(xml, "auto"); break;
+        case "splitPos"_x: group.splitAt = xml.number("val"_x); break;
+        case "custSplit"_x:
+            for (xml::Children point(xml); point.next();)
+                group.splitPoints.push_back(int(xml.integer("val"_x, -1)));
+            break;
+        case "secondPieSize"_x: group.secondSize = int(std::clamp<int64_t>(xml.integer("val"_x, 75), 5, 200)); break;
         case "holeSize"_x: group.hole = int(std::clamp<int64_t>(xml.integer("val"_x, 50), 10, 90)); break;
         case "firstSliceAng"_x: group.firstAngle = int(xml.integer("val"_x) % 360); break;
         case "bubbleScale"_x: group.bubbleScale = int(std::clamp<int64_t>(xml.integer("val"_x, 100), 0, 300)); break;
@@ -663,6 +703,8 @@ static void readLegend(xml::Reader &xml, Legend &legend)
                     index = int(xml.integer("val"_x, -1));
                 else if (xml.name() == "delete"_x && on(xml))
                     legend.hidden.push_back(index);
+                else if (xml.name() == "txPr"_x)
+                    legend.texts[index] = readText(xml);
             }
             break;
         }

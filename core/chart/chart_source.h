@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <set>
 #include <vector>
 
 namespace chart {
@@ -18,7 +19,11 @@ struct TextLook {
     int size = 0; ///< hundredths of a point
     int bold = -1, italic = -1;
     int rotation = 0; ///< sixtieth thousandths of a degree
+    bool isTurned = false; ///< somebody chose the rotation, be it none
     QByteArray fill, latin; ///< elements
+    // What few words have.
+    QByteArray asian, line, effects, highlight; ///< elements
+    QByteArray underline, strike, capitals, spacing, baseline; ///< as files spell them
 
     TextLook over(const TextLook &outer) const;
 };
@@ -26,7 +31,8 @@ struct TextLook {
 /// Fill and line as elements, empty where nothing is said.
 struct Look {
     QByteArray fill, line, effects;
-    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty(); }
+    QByteArray body; ///< raised edges and their light
+    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty() && body.isEmpty(); }
 };
 
 /// Drop lines, high-low lines and the like.
@@ -84,15 +90,17 @@ struct Formulas {
 
 struct Label {
     bool value = false, category = false, series = false, percent = false, bubble = false, deleted = false;
+    bool cell = false; ///< words of their own from other cells
     QString separator, format;
     QByteArray position; ///< "outEnd", "ctr", "b" ...
     QByteArray paragraphs; ///< somebody's own words
+    QByteArray form; ///< the shape of its box; empty: a rectangle
     TextLook text;
     Look look;
     double dx = 0, dy = 0; ///< how far it was moved from its place, in shares of the chart
     bool leaders = false; ///< lines lead to moved labels
     Look leaderLook;
-    bool any() const { return !deleted && (value || category || series || percent || bubble || !paragraphs.isEmpty()); }
+    bool any() const { return !deleted && (value || category || series || percent || bubble || cell || !paragraphs.isEmpty()); }
 };
 
 struct Point {
@@ -116,6 +124,7 @@ struct Series {
     Marker marker;
     bool inverts = false; ///< bars below zero have another fill
     QByteArray invertedFill;
+    QStringList cellLabels;
     PictureOptions pictures;
     bool smooth = false;
     int explosion = 0;
@@ -130,6 +139,11 @@ struct Group {
     bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
     bool deep = false; ///< with sides
     bool oneBehindOther = false; ///< the first series stands in front, unless they are piled up
+    char second = 0; ///< of a pie with a second plot for small slices: 'p' a pie, 'b' a bar
+    QByteArray split = "auto"; ///< what lies in it: "pos", "val", "percent", "cust"
+    double splitAt = Missing;
+    std::vector<int> splitPoints;
+    int secondSize = 75;
     int gap = 150, overlap = 0, hole = 0, firstAngle = 0, bubbleScale = 100;
     bool sizeIsWidth = false;
     ExtraLines dropLines, highLowLines, seriesLines, upBars, downBars;
@@ -138,6 +152,9 @@ struct Group {
     std::vector<int64_t> axes;
     int number = 0; ///< among all groups of the file, with empty ones
 };
+
+/// The points in the second plot of a pie that has one.
+std::set<int> secondPoints(const Group &group);
 
 struct Title {
     bool present = false, overlay = false;
@@ -174,7 +191,8 @@ struct Legend {
     char side = 'r';
     TextLook text;
     Look look;
-    std::vector<int> hidden;
+    std::vector<int> hidden; ///< entries, counted as they stand
+    std::map<int, TextLook> texts; ///< of single entries
     double x = Missing, y = Missing; ///< shares of the chart
 };
 

@@ -6,6 +6,7 @@
 #include "core/edit/shape_text_commands.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
+#include "core/text/font_info.h"
 #include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 // Looks of a chart's elements as values, for everybody who formats shapes.
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -34,13 +35,20 @@ bool KCTChartLayer::removeInner()
     return true;
 }
 
+/// Entries of the legend look like what they stand for.
+static Node *lookedAt(const Node &root, const PartRef &element, bool make = true)
+{
+    const PartRef named = element.group >= 0 ? PartRef { Part::Trendline, element.series, element.group } : PartRef { Part::Series, element.series, element.point };
+    return elementOf(root, element.part == Part::LegendEntry ? named : element, make);
+}
+
 QSizeF KCTChartLayer::shownSize() const
 {
     constexpr double EmuPerTwip = 635;
     return frame() ? frame()->extents() / EmuPerTwip : QSizeF(8000, 5000);
 }
 
-const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
+SceneItem KCTChartLayer::lookOf(const PartRef &element) const
 {
     const PartRef wanted = element.part == Part::None ? PartRef { Part::ChartArea } : element;
     const auto shown = scene(shownSize());
@@ -48,21 +56,31 @@ const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
         if (item.of.part == wanted.part && (wanted.series < 0 || item.of.series == wanted.series)
             && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis)
             && (wanted.group < 0 || item.of.group == wanted.group))
-            return &item;
+            return item;
     }
-    return nullptr;
+    return ownLookOf(wanted);
+}
+
+SceneItem KCTChartLayer::ownLookOf(const PartRef &element) const
+{
+    const Node *node = lookedAt(shown(), element, false), *look = node ? node->find("c:spPr") : nullptr;
+    QByteArray markup;
+    if (look) {
+        for (const auto &part : look->children())
+            markup += part->toFragment();
+    }
+    return markup.isEmpty() ? SceneItem() : readLook(markup, pictures().source);
 }
 
 Fill KCTChartLayer::fillOf(const PartRef &element) const
 {
-    const SceneItem *item = itemOf(element);
-    return item && !item->fill.isNull() ? item->fill : Fill(Fill::No);
+    const Fill fill = lookOf(element).fill;
+    return fill.isNull() ? Fill(Fill::No) : fill;
 }
 
 Outline KCTChartLayer::lineOf(const PartRef &element) const
 {
-    const SceneItem *item = itemOf(element);
-    Outline line = item ? item->line : Outline();
+    Outline line = lookOf(element).line;
     if (line.fill().isNull())
         line.setFill(Fill::No);
     return line;
@@ -70,8 +88,7 @@ Outline KCTChartLayer::lineOf(const PartRef &element) const
 
 EffectList KCTChartLayer::effectsOf(const PartRef &element) const
 {
-    const SceneItem *item = itemOf(element);
-    return item ? item->effects : EffectList();
+    return lookOf(element).effects;
 }
 
 QString KCTChartLayer::relate(const IKBlipAtom *picture)
@@ -111,10 +128,13 @@ template <class Write> static QByteArray markupOf(Write &&write)
     return end < begin ? QByteArray() : all.mid(begin, end - begin);
 }
 
-/// Entries of the legend look like what they stand for.
-static Node *lookedAt(const Node &root, const PartRef &element)
+/// set: one of the functions that put a look into an element.
+static HRESULT putLook(KCTChartLayer &chart, const PartRef &element, const QByteArray &markup, void (*set)(Node &, const QByteArray &))
 {
-    return elementOf(root, element.part == Part::LegendEntry ? PartRef { Part::Series, element.series, element.point } : element, true);
+    return chart.edit([&](Node &root) {
+        Node *node = lookedAt(root, element);
+        return node ? (set(*node, markup), S_OK) : E_FAIL;
+    });
 }
 
 void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
@@ -130,28 +150,29 @@ void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
             return;
         markup.replace(begin, end - begin, id.toLatin1());
     }
-    edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        return node ? (chart::setFill(*node, markup), S_OK) : E_FAIL;
-    });
+    putLook(*this, element, markup, chart::setFill);
 }
 
 void KCTChartLayer::setLine(const PartRef &element, const Outline &line)
 {
     const QByteArray markup = line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", line); });
-    edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        return node ? (chart::setLine(*node, markup), S_OK) : E_FAIL;
-    });
+    putLook(*this, element, markup, chart::setLine);
 }
 
 void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
 {
     const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, effects); });
-    edit([&](Node &root) {
-        Node *node = lookedAt(root, element);
-        return node ? (chart::setEffects(*node, markup), S_OK) : E_FAIL;
-    });
+    putLook(*this, element, markup, chart::setEffects);
+}
+
+void KCTChartLayer::setBody(const PartRef &element, const Shape3D &body)
+{
+    putLook(*this, element, body.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeShape3D(c, body); }), chart::setBody);
+}
+
+void KCTChartLayer::setSpace(const PartRef &element, const Scene3D &space)
+{
+    putLook(*this, element, space.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeScene3D(c, space); }), chart::setSpace);
 }
 
 /// Themes leave a place for the colour of whoever uses their styles.
@@ -223,17 +244,34 @@ static PartRef ownerOf(const PartRef &of)
 
 std::vector<const SceneText *> KCTChartLayer::wordsOf(const PartRef &element) const
 {
-    const PartRef wanted = element.part == Part::LegendEntry ? PartRef { Part::Legend } : element;
-    const bool all = wanted.part == Part::None || wanted.part == Part::ChartArea;
+    const bool all = element.part == Part::None || element.part == Part::ChartArea;
     std::vector<const SceneText *> words;
     for (const SceneText &text : scene(shownSize())->texts) {
         const PartRef owner = ownerOf(text.of);
         // Equations of trend lines and words that somebody drew over the chart have formats of their own.
         const bool isFormatted = owner.part != Part::None && owner.part != Part::Trendline && !text.runs.empty();
-        if (isFormatted && (all || owner == wanted || text.of == wanted))
+        if (isFormatted && (all || owner == element || text.of == element))
             words.push_back(&text);
     }
     return words;
+}
+
+std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
+{
+    const PartRef selected = selectedElement();
+    const bool all = selected.part == Part::None;
+    std::vector<AbstractTextFrame *> texts = all ? wordTexts() : std::vector<AbstractTextFrame *>();
+    std::vector<PartRef> owners;
+    for (const SceneText *text : wordsOf(selected)) {
+        const PartRef owner = all ? ownerOf(text->of) : selected;
+        if (std::find(owners.begin(), owners.end(), owner) != owners.end())
+            continue;
+        owners.push_back(owner);
+        KCTTextFrame *frame = textFrame(owner);
+        if (frame && std::find(texts.begin(), texts.end(), frame) == texts.end())
+            texts.push_back(frame);
+    }
+    return texts;
 }
 
 std::optional<InnerFont> KCTChartLayer::innerFont() const

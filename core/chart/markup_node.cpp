@@ -50,6 +50,7 @@ const char *orderIn(const QByteArray &parent)
                         "doughnutChart|barChart|bar3DChart|ofPieChart|surfaceChart|surface3DChart|bubbleChart "
                         "valAx|catAx|dateAx|serAx dTable spPr extLst" },
         { "c:title", "tx layout overlay spPr txPr extLst" },
+        { "c:legendEntry", "idx delete txPr extLst" },
         { "c:legend", "legendPos legendEntry layout overlay spPr txPr extLst" },
         { "c:catAx", axis },
         { "c:valAx", axis },

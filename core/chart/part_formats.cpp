@@ -49,6 +49,10 @@ public:
     }
     drawing::EffectList effects() override { return m_chart->effectsOf(m_part); }
     HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects), S_OK; }
+    drawing::Shape3D shape3D() override { return m_chart->bodyOf(m_part); }
+    HRESULT setShape3D(const drawing::Shape3D &body) override { return m_chart->setBody(m_part, body), S_OK; }
+    drawing::Scene3D scene() override { return m_chart->spaceOf(m_part); }
+    HRESULT setScene(const drawing::Scene3D &space) override { return m_chart->setSpace(m_part, space), S_OK; }
     drawing::AbstractShape *host() override { return m_chart->frame(); }
 
 private:

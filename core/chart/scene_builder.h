@@ -41,6 +41,7 @@ private:
         Wrap wrap = OneLine, const QByteArray &paragraphs = {});
     void addRuns(SceneText &text, const QByteArray &paragraphs, const TextLook &look);
     drawing::Fill fillFrom(const QByteArray &markup);
+    SceneText::Run runOf(const QString &text, const TextLook &look);
 
     Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
     QByteArray colorOf(int index, int count) const;
@@ -62,11 +63,13 @@ private:
     void lines(const Group &group);
     void areas(const Group &group);
     void pie(const Group &group);
+    void splitPie(const Group &group);
     void ribbons(const std::vector<std::pair<const Series *, std::vector<QPolygonF>>> &lines);
     void scatter(const Group &group);
     void radar(const Group &group);
     void stock(const Group &group);
     void betweenLines(const Group &group, const GroupSpace &space);
+    QByteArray trendlineLook(const Series &series, const Trendline &line) const;
     void trendlines(const Series &series, const GroupSpace &space, bool hasOwnX);
     void errorBars(const Series &series, const GroupSpace &space, const std::vector<QPointF> &values, bool hasOwnX);
 
@@ -74,6 +77,8 @@ private:
         drawing::Fill fill;
         drawing::Outline line;
         drawing::EffectList effects;
+        drawing::Shape3D body;
+        drawing::Scene3D space;
         drawing::ShapeStyle style;
     };
     const Form &formOf(const QByteArray &look, const QByteArray &style);
@@ -94,9 +99,13 @@ private:
 };
 
 // Parts of looks that several elements share. A line of the chart's own is completed with what it leaves open.
+/// For labels that are placed by their form, whose own words for places mean something else.
+Series withoutPlaces(Series series);
 extern const QByteArray kNoLine, kNoFill, kGrey;
 QByteArray solid(const QByteArray &color);
 QByteArray completeLine(QByteArray line, const QByteArray &color, int width);
+/// Of boxes around words and areas, which show nothing unless they say it.
+QByteArray frameLook(const Look &look);
 QString withFormat(double value, const QString &format);
 
 }

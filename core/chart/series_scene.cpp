@@ -46,7 +46,7 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         if (open)
             add(path, kNoFill + completeLine(look.line, color, 9525) + look.effects);
         else
-            add(path, (look.fill.isEmpty() ? solid(color) : look.fill) + completeLine(look.line, color, 9525) + look.effects);
+            add(path, (look.fill.isEmpty() ? solid(color) : look.fill) + completeLine(look.line, color, 9525) + look.effects + look.body);
     };
     QPainterPath together;
     bool isOpen = false;
@@ -70,7 +70,8 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         if (point.index >= 0)
             as({ Part::Marker, series.index, point.index });
         draw(path, open, { own.look.fill.isEmpty() ? series.marker.look.fill : own.look.fill, own.look.line.isEmpty() ? series.marker.look.line : own.look.line,
-                             own.look.effects.isEmpty() ? series.marker.look.effects : own.look.effects });
+                             own.look.effects.isEmpty() ? series.marker.look.effects : own.look.effects,
+                             own.look.body.isEmpty() ? series.marker.look.body : own.look.body });
         as(outer);
     }
     if (!together.isEmpty())
@@ -126,8 +127,7 @@ QPainterPath lineThrough(const QPolygonF &points, bool smooth)
     return path;
 }
 
-/// For labels that are placed by their form, whose own words for places mean something else.
-static Series withoutPlaces(Series series)
+Series withoutPlaces(Series series)
 {
     series.labels.position.clear();
     for (auto &each : series.pointLabels)
@@ -362,6 +362,8 @@ void SceneBuilder::areas(const Group &group)
 
 void SceneBuilder::pie(const Group &group)
 {
+    if (group.second && !group.series.empty())
+        return splitPie(group);
     const QRectF plot = m_layout.plot();
     const int rings = group.hole ? int(group.series.size()) : 1;
     double most = 0;

@@ -1,6 +1,7 @@
 #include "core/chart/trendline.h"
 
 #include "core/chart/scene_builder.h"
+#include "core/runtime/texts.h"
 
 #include <algorithm>
 
@@ -117,7 +118,25 @@ QString Curve::equation() const
     return QStringLiteral("y = ") + text;
 }
 
+QString nameOf(const Trendline &line, const Series &series)
+{
+    static constexpr struct {
+        const char *type, *name, *key;
+    } names[] = { { "linear", "Linear", "ChartTrendLinear" }, { "exp", "Exponential", "ChartTrendExponential" }, { "log", "Logarithmic", "ChartTrendLogarithmic" },
+        { "poly", "Polynomial", "ChartTrendPolynomial" }, { "power", "Power", "ChartTrendPower" }, { "movingAvg", "Moving Average", "ChartTrendAverage" } };
+    for (const auto &each : names) {
+        if (line.name.isEmpty() && line.type == each.type)
+            return QStringLiteral("%1 (%2)").arg(QString::fromUtf16(zrt::kCachedTr("zav_chart", each.name, each.key)), series.name);
+    }
+    return line.name;
+}
+
 // -------------------------------------------------------------------------------------------------------------- painting
+
+QByteArray SceneBuilder::trendlineLook(const Series &series, const Trendline &line) const
+{
+    return kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050) + line.look.effects;
+}
 
 void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, bool hasOwnX)
 {
@@ -147,7 +166,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
                 end = place(x[i], sum / line.period);
                 path.elementCount() ? path.lineTo(end) : path.moveTo(end);
             }
-            add(path, kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050) + line.look.effects);
+            add(path, trendlineLook(series, line));
             continue;
         }
         const Curve curve(line, x, y);
@@ -162,7 +181,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
             end = place(at, value);
             path.elementCount() ? path.lineTo(end) : path.moveTo(end);
         }
-        add(path, kNoFill + completeLine(line.look.line, colorOf(series.index, m_seriesCount), 19050) + line.look.effects);
+        add(path, trendlineLook(series, line));
         QStringList parts;
         if (line.showsEquation)
             parts.append(curve.equation());
@@ -179,7 +198,7 @@ void SceneBuilder::trendlines(const Series &series, const GroupSpace &space, boo
         const QRectF box(end.x() - width + line.dx * m_layout.chart().width(), end.y() - height - 4 + line.dy * m_layout.chart().height(), width, height);
         as({ Part::TrendlineLabel, series.index, number - 1 });
         if (!line.labelLook.isEmpty())
-            add(box, (line.labelLook.fill.isEmpty() ? kNoFill : line.labelLook.fill) + (line.labelLook.line.isEmpty() ? kNoLine : line.labelLook.line) + line.labelLook.effects);
+            add(box, frameLook(line.labelLook));
         words(box, parts.join(QLatin1Char('\n')), look, 'r', 'c', 0, OneLine, line.paragraphs);
     }
 }

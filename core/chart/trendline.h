@@ -21,6 +21,9 @@ private:
     double m_rSquared = 0;
 };
 
+/// Its own name, or one that tells the kind of curve and the series.
+QString nameOf(const Trendline &line, const Series &series);
+
 /// Factors c0, c1 ... of the polynomial of that order that lies closest. A fixed first factor is no unknown.
 std::vector<double> fitPolynomial(const std::vector<double> &x, const std::vector<double> &y, int order, double fixed = Missing);
 

@@ -15,6 +15,8 @@ constexpr double Pi = 3.14159265358979323846;
 constexpr double EmuPerTwip = 635;
 /// More pixels don't make a soft picture better.
 constexpr double MostMaskPixels = 2e6;
+/// Qt can't turn pictures that are longer.
+constexpr double LongestMask = 30000;
 
 double twips(double emu)
 {
@@ -80,6 +82,7 @@ double maskPixel(const QPainter *painter, double blur, const QRectF &area)
     const double device = 1 / qMax(1e-6, deviceScale(painter));
     double pixel = std::exp2(std::floor(std::log2(device) * 2) / 2);
     pixel = qMax(pixel, blur / 8);
+    pixel = qMax(pixel, qMax(area.width(), area.height()) / LongestMask);
     return qMax(pixel, std::sqrt(area.width() * area.height() / MostMaskPixels));
 }
 

@@ -14,26 +14,6 @@ namespace {
 
 constexpr int Yes = -1, No = 0;
 
-/// A new kind of fill goes on with the colour that was there.
-void convert(Fill &fill, FillType type)
-{
-    const Color color = foreColor(fill);
-    fill.setType(type);
-    if (color.isEmpty())
-        return;
-    if ((type == FillSolid || type == FillPattern) && !fill.hasColor())
-        fill.setColor(color);
-    if (type == FillPattern && !fill.hasBackgroundColor())
-        fill.setBackgroundColor(Color(Color::Background1));
-    if (type == FillGradient && !fill.hasStops()) {
-        Color light = color;
-        light.addTransform(Color::Tint, 0.25);
-        fill.setStops({ { color, 0 }, { light, 1 } });
-        fill.setShadeType(ShadeLinear);
-        fill.setLinearAngle(90 * Angle::PerDegree);
-    }
-}
-
 }
 
 Fill KFillFormat_Imp::_fillSelf(Shape *shape)
@@ -57,16 +37,17 @@ Fill KFillFormat_Imp::_fillStyle(Shape *shape)
 Fill KFillFormat_Imp::_getFill(Shape *shape)
 {
     const Fill own = _fillSelf(shape);
+    if (own.type() == FillGroup && !own.isNull())
+        return shape->isChildShape() ? _getFill(shape->parentGroup()) : Fill::No;
     return own.isNull() ? _fillStyle(shape) : own;
 }
 
 Fill &KFillFormat_Imp::_mutableFill(Shape *shape, FillType type)
 {
-    const Fill seen = _getFill(shape);
-    Fill &fill = shape->mutableFill(seen);
-    if (fill.isNull() || fill.type() != type)
-        convert(fill, type);
-    return fill;
+    const Fill own = _fillSelf(shape);
+    if (own.isNull() || own.type() != type)
+        shape->setFill(converted(_getFill(shape), type));
+    return shape->mutableFill();
 }
 
 /// Announces the change, and lays the fill of a group over its members.

@@ -3,12 +3,95 @@
 #include "core/base/ptr.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/ink.h"
+#include "core/drawing/svg.h"
 #include "core/layer/change_hints.h"
 
 using namespace drawing;
 using zbase::tv_stdptr;
 
 namespace {
+
+constexpr double EmuPerPoint = 12700;
+
+Fill translucent(Color color, double opacity)
+{
+    if (!color.isEmpty() && opacity != 1)
+        color.setOpacity(opacity);
+    return color.isEmpty() ? Fill() : Fill(color);
+}
+
+// Vector pictures and ink have paints of their own, which people mean when they colour them.
+
+Fill fillOf(const Svg &svg)
+{
+    if (!svg.hasFillColor() && !svg.hasGradientStopList() && !svg.hasFillType())
+        return {};
+    if (svg.getFillType() != FillGradient)
+        return svg.getFillType() == FillNone ? Fill::No : translucent(svg.getFillColor(), svg.getFillOpacity());
+    Fill fill(FillGradient);
+    fill.setStops(svg.getGradientStopList());
+    fill.setShadeType(svg.getGradientShadeType());
+    fill.setLinearAngle(svg.getLinearAngle());
+    fill.setTileRectangle(svg.getTileRectangle());
+    fill.setFocusRectangle(svg.getFocusRectangle());
+    return fill;
+}
+
+void setFill(Svg &svg, const Fill &fill)
+{
+    svg.setFillType(fill.type());
+    if (fill.type() == FillSolid) {
+        svg.setFillColor(fill.color());
+        svg.setFillOpacity(fill.color().opacity());
+    } else if (fill.type() == FillGradient) {
+        svg.setGradientStopList(fill.stops());
+        svg.setGradientShadeType(fill.shadeType());
+        svg.setLinearAngle(fill.linearAngle());
+        svg.setTileRectangle(fill.tileRectangle());
+        svg.setFocusRectangle(fill.focusRectangle());
+    }
+}
+
+Outline strokeOf(const Svg &svg)
+{
+    Outline line;
+    if (svg.hasStrokeWidth())
+        line.setWidth(svg.getStrokeWidth() * EmuPerPoint);
+    if (svg.hasStrokeColor())
+        line.setFill(translucent(svg.getStrokeColor(), svg.getStrokeOpacity()));
+    return line;
+}
+
+void setStroke(Svg &svg, const Outline &line)
+{
+    if (line.hasWidth())
+        svg.setStrokeWidth(line.width() / EmuPerPoint);
+    if (line.fill().type() == FillSolid && !line.fill().color().isEmpty()) {
+        svg.setStrokeColor(line.fill().color());
+        svg.setStrokeOpacity(line.fill().color().opacity());
+    }
+}
+
+Outline strokeOf(const ink::Ink &ink)
+{
+    Outline line;
+    line.setWidth(ink.getLineWidthBy(ink::Point) * EmuPerPoint);
+    line.setFill(translucent(ink.color(), ink.getTransparency()));
+    return line;
+}
+
+void setStroke(ink::Ink &ink, const Outline &line)
+{
+    ink.setLineWidth(line.width() / EmuPerPoint, ink::Point);
+    if (line.fill().type() == FillSolid) {
+        Color color = line.fill().color();
+        ink.setTransparency(color.opacity());
+        color.removeTransform(Color::Alpha);
+        ink.setColor(color);
+    }
+}
 
 class ShapeItem final : public FormatItem {
 public:
@@ -19,10 +102,20 @@ public:
 
     Fill fill() override
     {
+        if (m_shape->hasSvg())
+            return fillOf(m_shape->svg());
+        // A group without a fill looks like its first member.
+        const auto *group = dynamic_cast<const GroupShape *>(m_shape);
+        if (group && group->fill().isNull() && group->childCount())
+            return ShapeItem(group->childAt(0)).fill();
         return m_shape->isBackgroundFillUsed() ? Fill(FillBackground) : fills()->_getFill(m_shape);
     }
     HRESULT setFill(const Fill &fill) override
     {
+        if (m_shape->hasSvg() && (fill.type() == FillNone || fill.type() == FillSolid || fill.type() == FillGradient)) {
+            ::setFill(m_shape->mutableSvg(), fill);
+            return changed(ChangeHint::Fill);
+        }
         useBackground(fill.type() == FillBackground);
         return fills()->_setFill(m_shape, fill);
     }
@@ -33,10 +126,19 @@ public:
         useBackground(false);
         return fills()->_setFillVisible(m_shape, show);
     }
-    Outline line() override { return lines()->_getLine(m_shape); }
-    Outline ownLine() override { return lines()->_lineSelf(m_shape); }
+    Outline line() override
+    {
+        return m_shape->hasInk() ? strokeOf(m_shape->ink())
+            : m_shape->hasSvg()  ? strokeOf(m_shape->svg())
+                                 : lines()->_getLine(m_shape);
+    }
+    Outline ownLine() override { return m_shape->hasInk() || m_shape->hasSvg() ? line() : lines()->_lineSelf(m_shape); }
     HRESULT setLine(const Outline &line) override
     {
+        if (m_shape->hasInk() || m_shape->hasSvg()) {
+            m_shape->hasInk() ? setStroke(m_shape->mutableInk(), line) : setStroke(m_shape->mutableSvg(), line);
+            return changed(ChangeHint::Outline);
+        }
         if (!line.isNull())
             return lines()->_setLine(m_shape, line);
         m_shape->removeOutline();
@@ -55,16 +157,56 @@ public:
         shape.isNull() ? m_shape->removeShape3D() : m_shape->setShape3D(shape);
         return changed(ChangeHint::ThreeD);
     }
-    Scene3D scene() override { return getThreeDFormatImp(m_shape)->_getScene3D(m_shape); }
+    Scene3D scene() override
+    {
+        AbstractShape *owner = sceneOwner();
+        return getThreeDFormatImp(owner)->_getScene3D(owner);
+    }
     HRESULT setScene(const Scene3D &scene) override
     {
-        scene.isNull() ? m_shape->removeScene3D() : m_shape->setScene3D(scene);
-        return changed(ChangeHint::ThreeD);
+        AbstractShape *owner = sceneOwner();
+        scene.isNull() ? owner->removeScene3D() : owner->setScene3D(scene);
+        owner->notifyModelChanged(ChangeHint::ThreeD);
+        removeMembersScenes(owner);
+        return S_OK;
+    }
+    AbstractTextFrameProperty *textBox(bool make) override
+    {
+        return make ? m_shape->makeTextFrameProperty() : m_shape->textFrameProperty();
+    }
+    HRESULT setStyle(const ShapeStyle &style) override
+    {
+        m_shape->setStyle(style);
+        // What the shape says itself would hide the style.
+        m_shape->removeFill();
+        m_shape->removeOutline();
+        m_shape->removeEffects();
+        return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
     }
     AbstractShape *shape() override { return m_shape; }
     AbstractShape *host() override { return m_shape; }
 
 private:
+    /// What stands in the scene of its group turns with it.
+    AbstractShape *sceneOwner() const
+    {
+        AbstractShape *at = m_shape;
+        while (!at->hasScene3D() && at->isChildShape())
+            at = at->parentGroup();
+        return at->hasScene3D() && at->isGroupShape() ? at : m_shape;
+    }
+    static void removeMembersScenes(AbstractShape *shape)
+    {
+        const auto *group = dynamic_cast<const GroupShape *>(shape);
+        for (int i = 0; group && i < group->childCount(); ++i) {
+            AbstractShape *member = group->childAt(i);
+            if (member->hasScene3D()) {
+                member->removeScene3D();
+                member->notifyModelChanged(ChangeHint::ThreeD);
+            }
+            removeMembersScenes(member);
+        }
+    }
     KFillFormat_Imp *fills() { return Imp_Helper::GetFillFormatImp(m_shape); }
     KLineFormat_Imp *lines() { return Imp_Helper::GetLineFormatImp(m_shape); }
     /// A flag of its own, as in files.
@@ -80,6 +222,36 @@ private:
     }
 
     AbstractShape *m_shape;
+};
+
+class FramesTarget final : public FormatTarget {
+public:
+    explicit FramesTarget(IKShapeRange *range)
+        : m_range(range)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        QList<AbstractShape *> shapes;
+        _gatherShapes(m_range.get(), GatherAsSelected, shapes);
+        HRESULT hr = E_FAIL;
+        for (AbstractShape *shape : qAsConst(shapes)) {
+            if (shape->isFree())
+                continue;
+            ShapeItem item(shape);
+            if ((hr = visit(item)) != S_OK)
+                break;
+        }
+        return hr;
+    }
+    AbstractModel *owner() override
+    {
+        return firstOf(this, FormatReach::AsSelected, [](FormatItem &item) { return static_cast<AbstractModel *>(item.shape()); });
+    }
+    IKShapeRange *shapes() override { return m_range.get(); }
+
+private:
+    const tv_stdptr<IKShapeRange> m_range;
 };
 
 class ShapesTarget final : public FormatTarget {
@@ -105,9 +277,21 @@ public:
 private:
     QList<AbstractShape *> shapesAt(FormatReach reach) const
     {
-        QList<AbstractShape *> shapes;
+        QList<AbstractShape *> shapes, owners;
         _gatherShapes(m_range.get(), reach == FormatReach::Members ? GatherLeaves : GatherAsSelected, shapes);
-        return shapes;
+        if (reach != FormatReach::Owners)
+            return shapes;
+        for (AbstractShape *shape : qAsConst(shapes))
+            addOwners(shape, owners);
+        return owners;
+    }
+    static void addOwners(AbstractShape *shape, QList<AbstractShape *> &owners)
+    {
+        const auto *group = dynamic_cast<const GroupShape *>(shape);
+        if (!group || !group->fill().isNull())
+            owners.append(shape);
+        for (int i = 0; group && group->fill().isNull() && i < group->childCount(); ++i)
+            addOwners(group->childAt(i), owners);
     }
     FormatTargetPtr formatsInside(const AbstractShape *shape) const
     {
@@ -150,6 +334,29 @@ private:
 SchemeColorInterpreter FormatItem::colors()
 {
     return host() ? host()->colorScheme() : SchemeColorInterpreter();
+}
+
+Fill shownFill(AbstractShape *shape)
+{
+    return ShapeItem(shape).fill();
+}
+
+FormatTargetPtr formatTargetOfFrames(IKShapeRange *range)
+{
+    return std::make_shared<FramesTarget>(range);
+}
+
+HRESULT changeAll(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change)
+{
+    HRESULT refusal = S_OK;
+    bool changed = false;
+    const HRESULT hr = target.change(reach, [&](FormatItem &item) {
+        const HRESULT own = change(item);
+        changed = changed || SUCCEEDED(own);
+        refusal = FAILED(own) && SUCCEEDED(refusal) ? own : refusal;
+        return S_OK;
+    });
+    return FAILED(hr) || changed ? hr : refusal;
 }
 
 FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who)

@@ -165,6 +165,24 @@ Fill readyGradient(int style, int variant, const GradientStops &colors)
     return fill;
 }
 
+Fill converted(const Fill &shown, FillType type)
+{
+    constexpr int Horizontal = 1;
+    constexpr double Light = 0.875;
+    if (shown.type() == type && !shown.isNull() && (type != FillGradient || !shown.stops().isEmpty()))
+        return shown;
+    if (type == FillGradient)
+        return readyGradient(Horizontal, 1, oneColorStops(shown, Light));
+    Fill made(type);
+    if (type == FillSolid || type == FillPattern) {
+        const Color fore = foreColor(shown), back = backColor(shown);
+        made.setColor(fore.isEmpty() ? Color(Color::Accent1) : fore);
+        // Also of a solid fill: a pattern made from it next takes it up.
+        made.setBackgroundColor(back.isEmpty() ? Color(Color::Background1) : back);
+    }
+    return made;
+}
+
 int gradientStyleOf(const Fill &fill)
 {
     if (fill.type() != FillGradient)

@@ -20,6 +20,9 @@ int presetOfStops(const GradientStops &stops); ///< -1 when it is none
 /// False unless the stops are a colour and its own shade or tint.
 bool degreeOfStops(const GradientStops &stops, double *degree);
 
+/// A fill of another kind that goes on with the colours of the one that shows; the same one if it is of that kind.
+Fill converted(const Fill &shown, FillType type);
+
 /// The colour that people see as that of the fill: a gradient's first.
 Color foreColor(const Fill &fill);
 /// Of a pattern, or a gradient's last.

@@ -1,4 +1,5 @@
 // Groups and whole drawings.
+#include "core/drawing/camera.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_visual.h"
@@ -110,20 +111,31 @@ EffectSource GroupShapeVisual::effectSource(const KDrawingEnvParam &environment)
 void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
 {
     const EffectListFeather effects = this->effects();
-    if (!effects.hasVisibleEffect())
+    const QTransform camera = cameraOfMembers();
+    if (!effects.hasVisibleEffect() && camera.isIdentity())
         return;
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());
-    const EffectSource source = effectSource(event->getDrawEnvParam());
-    const EffectPainter painter(source, effects);
     QPainter *p = event->painter()->painter();
+    p->setTransform(camera, true);
+    m_membersPainted = true;
+    const EffectSource source = effectSource(event->getDrawEnvParam());
+    if (!effects.hasVisibleEffect())
+        return source.look(p);
+    const EffectPainter painter(source, effects);
     painter.paintOuterShadow(p);
     painter.paintGlow(p);
     painter.paintReflection(p);
     painter.paintLook(p);
     if (effects.effects().hasInnerShadow())
         painter.paintInnerShadow(p);
-    m_membersPainted = true;
+}
+
+/// A scene turns the group as one.
+QTransform GroupShapeVisual::cameraOfMembers() const
+{
+    const Scene3D scene = scene3D();
+    return has3DRotFlip(scene) ? cameraTransform(scene, rect()) : QTransform();
 }
 
 HRESULT GroupShapeVisual::visualEvent(VisualEvent *event)
@@ -141,10 +153,11 @@ QRectF GroupShapeVisual::boundingRectSelf(int flag) const
             bounds = united(bounds, child->transform().mapRect(child->boundingRectSelf(flag)));
     }
     const EffectListFeather effects = this->effects();
-    if (!flag || !effects.hasVisibleEffect())
-        return bounds;
-    const EffectSource source = effectSource({});
-    return united(bounds, EffectPainter(source, effects).bounds());
+    if (flag && effects.hasVisibleEffect()) {
+        const EffectSource source = effectSource({});
+        bounds = united(bounds, EffectPainter(source, effects).bounds());
+    }
+    return cameraOfMembers().mapRect(bounds);
 }
 
 // ---- Drawings ----

@@ -35,11 +35,12 @@ struct Model : DefaultRenderModel {
 };
 
 /// The model in the middle of a clear picture of 300 x 260 pixels, its corner at (100, 100).
-QImage painted(Model &model, int stage = RenderEverything)
+QImage painted(Model &model, int stage = RenderEverything, double degrees = 0)
 {
     zpt::ImagePainter painter(300, 260);
     painter.setupPageCoordinate();
     painter.translate(100 * TwipsPerPixel, 100 * TwipsPerPixel);
+    painter.rotate(degrees);
     SingleVisualRenderer(&model, {}).draw(&painter, stage);
     painter.end();
     return painter.image();
@@ -267,10 +268,10 @@ TEST(Renderer, survivesAbsurdShapes)
         QRectF rect() const override { return { QPointF(), size }; }
         PathItemList getPaths() const override { return geometry.paths(size * Emu, adjusts, 1 / Emu); }
     };
-    const double sizes[][2] = { { 0, 0 }, { 0, 900 }, { 1e7, 1 }, { 3e6, 3e6 }, { 1e-3, 1e-3 } };
+    const double sizes[][2] = { { 0, 0 }, { 0, 900 }, { 1e7, 1 }, { 3e6, 3e6 }, { 1e-3, 1e-3 }, { 6.7e6, 800 } };
     const double values[] = { 0, -2147483648.0, 2147483647.0, 1e300 };
     for (int type = 0; type < PresetShapeCount; type += 3) {
-        for (int i = 0; i < 5; ++i) {
+        for (int i = 0; i < 6; ++i) {
             Absurd model;
             model.geometry = Geometry2D(PresetShapeType(type));
             model.size = { sizes[i][0], sizes[i][1] };
@@ -280,14 +281,14 @@ TEST(Renderer, survivesAbsurdShapes)
             model.line.setDashType(DashSysDot);
             model.line.setHeadEnd(EndArrow);
             model.line.setTailEnd(EndOval);
-            if (type % 5 == i) {
+            if (type % 6 == i || i == 5) {
                 model.effectList.mutableOuterShadow().color = Color::fromRgb(0);
                 model.effectList.mutableOuterShadow().blurRadius = 5 * Point;
                 model.effectList.mutableReflection();
                 model.effectList.mutableSoftEdges().radius = 1e9;
             }
             const WorkingTime time;
-            painted(model);
+            painted(model, RenderEverything, i * 8);
             EXPECT_LT(time.milliseconds(), 1000) << presetShapeName(PresetShapeType(type)).constData() << ' ' << i;
         }
     }

@@ -182,6 +182,8 @@ public:
     virtual AbstractModel *cloneContent(AbstractShape *host) = 0;
     /// Those of several texts inside, such as the cells of a table, which are formatted with the shape.
     virtual std::vector<AbstractTextFrame *> innerTexts() { return {}; }
+    /// Words that somebody wrote and that are found by no other way, such as the titles of a chart.
+    virtual std::vector<AbstractTextFrame *> wordTexts() { return {}; }
 
 protected:
     ~IShapeContent() = default;

@@ -222,6 +222,7 @@ public:
 
 private:
     EffectSource effectSource(const KDrawingEnvParam &environment) const;
+    QTransform cameraOfMembers() const;
     bool m_membersPainted = false;
 };
 

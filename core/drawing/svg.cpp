@@ -1,7 +1,9 @@
 #include "core/drawing/svg.h"
 
 #include "core/drawing/picture_store.h"
+#include "core/paint/variant_image.h"
 
+#include <QBuffer>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
@@ -214,6 +216,28 @@ BlipAtomPtr Svg::getLatestBilpAtom(const Color::InterpretingDelegation &scheme) 
         return stored;
     const QByteArray bytes = recoloredSvg(stored->source()->read(), *this, scheme);
     return bytes.isEmpty() ? BlipAtomPtr(stored) : createBlipAtom(BlipSvg, zbase::byteSource(bytes));
+}
+
+Fill withDrawnColors(const Fill &picture, const Color::InterpretingDelegation &scheme)
+{
+    const Svg svg = picture.blip().blipSvg();
+    const BlipAtomPtr drawn = svg.isRecolored() ? svg.getLatestBilpAtom(scheme) : nullptr;
+    if (!drawn || drawn == svg.getSvgBilpAtom())
+        return picture;
+    // Programs without vector pictures show the other one.
+    QByteArray pixels;
+    QBuffer buffer(&pixels);
+    buffer.open(QIODevice::WriteOnly);
+    constexpr int Longest = 1024;
+    const zpt::VariantImage image = drawn->image();
+    image.toImage(QSize(image.orgWidth(), image.orgHeight()).scaled(Longest, Longest, Qt::KeepAspectRatio)).save(&buffer, "PNG");
+    Blip blip = picture.blip();
+    blip.setBlipSvg(Svg(drawn.get()));
+    if (!pixels.isEmpty())
+        blip.setBlipAtom(createBlipAtom(BlipPng, zbase::byteSource(pixels)).get());
+    Fill fill = picture;
+    fill.setBlip(blip);
+    return fill;
 }
 
 }

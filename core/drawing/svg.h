@@ -54,4 +54,7 @@ public:
     bool isRecolored() const { return record().present; }
 };
 
+/// The fill with a recoloured vector picture as it shows, for files that know the drawn colours only.
+Fill withDrawnColors(const Fill &picture, const Color::InterpretingDelegation &scheme);
+
 }

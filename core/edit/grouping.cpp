@@ -1,5 +1,6 @@
 #include "core/edit/grouping.h"
 
+#include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_tree.h"
 
@@ -94,6 +95,8 @@ QList<AbstractShape *> ungroupShape(GroupShape *group)
             quarter < 45 ? QSizeF(old.extents().width() * sy, old.extents().height() * sx) : inGroup.size();
         const QPointF centre = toParent.map(inGroup.center());
 
+        if (member->fill().type() == FillGroup && !member->fill().isNull())
+            member->setFill(Imp_Helper::GetFillFormatImp(member)->_getFill(member));
         moveTo(parent, ++index, member);
         member->setExtents(size);
         member->setOffset(centre - QPointF(size.width(), size.height()) / 2);

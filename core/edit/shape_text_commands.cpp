@@ -2,7 +2,6 @@
 
 #include "core/base/core_object.h"
 #include "core/drawing/api_factory.h"
-#include "core/drawing/group_shape.h"
 #include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_commands.h"
@@ -14,53 +13,6 @@ namespace drawing {
 ShapeTreeControl *KDgTxCmds_ShapeTree::drawingControl() const
 {
     return dynamic_cast<ShapeTreeControl *>(m_control);
-}
-
-void KDgTxCmds_ShapeTree::addTexts(Ranges &ranges, AbstractShape *shape, bool forChange)
-{
-    if (shape->isGroupShape()) {
-        for (AbstractModel *child : shape->children()) {
-            if (auto *member = dynamic_cast<AbstractShape *>(child))
-                addTexts(ranges, member, forChange);
-        }
-    } else if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData())) {
-        for (AbstractTextFrame *text : content->innerTexts())
-            addWholeText(ranges, text, forChange);
-    } else if (takesText(shape)) {
-        // To ask for a format makes no text.
-        addWholeText(ranges, forChange ? shape->makeTextFrame() : shape->textFrame(), forChange);
-    }
-}
-
-KDgTxCmds::Ranges KDgTxCmds_ShapeTree::textRanges(bool forChange)
-{
-    Ranges ranges;
-    if (ShapeTreeControl *control = drawingControl()) {
-        const QList<AbstractShape *> shapes = control->selectedShapes();
-        for (AbstractShape *shape : shapes)
-            addTexts(ranges, shape, forChange);
-    }
-    return ranges;
-}
-
-static bool anyTakesText(AbstractShape *shape)
-{
-    if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData()))
-        return !content->innerTexts().empty();
-    if (!shape->isGroupShape())
-        return takesText(shape);
-    const auto &children = shape->children();
-    return std::any_of(children.begin(), children.end(), [](AbstractModel *child) {
-        auto *member = dynamic_cast<AbstractShape *>(child);
-        return member && anyTakesText(member);
-    });
-}
-
-bool KDgTxCmds_ShapeTree::isEnable()
-{
-    ShapeTreeControl *control = drawingControl();
-    const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
-    return std::any_of(shapes.begin(), shapes.end(), anyTakesText);
 }
 
 IInnerLook *KDgTxCmds_ShapeTree::innerLook()

@@ -13,8 +13,6 @@ class ShapeTreeControl;
 /// The text commands while shapes are selected and no text is edited: they format all text of the shapes.
 class KDgTxCmds_ShapeTree : public KDgTxCmds {
 public:
-    Ranges textRanges(bool forChange = false) override;
-    bool isEnable() override;
     IInnerLook *innerLook() override;
 
     virtual bool isSingleSmartart();
@@ -25,8 +23,6 @@ public:
 
 protected:
     ShapeTreeControl *drawingControl() const;
-    /// Adds the texts of a shape and of all that a group holds.
-    virtual void addTexts(Ranges &ranges, AbstractShape *shape, bool forChange);
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/selected_formats.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_mode.h"
 #include "core/layer/context.h"
@@ -76,6 +77,16 @@ QList<AbstractShape *> ShapeTreeControl::selectedShapes()
     for (int i = 0; selection && i < selection->getSelectedShapeCount(); ++i)
         shapes.append(selection->getSelectedShape(i));
     return shapes;
+}
+
+TextTarget ShapeTreeControl::selectedTexts(bool forChange)
+{
+    return textsIn(selectedShapes(), forChange);
+}
+
+bool ShapeTreeControl::hasSelectedTexts()
+{
+    return holdText(selectedShapes());
 }
 
 ShapeVisual *ShapeTreeControl::visualOf(AbstractShape *shape)

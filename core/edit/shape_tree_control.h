@@ -4,6 +4,7 @@
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_op.h"
 #include "core/layer/layer_control.h"
+#include "core/text/text_target.h"
 
 #include <QPointF>
 
@@ -55,7 +56,7 @@ protected:
 };
 
 /// The control of a drawing: selecting, moving and changing shapes, in one pane.
-class ShapeTreeControl : public DefaultLayerControl {
+class ShapeTreeControl : public DefaultLayerControl, public ISelectedTexts {
 public:
     ShapeTreeControl(ShapeTree *tree, AbstractContext *context);
     ~ShapeTreeControl() override;
@@ -66,6 +67,9 @@ public:
     /// Selected shapes, bottom first; members of a group when they are selected inside it.
     QList<AbstractShape *> selectedShapes();
     ShapeVisual *visualOf(AbstractShape *shape);
+    /// All text of the selected shapes, and of all that groups and tables hold.
+    TextTarget selectedTexts(bool forChange) override;
+    bool hasSelectedTexts() override;
     /// Where a form belongs that is drawn from that point on: here, or on the selected chart that lies there.
     ShapeTreeControl *drawingAt(const QPointF &point);
 

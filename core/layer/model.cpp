@@ -285,6 +285,11 @@ public:
     }
     void undo() override { std::swap(m_model->getAtom(m_index), m_old); }
     void redo() override { undo(); }
+    bool changesNothing() const override
+    {
+        const ZavAtomPtr &now = m_model->getAtom(m_index);
+        return now.get() == m_old.get() || (now && m_old && now->isEqual(m_old.get()));
+    }
 
     bool joinLevel(uint32_t outer) override
     {

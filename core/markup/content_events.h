@@ -14,8 +14,7 @@ struct IKFilterEventNotify : IUnknown {
         Extension = 0x4A,
         FirstPagesReady = 0x4B, ///< the document can be shown while the rest loads
         ErrorCode = 0x60,
-        WorkBegins = 99,
-        WorkEnds = 100,
+        Damage = 0x200, ///< what could be read is there; value: the rest as VT_BSTR. Who doesn't take it gets a message
     };
     /// `value` may be null. IoStoppedByUser ends the work.
     virtual HRESULT onEvent(uint32_t event, ZVALUE argument, VARIANT *value) = 0;

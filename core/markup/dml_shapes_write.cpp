@@ -1,6 +1,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_place.h"
+#include "core/drawing/svg.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/shape_markup.h"
@@ -213,10 +214,10 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     ShapeLook look = lookOf(shape);
     if (isPicture) {
         c.area = "pic/";
-        writePictureFill(c, "p:blipFill", shape->picture());
+        writePictureFill(c, "p:blipFill", withDrawnColors(shape->picture(), shape->colorScheme()));
         c.area = "";
     } else if (shape->hasPictureProp()) {
-        look.fill = shape->picture(); // only a plain shape can have text before its picture
+        look.fill = withDrawnColors(shape->picture(), shape->colorScheme()); // only a plain shape can have text before its picture
     }
     writeShapeLook(c, "p:spPr", look);
     writeShapeStyle(c, "p:style", shape->style());

@@ -75,25 +75,28 @@ bool KTextMathMgr::hasMath() const
     return !equations().isEmpty();
 }
 
+/// The first that ends behind the position.
+static auto firstBehind(const QVector<TxBeanGCPRange> &equations, int position)
+{
+    return std::partition_point(equations.begin(), equations.end(),
+        [position](const TxBeanGCPRange &equation) { return equation.end() <= position; });
+}
+
 bool KTextMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
 {
-    for (const TxBeanGCPRange &equation : equations()) {
-        if (position >= equation.start && position < equation.end()) {
-            *range = equation;
-            return true;
-        }
-    }
-    return false;
+    const auto found = firstBehind(equations(), position);
+    if (found == m_equations.end() || position < found->start)
+        return false;
+    *range = *found;
+    return true;
 }
 
 QVector<TxBeanGCPRange> KTextMathMgr::GetTopMaths(const TxBeanGCPRange &range) const
 {
     QVector<TxBeanGCPRange> out;
     const int end = range.start + std::max(1, range.length);
-    for (const TxBeanGCPRange &equation : equations()) {
-        if (equation.start < end && equation.end() > range.start)
-            out.append(equation);
-    }
+    for (auto at = firstBehind(equations(), range.start); at != m_equations.end() && at->start < end; ++at)
+        out.append(*at);
     return out;
 }
 
@@ -171,7 +174,7 @@ static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColor
     return look;
 }
 
-Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale) const
+Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const
 {
     AbstractTextStream *text = stream();
     Source out;
@@ -195,7 +198,7 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
         auto look = looks.constFind(bag.get());
         if (look == looks.constEnd()) {
             zbase::tv_stdptr<KTextFontBase> font;
-            if (FAILED(text->GetCurTextFont(span, font.put(), nullptr)) || !font)
+            if (FAILED(shown->GetCurTextFont(span, font.put(), nullptr)) || !font)
                 break;
             look = looks.insert(bag.get(), lookOf(font.get(), scale, colors, table));
         }
@@ -213,34 +216,46 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     return out;
 }
 
-IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale)
+IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown)
 {
     if (!stream() || equation.length <= 0 || equation.end() > stream()->GetLength())
         return nullptr;
-    Source wanted = source(equation, width, scale);
+    Source wanted = source(equation, width, scale, shown ? shown : stream());
     const uint32_t now = stream()->revision();
-    Cached *moved = nullptr;
-    for (Cached &cached : m_layouts) {
-        if (!(cached.layout->source() == wanted))
-            continue;
-        if (cached.layout->start() == equation.start) {
-            cached.revision = now;
-            return cached.layout.get();
+    if (m_tidied != now) {
+        for (auto at = m_layouts.begin(); at != m_layouts.end();)
+            at = now - at->second.revision > 2 ? m_layouts.erase(at) : std::next(at);
+        m_tidied = now;
+    }
+    const Key key { qHash(wanted.text), equation.start };
+    auto near = m_layouts.lower_bound(key);
+    for (; near != m_layouts.end() && near->first == key; ++near) {
+        if (near->second.layout->source() == wanted) {
+            near->second.revision = now;
+            return near->second.layout.get();
         }
-        // Text before it grew or shrank. Equal equations elsewhere in the text keep theirs.
-        if (cached.revision != now)
-            moved = &cached;
     }
-    if (moved) {
-        moved->layout->setStart(equation.start);
-        moved->revision = now;
-        return moved->layout.get();
+    // Text before it grew or shrank. Equal equations elsewhere in the text keep theirs, so only the neighbours are asked.
+    const auto isMoved = [&](const auto &entry) {
+        return entry.first.first == key.first && entry.second.revision != now && entry.second.layout->source() == wanted;
+    };
+    auto before = near, behind = near;
+    auto moved = m_layouts.end();
+    for (int i = 0; i < 8 && moved == m_layouts.end(); ++i) {
+        if (before != m_layouts.begin() && isMoved(*--before))
+            moved = before;
+        else if (behind != m_layouts.end() && isMoved(*behind++))
+            moved = std::prev(behind);
     }
-    m_layouts.erase(std::remove_if(m_layouts.begin(), m_layouts.end(),
-                        [now](const Cached &cached) { return now - cached.revision > 2; }),
-        m_layouts.end());
-    m_layouts.push_back({ std::make_unique<Layout>(wanted, equation.start), now });
-    return m_layouts.back().layout.get();
+    Cached entry { nullptr, now };
+    if (moved != m_layouts.end()) {
+        entry = { std::move(moved->second.layout), now };
+        entry.layout->setStart(equation.start);
+        m_layouts.erase(moved);
+    } else {
+        entry.layout = std::make_unique<Layout>(wanted, equation.start);
+    }
+    return m_layouts.emplace(key, std::move(entry))->second.layout.get();
 }
 
 // ------------------------------------------------------------------------------------------------------------- editing

@@ -4,6 +4,7 @@
 #include "core/maths/math_layout.h"
 #include "core/text/math_face.h"
 
+#include <map>
 #include <memory>
 
 class AbstractTextStream;
@@ -41,7 +42,7 @@ public:
 
     bool hasMath() const override;
     bool mathRangeAt(int position, TxBeanGCPRange *range) const override;
-    IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale) override;
+    IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale, ITextStream *shown) override;
     void ensureMathValidOnTextInsert(int position, int n) override;
     void ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser) override;
     void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) override;
@@ -62,7 +63,7 @@ public:
     AbstractTextStream *stream() const override;
 
 private:
-    omath::Source source(const TxBeanGCPRange &equation, double width, double scale) const;
+    omath::Source source(const TxBeanGCPRange &equation, double width, double scale, ITextStream *shown) const;
     bool isAlone(const TxBeanGCPRange &equation) const;
     void find() const;
 
@@ -77,5 +78,7 @@ private:
         std::unique_ptr<omath::Layout> layout;
         uint32_t revision; ///< when it was last asked for
     };
-    std::vector<Cached> m_layouts;
+    using Key = std::pair<uint, int>; ///< what the text looks like, where it starts
+    std::multimap<Key, Cached> m_layouts;
+    uint32_t m_tidied = 0; ///< the revision at which the last unused ones went
 };

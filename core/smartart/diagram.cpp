@@ -474,6 +474,23 @@ void Diagram::restoreFrame()
     m_group->setExtents({ frame.width() * x, frame.height() * y });
 }
 
+static DiagramListener s_listener;
+
+void setDiagramListener(DiagramListener listener)
+{
+    s_listener = listener;
+}
+
+std::vector<ShownPoint> Diagram::shownPoints() const
+{
+    std::vector<ShownPoint> found;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        if (const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i)))
+            found.push_back({ origin->name, pointOf(m_group->childAt(i)) });
+    }
+    return found;
+}
+
 bool Diagram::apply()
 {
     if (!isValid())
@@ -500,11 +517,15 @@ bool Diagram::apply()
                            return dml::readColorInside(context).toRgb(scheme);
                        } };
     const Element drawing = drawingOf(placed, looks);
+    const std::vector<ShownPoint> before = s_listener ? shownPoints() : std::vector<ShownPoint>();
     model.shapes.clear();
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
     model.shapeConnections = placed.connections;
-    return show(m_group, packageWith(drawing, {}));
+    const bool isShown = show(m_group, packageWith(drawing, {}));
+    if (isShown && s_listener)
+        s_listener(m_group, before, shownPoints());
+    return isShown;
 }
 
 bool Diagram::isUnderstood() const

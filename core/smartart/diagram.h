@@ -17,6 +17,7 @@ class RawParts;
 }
 
 namespace drawing::smartart {
+struct ShownPoint;
 
 /// The diagram as it is now: texts and looks that people gave its shapes are in the model. Changes of the members show
 /// when they are applied.
@@ -68,10 +69,20 @@ private:
     QByteArray packageWith(const Element &drawing, opc::Relationships drawingWays);
     Element drawingOfShapes(opc::Relationships &ways);
     std::vector<Element> shownBy(const QString &shapeId) const;
+    std::vector<ShownPoint> shownPoints() const;
 
     GroupShape *m_group;
     std::vector<Way> m_ways; ///< pictures that points are filled with
 };
+
+/// A shape of a diagram, as animations know it.
+struct ShownPoint {
+    QString shape; ///< the id that files give it
+    QString point; ///< what it says something about
+};
+/// Hears of each new layout, within its step, with the shapes in the order in which they lie.
+using DiagramListener = void (*)(GroupShape *diagram, const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after);
+void setDiagramListener(DiagramListener listener);
 
 /// Deletes what the shapes of one diagram show, and lays out the rest; the last point takes the diagram along. False when
 /// they belong to no diagram or to several. Belongs into a transaction.

@@ -176,6 +176,10 @@ HRESULT KDTDAtom::storeProperty(int index, ZVALUE value)
     if (index < 0 || index >= propertyCount())
         return E_INVALIDARG;
     const uint32_t id = schema()->entries[index].id;
+    // An equal object isn't the same one: who stores it may go on changing it.
+    const ZVALUE now = m_properties[index + 1];
+    if (value == now || (value && now && propertyClass(id) == PropertyClass::Block && KSharedBlock::isEqual(value, now)))
+        return S_OK;
     addPropertyRef(id, value);
     _zav_WriteLockAtom(this);
     ZVALUE old = std::exchange(m_properties[index + 1], value);

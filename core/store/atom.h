@@ -77,6 +77,8 @@ public:
     virtual KAtomImage *takeImage() const = 0;
     /// Swaps contents with the image; address, count and identity stay.
     virtual void exchangeImage(KAtomImage *image) = 0;
+    /// Whether the contents are surely those of the image.
+    virtual bool isAsIn(KAtomImage *image) const = 0;
     /// AddRef and Release of the whole atom.
     virtual IKAtomData *atomData() = 0;
 
@@ -187,7 +189,8 @@ private:
 /// T may declare
 ///   HRESULT initAtom()                         makes the children; a failure makes the creation fail
 ///   KAtomImage *saveContents() const,
-///   void exchangeContents(KAtomImage *image)   instead of copying the whole object for undo
+///   void exchangeContents(KAtomImage *image),
+///   bool hasContents(KAtomImage *image) const  instead of copying the whole object for undo
 template <class T>
 class DlAtomObject final : public T {
 public:
@@ -219,6 +222,13 @@ public:
             return this->saveContents();
         else
             return new zav::detail::AtomCopy<DlAtomObject>(*this);
+    }
+    bool isAsIn(KAtomImage *image) const override
+    {
+        if constexpr (zav::detail::HasOwnImage<T>::value)
+            return this->hasContents(image);
+        else
+            return false;
     }
     void exchangeImage(KAtomImage *image) override
     {

@@ -66,7 +66,9 @@ static bool isLayerTransaction(const tv_stdptr<IKTransCommand> &command)
 
 bool KChangeSet::isEmpty() const
 {
-    return atoms.empty() && records.empty() && std::all_of(commands.begin(), commands.end(), isLayerTransaction);
+    return std::all_of(commands.begin(), commands.end(), isLayerTransaction)
+        && std::all_of(records.begin(), records.end(), [](const auto &record) { return record->changesNothing(); })
+        && std::all_of(atoms.begin(), atoms.end(), [](const AtomRecord &record) { return record.atom->isAsIn(record.image.get()); });
 }
 
 static QString typeName(const std::type_info &type)

@@ -25,6 +25,8 @@ public:
     /// Its level is joined to the level or step `outer`. False when that one holds an older record of the same thing,
     /// which makes this one superfluous.
     virtual bool joinLevel(uint32_t outer) { return true; }
+    /// What was there before equals what is there now.
+    virtual bool changesNothing() const { return false; }
 };
 
 /// All that happened in one transaction level, and how to take it back and do it again.
@@ -40,7 +42,7 @@ public:
     /// Appends what the later set holds, without images of atoms and models that this one has older images of.
     void join(KChangeSet &&later);
 
-    /// What layers note about themselves is no change.
+    /// What layers note about themselves is no change, nor are values that were set again.
     bool isEmpty() const;
 
     uint32_t serial = 0;

@@ -2,8 +2,8 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
-#include "core/text/text_range.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 
 using drawing::DlTextBulletColor;
 using drawing::TextBulletColor;
@@ -57,27 +57,28 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
     return stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
 }
 
-HRESULT txSetList(IKTextRange *range, const TxListFormat &format)
+HRESULT txSetList(const TextTarget &text, const TxListFormat &format)
 {
-    auto *stream = static_cast<AbstractTextStream *>(range->GetTextStream());
-    int end = 0, start = range->GetPos(&end);
-    if (start > end)
-        std::swap(start, end);
-    HRESULT hr = S_OK;
-    const int last = stream->LocateParaGCP(qMax(start, end - 1));
-    for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i)
-        hr = setList(stream, i, format);
+    HRESULT hr = E_FAIL;
+    for (const TextPiece &piece : text.stored().pieces()) {
+        const TxBeanGCPRange all = piece.visible();
+        const int last = piece.stream()->LocateParaGCP(std::max(all.start, all.end() - 1));
+        for (int i = piece.stream()->LocateParaGCP(all.start); i >= 0 && i <= last; ++i) {
+            hr = setList(piece.stream(), i, format);
+            if (FAILED(hr))
+                return hr;
+        }
+    }
     return hr;
 }
 
-TxListFormat txListOf(IKTextRange *range)
+TxListFormat txListOf(const TextTarget &text)
 {
     TxListFormat format;
-    auto *stream = dynamic_cast<KTextStreamBase *>(static_cast<AbstractTextStream *>(range->GetTextStream()));
-    int end = 0;
-    const int start = range->GetPos(&end);
+    const TextTarget stored = text.stored();
+    auto *stream = stored.isAlive() ? dynamic_cast<KTextStreamBase *>(stored.stream()) : nullptr;
     zbase::tv_stdptr<KTextParaBase> para;
-    if (!stream || FAILED(stream->GetCurTextPara(stream->LocateParaGCP(qMin(start, end)), para.put(), nullptr)))
+    if (!stream || FAILED(stream->GetCurTextPara(stream->LocateParaGCP(stored.start()), para.put(), nullptr)))
         return format;
     format.type = para->GetListType(nullptr);
     if (format.type == TxNumberList) {

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-struct IKTextRange;
+class TextTarget;
 
 struct TxListFormat {
     int type = TxNoList;
@@ -18,7 +18,7 @@ struct TxListFormat {
     std::optional<drawing::Color> color;
 };
 
-/// To all paragraphs of the range. Those that had no list make room for the sign, others stand where they did.
-HRESULT txSetList(IKTextRange *range, const TxListFormat &format);
+/// To all paragraphs of the texts. Those that had no list make room for the sign, others stand where they did.
+HRESULT txSetList(const TextTarget &text, const TxListFormat &format);
 /// What the first paragraph has.
-TxListFormat txListOf(IKTextRange *range);
+TxListFormat txListOf(const TextTarget &text);

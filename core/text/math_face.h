@@ -11,6 +11,7 @@ struct IKOMath;
 struct IKOMaths;
 struct IKOMathEditEnv;
 struct IKOMathTextStream;
+struct ITextStream;
 struct TxBeanGCPRange;
 namespace zav {
 class KPropertyBagRef;
@@ -52,8 +53,9 @@ struct IKOMathTextFace : IUnknown {
     virtual bool hasMath() const = 0;
     /// The top-level equation at the position (start <= position < end); false when there is none.
     virtual bool mathRangeAt(int position, TxBeanGCPRange *range) const = 0;
-    /// width 0: as wide as it is.
-    virtual IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale) = 0;
+    /// width 0: as wide as it is. shown: the stream whose formats are seen, where a pane has a look of its own; null:
+    /// those of the text.
+    virtual IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale, ITextStream *shown) = 0;
 
     virtual void ensureMathValidOnTextInsert(int position, int n) = 0;
     /// Widens the range so that no function loses a single mark.

@@ -22,6 +22,8 @@ static TxCharFormat formatOf(const TxBlock::Run &run)
     format.underline = run.underline ? TxUnderlineSingle : TxUnderlineNone;
     format.position = run.position;
     format.color = run.color;
+    if (run.finish)
+        run.finish(format);
     return format;
 }
 
@@ -38,6 +40,8 @@ TxBlock::TxBlock(const QVector<Run> &runs, double width, int alignment)
                 paragraphs.emplace_back();
                 paragraphs.back().para.align = alignment;
             }
+            if (run.align >= 0 && i == 0 && paragraphs.back().text.isEmpty())
+                paragraphs.back().para.align = run.align;
             TxSourceReader::append(paragraphs.back(), format, lines.at(i));
         }
     }
@@ -52,6 +56,11 @@ QSizeF TxBlock::size() const
 {
     const QRectF bounds = m_layout->bounds();
     return QSizeF(m_width > 0 ? qMax(m_width, bounds.width()) : bounds.width(), bounds.height());
+}
+
+double TxBlock::linesWidth() const
+{
+    return m_layout->bounds().width();
 }
 
 void TxBlock::draw(QPainter *painter) const

@@ -7,10 +7,12 @@
 #include <QString>
 #include <QVector>
 
+#include <functional>
 #include <memory>
 
 class QPainter;
 class ZavRenderCache;
+struct TxCharFormat;
 
 class TxBlock {
 public:
@@ -22,6 +24,8 @@ public:
         bool bold = false, italic = false, underline = false;
         int position = 0; ///< per cent of the size, negative below the line
         QColor color = Qt::black;
+        int align = -1; ///< of the paragraph that it begins; -1: as the block
+        std::function<void(TxCharFormat &)> finish {}; ///< adds what few words have
     };
 
     /// width in twips; 0: lines end only at breaks.
@@ -29,6 +33,8 @@ public:
 
     /// Twips.
     QSizeF size() const;
+    /// Of its longest line.
+    double linesWidth() const;
     /// Its upper left corner lies at the painter's origin.
     void draw(QPainter *painter) const;
 

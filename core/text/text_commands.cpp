@@ -8,6 +8,7 @@
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -53,20 +54,6 @@ int argument(IDataPump *data, const GUID *group, uint32_t kind, ULONG id, int ot
     return data && SUCCEEDED(data->getParam(group, stateCode(kind, id), nullptr, &value)) ? int(value) : otherwise;
 }
 
-/// The font of the whole range; null when there is none.
-zbase::tv_stdptr<KTextFontBase> fontOf(IKTextRange *range)
-{
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (range)
-        range->GetTextFont(font.put());
-    return font;
-}
-
-AbstractTextStream *streamOf(IKTextRange *range)
-{
-    return static_cast<AbstractTextStream *>(range->GetTextStream());
-}
-
 /// Switches: on where a part of the text is off.
 struct Toggle {
     ULONG id;
@@ -94,27 +81,38 @@ const Toggle *toggleOf(ULONG id)
     return nullptr;
 }
 
-bool isOn(const Toggle &toggle, const KDgTxCmds::Ranges &ranges)
+/// What all letters share; blanks don't count beside others. False when they differ.
+bool common(const TextTarget &text, uint32_t property, ZVALUE *out)
 {
-    for (const auto &range : ranges) {
-        if (toggle.id == CmdShadow) {
-            const HRESULT hr = txReadRuns(range.get(), [](IKTextFont *font) {
-                int on = 0;
-                font->GetShadow(&on);
-                return on ? S_OK : S_FALSE;
-            });
-            if (hr != S_OK)
-                return false;
-            continue;
-        }
+    bool first = true;
+    for (const TextPiece &piece : text.pieces()) {
+        ZVALUE own = 0;
+        if (_TxGetCommonFontProp(piece.range(), property, &own) || (!first && !isEqualPropertyValue(property, own, *out)))
+            return false;
+        *out = own;
+        first = false;
+    }
+    return !first;
+}
+
+bool isOn(const Toggle &toggle, const TextTarget &text)
+{
+    if (toggle.id == CmdShadow) {
+        return text.readRuns([](IKTextFont *font, const TextPiece &) {
+            int on = 0;
+            font->GetShadow(&on);
+            return on ? S_OK : S_FALSE;
+        }) == S_OK;
+    }
+    for (const TextPiece &piece : text.pieces()) {
         ZVALUE value = 0;
-        if (_TxGetCommonFontProp(range.get(), toggle.property, &value))
+        if (_TxGetCommonFontProp(piece.range(), toggle.property, &value))
             return false;
         const int now = int(value);
         if (toggle.property == Chp::Position ? (toggle.on > 0 ? now <= 0 : now >= 0) : !now)
             return false;
     }
-    return !ranges.isEmpty();
+    return text.isAlive();
 }
 
 const WCHAR *text(const char *source, const char *key)
@@ -131,31 +129,6 @@ bool enable(KDgTxCmds *commands, ICommandItem *item)
     return enabled;
 }
 
-}
-
-int _TxStepFontSize(int size, bool larger)
-{
-    // The next multiple of a step that grows with the size; large letters change by a fifth.
-    static constexpr struct {
-        int below, step;
-    } steps[] = { { 400, 40 }, { 960, 80 }, { 1440, 120 }, { 1920, 160 } };
-    constexpr double Factor = 1.2f;
-    if (larger) {
-        if (size < 200)
-            return size + 20;
-        for (const auto &s : steps) {
-            if (size < s.below)
-                return (size + s.step) / s.step * s.step;
-        }
-        return qMin(int(size / 20 * Factor + 0.5) * 20, kLargestSize);
-    }
-    if (size <= 200)
-        return qMax(size - 20, kSmallestSize);
-    for (const auto &s : steps) {
-        if (size <= s.below)
-            return qMax((size - 1) / s.step * s.step, kSmallestSize);
-    }
-    return int(size / 20 / Factor + 0.5) * 20;
 }
 
 // ------------------------------------------------------------------------------------------------------------- the set
@@ -206,51 +179,34 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
-            for (const uint32_t kind : row.kinds)
+            for (const uint32_t kind : takes(id) ? row.kinds : std::vector<uint32_t>())
                 dispatcher->RegisteCommand(id, kind, (this->*row.command)(), 0);
         }
     }
 }
 
-void KDgTxCmds::addWholeText(Ranges &ranges, drawing::AbstractTextFrame *frame, bool withMark)
+TextTarget KDgTxCmds::texts(bool forChange)
 {
-    AbstractTextStream *stream = frame ? frame->ensureTextStream() : nullptr;
-    zbase::tv_stdptr<IKTextRange> all;
-    if (stream && SUCCEEDED(_TxCreateTextRange(stream, { 0, stream->GetLength() - (withMark ? 0 : 1) }, all.put())))
-        ranges.append(all);
+    auto *control = dynamic_cast<ISelectedTexts *>(m_control);
+    return control ? control->selectedTexts(forChange) : TextTarget();
 }
 
-KDgTxCmds::Ranges KDgTxCmds::textRanges(bool forChange)
+bool KDgTxCmds::isEnable()
 {
-    auto *control = dynamic_cast<drawing::TextFrameControl *>(m_control);
-    if (!control)
-        return {};
-    drawing::TextSelection *selection = control->getTextSelection(false);
-    if (selection && selection->InTxEditting())
-        return { zbase::tv_stdptr<IKTextRange>(selection) };
-    Ranges ranges;
-    addWholeText(ranges, control->textFrame(), forChange);
-    return ranges;
+    auto *control = dynamic_cast<ISelectedTexts *>(m_control);
+    return control && control->hasSelectedTexts();
 }
 
-HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(IKTextRange *)> &edit)
+HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const TextTarget &)> &edit)
 {
     syncDataBeforeStartTrans();
     KTransToolGuard step(m_control->getTransactionTool(), name);
-    const Ranges ranges = textRanges(true);
-    if (ranges.isEmpty())
+    const TextTarget text = texts(true);
+    if (text.isEmpty())
         return E_FAIL;
-    HRESULT hr = S_OK;
-    for (const auto &range : ranges) {
-        if (streamOf(range.get())->isEditLocked())
-            return EditLocked;
-        hr = edit(range.get());
-        if (FAILED(hr))
-            return hr;
-        drawing::AbstractTextFrame *frame = range->GetTextStream()->GetTextFrame();
-        if (drawing::AbstractTextframeVisual *visual = frame ? frame->textVisual() : nullptr)
-            visual->autoFit(0);
-    }
+    const HRESULT hr = text.editAndFit([&] { return edit(text); });
+    if (FAILED(hr))
+        return hr;
     syncDataBeforeCommitTrans();
     step.done = 1;
     return hr;
@@ -258,44 +214,15 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(IKTextR
 
 HRESULT KDgTxCmds::setCharacters(const WCHAR *name, const std::function<HRESULT(IKTextFont *)> &edit)
 {
-    return change(name, [&](IKTextRange *range) -> HRESULT {
-        // An empty format, so that only what the command means is stored.
-        const auto shown = fontOf(range);
-        if (!shown)
-            return E_FAIL;
-        int end = 0;
-        const int start = range->GetPos(&end);
-        if (start != end)
-            shown->SetProperty(zav::KPropertyBagRef(getDefaultTextPropTable()).get());
-        const HRESULT hr = edit(shown.get());
-        if (FAILED(hr))
-            return hr;
-        HRESULT stored = S_OK;
-        if (__SetInsertionProp(end, range->GetTextStream(), range, shown.get(), &stored, 1))
-            return stored;
-        return range->SetTextFont(shown.get(), 0, 0, 0);
+    return change(name, [&](const TextTarget &text) {
+        return text.changeFonts([&](IKTextFont *font, const TextPiece &) { return edit(font); }, AtCaret::Word);
     });
 }
 
 HRESULT KDgTxCmds::setParagraphs(const WCHAR *name, const std::function<HRESULT(KTextParaBase *)> &edit)
 {
-    return change(name, [&](IKTextRange *range) -> HRESULT {
-        AbstractTextStream *stream = streamOf(range);
-        int end = 0, start = range->GetPos(&end);
-        if (start > end)
-            std::swap(start, end);
-        const int last = stream->LocateParaGCP(qMax(start, end - 1));
-        HRESULT hr = S_OK;
-        for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
-            zbase::tv_stdptr<KTextParaBase> para;
-            TxBeanGCPRange where;
-            hr = stream->GetCurTextPara(i, para.put(), &where);
-            if (SUCCEEDED(hr))
-                hr = edit(para.get());
-            if (hr == S_OK)
-                hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
-        }
-        return hr;
+    return change(name, [&](const TextTarget &text) {
+        return text.changeParas([&](KTextParaBase *para, const TextPiece &) { return edit(para); });
     });
 }
 
@@ -311,6 +238,12 @@ HRESULT KDgTxCmd::Get(ULONG, void *, IKApplication *, ICommandItem *)
 
 // ----------------------------------------------------------------------------------------------------------- characters
 
+static drawing::Fill fillOf(ZVALUE property)
+{
+    const auto *holder = reinterpret_cast<const drawing::DlFill *>(property);
+    return holder && holder->hasInner() ? holder->inner() : drawing::Fill();
+}
+
 /// A value of 0 takes the fill away.
 static drawing::Fill toFill(uint32_t value)
 {
@@ -323,20 +256,6 @@ static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
     const HRESULT hr = font->SetPropA(id, reinterpret_cast<ZVALUE>(holder), 0);
     holder->Release();
     return hr;
-}
-
-HRESULT txClearFormats(IKTextRange *range)
-{
-    constexpr uint32_t looks[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol, Chp::FontSize, Chp::TextColor, Chp::Bold,
-        Chp::Italic, Chp::Underline, Chp::Position, Chp::Emboss, Chp::Shadow, Chp::Outline, Chp::Effects, Chp::Spacing, Chp::Strike, Chp::Capitals,
-        Chp::UnderlineFill, Chp::Highlight, Chp::EmbossGraph };
-    zav::KPropertyBagRef bag(getDefaultTextPropTable());
-    for (const uint32_t id : looks)
-        bag.set(id, 0);
-    int end = 0, start = range->GetPos(&end);
-    if (start > end)
-        std::swap(start, end);
-    return streamOf(range)->SetTextProp({ start, end - start }, bag.get(), TxRemoveIds, 0, 0, nullptr);
 }
 
 static void rememberFontColor(IDataPump *data, const GUID *group)
@@ -420,10 +339,10 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     if (drawing::IInnerLook *inner = m_cmds->innerLook())
         return formatInner(m_cmds, *inner, group, id, data);
     if (const Toggle *toggle = toggleOf(id)) {
-        const int value = isOn(*toggle, m_cmds->textRanges()) ? 0 : toggle->on;
+        const int value = isOn(*toggle, m_cmds->texts()) ? 0 : toggle->on;
         if (id == CmdShadow) { // It is one of several effects that each run may have.
-            return m_cmds->change(text(toggle->name, toggle->key), [=](IKTextRange *range) {
-                return txChangeRuns(range, [=](IKTextFont *font) { return font->SetShadow(value); });
+            return m_cmds->change(text(toggle->name, toggle->key), [=](const TextTarget &text) {
+                return text.changeRuns([=](IKTextFont *font, const TextPiece &) { return font->SetShadow(value); }, AtCaret::Word);
             });
         }
         return m_cmds->setCharacters(text(toggle->name, toggle->key),
@@ -436,8 +355,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             return S_FALSE;
         const auto name = reinterpret_cast<BSTR>(value);
         const HRESULT hr = *name
-            ? m_cmds->setCharacters(text("Font", "VyFONT"),
-                [&](IKTextFont *font) { return font->SetName(name, IKTextFont::Latin); })
+            ? m_cmds->change(text("Font", "VyFONT"), [&](const TextTarget &text) { return KFontInfo(text).ApplyFont(0, toQString(name)); })
             : S_FALSE;
         SysFreeString(name);
         return hr;
@@ -446,11 +364,10 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         const int size = argument(data, group, StateValue, id, MixedValue);
         if (size <= 0 || size == MixedValue)
             return S_FALSE;
-        return m_cmds->setCharacters(text("Font Size", "VyFONTSIZE"),
-            [&](IKTextFont *font) { return font->SetSize(qBound(kSmallestSize, size, kLargestSize)); });
+        return m_cmds->change(text("Font Size", "VyFONTSIZE"), [=](const TextTarget &text) { return KFontInfo(text).SetFontSize(size / 20.0); });
     }
     case CmdClearFormats:
-        return m_cmds->change(text("Format Text", "VyFormatText"), txClearFormats);
+        return m_cmds->change(text("Format Text", "VyFormatText"), [](const TextTarget &text) { return KFontInfo(text).ClearFormats(); });
     case CmdFontColor:
     case CmdRecentFontColor: {
         if (id == CmdFontColor)
@@ -490,42 +407,29 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         item->setValue(MixedValue);
         return S_OK;
     }
-    const KDgTxCmds::Ranges ranges = m_cmds->textRanges();
-    const auto font = ranges.isEmpty() ? zbase::tv_stdptr<KTextFontBase>() : fontOf(ranges.first().get());
+    const TextTarget texts = m_cmds->texts();
     if (const Toggle *toggle = toggleOf(id)) {
-        item->setChecked(isOn(*toggle, ranges));
+        item->setChecked(isOn(*toggle, texts));
         return S_OK;
     }
-    auto common = [&](uint32_t property) {
-        ZVALUE value = 0, first = 0;
-        bool same = true;
-        for (int i = 0; i < ranges.size() && same; ++i) {
-            same = !_TxGetCommonFontProp(ranges.at(i).get(), property, &value)
-                && (i == 0 || isEqualPropertyValue(property, value, first));
-            first = value;
-        }
-        return same;
-    };
+    ZVALUE value = 0;
+    drawing::AbstractTextFrame *frame = texts.isAlive() ? texts.frame() : nullptr;
     switch (id) {
     case CmdClearFormats:
         return S_OK;
     case CmdFontName: {
-        BSTR name = nullptr;
-        if (font && common(Chp::FontLatin))
-            font->GetName(&name, IKTextFont::Latin);
-        item->setText(name ? name : u"");
-        SysFreeString(name);
+        QString name;
+        KFontInfo(texts).GetFontName(nullptr, &name);
+        item->setText(wstr(name));
         return S_OK;
     }
     case CmdFontSize: {
-        int size = 0;
-        if (font && common(Chp::FontSize))
-            font->GetSize(&size);
+        const int size = KFontInfo(texts).shownFontSize();
         item->setValue(size > 0 ? size : MixedValue);
         return S_OK;
     }
     case CmdFontColor:
-        item->setValue(font && common(Chp::TextColor) ? fromColor(font->GetTextFill(), font->theme()) : MixedValue);
+        item->setValue(common(texts, Chp::TextColor, &value) ? fromColor(fillOf(value), frame->getTheme()) : MixedValue);
         return S_OK;
     case CmdRecentFontColor:
         item->setValue(int32_t(s_lastFontColor));
@@ -535,11 +439,16 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         item->setValue(int32_t(s_lastHighlight));
         return S_OK;
     case CmdFontOutlineColor:
-        item->setValue(font ? fromColor(font->GetTextOutline().fill(), font->theme()) : MixedValue);
+        item->setValue(frame ? fromColor(texts.first().font()->GetTextOutline().fill(), frame->getTheme()) : MixedValue);
         return S_OK;
     default:
         return NotHandled;
     }
+}
+
+static int directionOf(ULONG id)
+{
+    return id == CmdIncreaseFontSize ? KFontInfo::Larger : KFontInfo::Smaller;
 }
 
 HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
@@ -553,25 +462,17 @@ HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDat
         step.done = 1;
         return S_OK;
     }
-    // Each run from its own size.
-    return m_cmds->change(name, [larger](IKTextRange *range) {
-        const auto setter = [](IKTextFont *font, const QVariant &up) -> HRESULT {
-            int size = 0;
-            const HRESULT hr = font->GetSize(&size);
-            return SUCCEEDED(hr) ? font->SetSize(_TxStepFontSize(size ? size : TxDefaultFontSize, up.toBool())) : hr;
-        };
-        return _ZavTextRngSetCommonProperty({ range }, setter, larger);
-    });
+    return m_cmds->change(name, [=](const TextTarget &text) { return KFontInfo(text).ChangeFontSize(directionOf(id)); });
 }
 
-HRESULT KDgTxCmdChangeFontSize::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+HRESULT KDgTxCmdChangeFontSize::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
 {
     if (!item)
         return NotHandled;
     if (const drawing::IInnerLook *inner = m_cmds->innerLook())
         item->setEnabled(inner->innerFont().has_value());
-    else
-        enable(m_cmds, item);
+    else if (enable(m_cmds, item))
+        item->setEnabled(KFontInfo(m_cmds->texts()).CanChangeFontSize(directionOf(id)));
     return S_OK;
 }
 
@@ -594,8 +495,7 @@ HRESULT KDgTxCmdCharacterSpacing::Get(ULONG, void *, IKApplication *, ICommandIt
     if (!enable(m_cmds, item))
         return S_OK;
     ZVALUE value = 0;
-    const KDgTxCmds::Ranges ranges = m_cmds->textRanges();
-    const bool same = !ranges.isEmpty() && !_TxGetCommonFontProp(ranges.first().get(), Chp::Spacing, &value);
+    const bool same = common(m_cmds->texts(), Chp::Spacing, &value);
     const int *found = std::find(std::begin(kSpacings), std::end(kSpacings), int(value));
     item->setValue(same && found != std::end(kSpacings) ? int32_t(found - kSpacings) : NoValue);
     return S_OK;
@@ -626,18 +526,7 @@ HRESULT KDgTxCmdCharacterSpacingCustom::Get(ULONG, void *, IKApplication *, ICom
 
 HRESULT KDgTxCmdClearWordArt::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->change(text("Clear WordArt", "VyCLEARWORDART"), [](IKTextRange *range) {
-        int end = 0;
-        const int start = range->GetPos(&end);
-        const TxBeanGCPRange where { qMin(start, end), qAbs(end - start) };
-        zav::KPropertyBagRef look(getDefaultTextPropTable());
-        for (const uint32_t id : { Chp::TextColor, Chp::Outline, Chp::Effects })
-            look.set(id, 0);
-        AbstractTextStream *stream = streamOf(range);
-        if (stream->GetTextFrame())
-            stream->GetTextFrame()->resetTxWarpGeometry();
-        return stream->SetTextPropEx(where, look.get(), TxRemoveIds, 0, 0, nullptr);
-    });
+    return m_cmds->change(text("Clear WordArt", "VyCLEARWORDART"), [](const TextTarget &text) { return KFontInfo(text).ClearWordArt(); });
 }
 
 HRESULT KDgTxCmdClearWordArt::Get(ULONG, void *, IKApplication *, ICommandItem *item)
@@ -650,28 +539,17 @@ HRESULT KDgTxCmdClearWordArt::Get(ULONG, void *, IKApplication *, ICommandItem *
 
 // ----------------------------------------------------------------------------------------------------------- paragraphs
 
-/// What all paragraphs of the ranges have in common.
-static bool commonPara(const KDgTxCmds::Ranges &ranges, uint32_t id, int *out)
+/// What all paragraphs have in common.
+static bool commonPara(const TextTarget &text, uint32_t id, int *out)
 {
     bool first = true;
-    for (const auto &range : ranges) {
-        AbstractTextStream *stream = streamOf(range.get());
-        int end = 0, start = range->GetPos(&end);
-        if (start > end)
-            std::swap(start, end);
-        const int last = stream->LocateParaGCP(qMax(start, end - 1));
-        for (int i = stream->LocateParaGCP(start); i >= 0 && i <= last; ++i) {
-            zbase::tv_stdptr<KTextParaBase> para;
-            if (FAILED(stream->GetCurTextPara(i, para.put(), nullptr)))
-                return false;
-            const int value = int(para->GetPropA(id, nullptr, nullptr));
-            if (!first && value != *out)
-                return false;
-            *out = value;
-            first = false;
-        }
-    }
-    return !first;
+    return text.readParas([&](KTextParaBase *para, const TextPiece &) {
+        const int value = int(para->GetPropA(id, nullptr, nullptr));
+        const bool same = first || value == *out;
+        *out = value;
+        first = false;
+        return same ? S_OK : S_FALSE;
+    }) == S_OK;
 }
 
 HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
@@ -686,7 +564,7 @@ HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return NotHandled;
     int align = 0;
     if (enable(m_cmds, item))
-        item->setChecked(commonPara(m_cmds->textRanges(), Pap::Alignment, &align)
+        item->setChecked(commonPara(m_cmds->texts(), Pap::Alignment, &align)
             && align == TxAlignLeft + int(id - CmdFormatAlignLeft));
     return S_OK;
 }
@@ -708,7 +586,7 @@ HRESULT KDgTxCmdFontAlignment::Get(ULONG, void *, IKApplication *, ICommandItem 
         return NotHandled;
     int align = 0;
     if (enable(m_cmds, item)) {
-        const bool same = commonPara(m_cmds->textRanges(), Pap::BaselineAlign, &align);
+        const bool same = commonPara(m_cmds->texts(), Pap::BaselineAlign, &align);
         const int *found = std::find(std::begin(kFontAligns), std::end(kFontAligns), align);
         item->setValue(same && found != std::end(kFontAligns) ? int32_t(found - kFontAligns) : NoValue);
     }
@@ -730,7 +608,7 @@ HRESULT KDgTxCmdLineSpacingNumber::Get(ULONG, void *, IKApplication *, ICommandI
         return NotHandled;
     int spacing = 0;
     if (enable(m_cmds, item)) {
-        const bool same = commonPara(m_cmds->textRanges(), Pap::LineSpacing, &spacing);
+        const bool same = commonPara(m_cmds->texts(), Pap::LineSpacing, &spacing);
         item->setValue(same && !TxLineSpacing::isTwips(spacing) ? TxLineSpacing::amount(spacing) / 10 : NoValue);
     }
     return S_OK;
@@ -775,7 +653,7 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
     if (!item)
         return NotHandled;
     int level = 0;
-    if (enable(m_cmds, item) && commonPara(m_cmds->textRanges(), Pap::Level, &level))
+    if (enable(m_cmds, item) && commonPara(m_cmds->texts(), Pap::Level, &level))
         item->setEnabled(id == CmdIncreaseIndent ? level < TxMaxLevel : level > 0);
     return S_OK;
 }
@@ -795,26 +673,26 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     format.font = QString::fromUtf16(fontName ? fontName : u"");
     SysFreeString(fontName);
     return m_cmds->change(numbers ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS"),
-        [&](IKTextRange *range) { return txSetList(range, format); });
+        [&](const TextTarget &text) { return txSetList(text, format); });
 }
 
 /// The bullet or numbering style that all paragraphs share.
-static int commonListSign(const KDgTxCmds::Ranges &ranges, int type)
+static int commonListSign(const TextTarget &text, int type)
 {
     int sign = NoValue;
     if (type == TxBulletList)
-        return commonPara(ranges, Pap::BulletChar, &sign) ? sign : NoValue;
-    for (const auto &range : ranges) {
-        auto *stream = dynamic_cast<KTextStreamBase *>(streamOf(range.get()));
-        int number = 0;
-        if (!stream || !commonPara({ range }, Pap::ListId, &number) || number < 0 || number >= stream->data().lists.size())
-            return NoValue;
+        return commonPara(text, Pap::BulletChar, &sign) ? sign : NoValue;
+    const HRESULT hr = text.stored().readParas([&](KTextParaBase *para, const TextPiece &where) {
+        auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
+        const int number = int(para->GetPropA(Pap::ListId, nullptr, nullptr));
+        if (!stream || number < 0 || number >= stream->data().lists.size())
+            return S_FALSE;
         const int style = stream->data().lists.at(number).style;
-        if (sign != NoValue && style != sign)
-            return NoValue;
+        const bool same = sign == NoValue || style == sign;
         sign = style;
-    }
-    return sign;
+        return same ? S_OK : S_FALSE;
+    });
+    return hr == S_OK ? sign : NoValue;
 }
 
 HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -823,10 +701,10 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return NotHandled;
     int type = TxNoList;
     if (enable(m_cmds, item)) {
-        const bool same = commonPara(m_cmds->textRanges(), Pap::ListType, &type);
+        const bool same = commonPara(m_cmds->texts(), Pap::ListType, &type);
         const bool checked = same && type != TxNoList && (type == TxNumberList) == (id == CmdNumbering);
         item->setChecked(checked);
-        item->setValue(checked ? commonListSign(m_cmds->textRanges(), type) : NoValue);
+        item->setValue(checked ? commonListSign(m_cmds->texts(), type) : NoValue);
     }
     return S_OK;
 }
@@ -851,25 +729,38 @@ HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, 
         return NotHandled;
     int toLeft = 0;
     if (enable(m_cmds, item))
-        item->setChecked(commonPara(m_cmds->textRanges(), Pap::RightToLeft, &toLeft)
+        item->setChecked(commonPara(m_cmds->texts(), Pap::RightToLeft, &toLeft)
             && (toLeft & 1) == (id == CmdR2LTextDirection));
     return S_OK;
 }
 
 // --------------------------------------------------------------------------------------------------------------- frames
 
-static IKTextFrame *frameOf(const KDgTxCmds::Ranges &ranges)
+static IKTextFrame *frameOf(const TextTarget &text)
 {
-    return ranges.isEmpty() ? nullptr : ranges.first()->GetTextStream()->GetTextFrame();
+    return text.isAlive() ? text.frame() : nullptr;
+}
+
+/// edit: HRESULT (IKTextFrame *)
+template <class Edit> static HRESULT changeFrames(KDgTxCmds *commands, const WCHAR *name, Edit &&edit)
+{
+    return commands->change(name, [&](const TextTarget &text) {
+        HRESULT hr = E_FAIL;
+        for (const TextPiece &piece : text.pieces()) {
+            hr = edit(static_cast<IKTextFrame *>(piece.frame()));
+            if (FAILED(hr))
+                break;
+        }
+        return hr;
+    });
 }
 
 HRESULT KDgTxCmdBaseLineAlignment::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
     const int value = argument(data, group, StateValue, id, 0);
     const int anchor = value == 1 ? 3 : value == 2 ? 4 : 1;
-    return m_cmds->change(text("Alignment", "VyALIGNMENT"), [&](IKTextRange *range) {
-        IKTextFrame *frame = range->GetTextStream()->GetTextFrame();
-        const HRESULT hr = frame ? frame->SetVerticalAnchor(anchor) : E_FAIL;
+    return changeFrames(m_cmds, text("Alignment", "VyALIGNMENT"), [&](IKTextFrame *frame) {
+        const HRESULT hr = frame->SetVerticalAnchor(anchor);
         return SUCCEEDED(hr) ? frame->SetHorizontalAnchor(1) : hr;
     });
 }
@@ -881,7 +772,7 @@ HRESULT KDgTxCmdBaseLineAlignment::Get(ULONG, void *, IKApplication *, ICommandI
     if (!enable(m_cmds, item))
         return S_OK;
     int across = 1, down = 1;
-    if (const IKTextFrame *frame = frameOf(m_cmds->textRanges())) {
+    if (const IKTextFrame *frame = frameOf(m_cmds->texts())) {
         frame->GetHorizontalAnchor(&across);
         frame->GetVerticalAnchor(&down);
     }
@@ -892,10 +783,9 @@ HRESULT KDgTxCmdBaseLineAlignment::Get(ULONG, void *, IKApplication *, ICommandI
 HRESULT KDgTxCmdTextDirection::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     enum { Horizontal = 1, VerticalEastAsian = 4 };
-    return m_cmds->change(text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [](IKTextRange *range) {
-        IKTextFrame *frame = range->GetTextStream()->GetTextFrame();
+    return changeFrames(m_cmds, text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [](IKTextFrame *frame) {
         int now = Horizontal;
-        const HRESULT hr = frame ? frame->GetOrientation(&now) : E_FAIL;
+        const HRESULT hr = frame->GetOrientation(&now);
         return SUCCEEDED(hr) ? frame->SetOrientation(now == Horizontal ? VerticalEastAsian : Horizontal) : hr;
     });
 }
@@ -905,8 +795,9 @@ HRESULT KDgTxCmdTextDirection::Get(ULONG, void *, IKApplication *, ICommandItem 
     if (!item)
         return NotHandled;
     int now = 1;
-    if (enable(m_cmds, item) && frameOf(m_cmds->textRanges()))
-        frameOf(m_cmds->textRanges())->GetOrientation(&now);
+    const IKTextFrame *frame = enable(m_cmds, item) ? frameOf(m_cmds->texts()) : nullptr;
+    if (frame)
+        frame->GetOrientation(&now);
     item->setChecked(now != 1);
     return S_OK;
 }

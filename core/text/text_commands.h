@@ -2,7 +2,7 @@
 // Commands that format text: one handler a command, registered with the control of a frame.
 #include "core/base/ptr.h"
 #include "core/layer/command.h"
-#include "core/text/text_range.h"
+#include "core/text/text_target.h"
 
 #include <functional>
 
@@ -13,9 +13,6 @@ namespace drawing {
 class AbstractTextFrame;
 class IInnerLook;
 }
-
-/// One step of the commands that make letters larger or smaller; twips.
-int _TxStepFontSize(int size, bool larger);
 
 /// A handler of one set of commands, which owns it.
 class KDgTxCmd : public ICommandHandle {
@@ -85,25 +82,24 @@ public:
     virtual HRESULT GetFont(IKCoreObject **) { return E_NOTIMPL; }
     virtual HRESULT GetParagraphFormat(IKCoreObject **) { return E_NOTIMPL; }
 
-    // What the commands work on.
-    using Ranges = QVector<zbase::tv_stdptr<IKTextRange>>;
-    /// The selected text; of a control whose text isn't edited all of it. forChange: with the last marks, whose formats
-    /// are those of what is typed later, and of shapes that had no text so far, too.
-    virtual Ranges textRanges(bool forChange = false);
+    /// What the commands work on, as their control says it.
+    TextTarget texts(bool forChange = false);
     /// A part inside of the selected shape whose words have formats but no text to work on; null: none.
     virtual drawing::IInnerLook *innerLook() { return nullptr; }
-    virtual bool isEnable() { return !textRanges().isEmpty(); }
+    virtual bool isEnable();
     virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
     virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }
     AbstractLayerControl *control() const { return m_control; }
 
-    /// One undo step around a change of every range; the texts are fitted afterwards.
-    HRESULT change(const WCHAR *name, const std::function<HRESULT(IKTextRange *)> &edit);
-    /// Sets character properties; a caret takes them for what is typed next.
+    /// One undo step; the texts are fitted afterwards.
+    HRESULT change(const WCHAR *name, const std::function<HRESULT(const TextTarget &)> &edit);
+    /// Sets character properties; a caret takes them for its word, or what is typed next.
     HRESULT setCharacters(const WCHAR *name, const std::function<HRESULT(IKTextFont *)> &edit);
     HRESULT setParagraphs(const WCHAR *name, const std::function<HRESULT(KTextParaBase *)> &edit);
 
 protected:
+    /// Others stay with whoever is asked next.
+    virtual bool takes(ULONG) const { return true; }
 #define TX_COMMAND(Name) Name,
     enum Slot { TX_COMMANDS(TX_COMMAND) SlotCount };
 #undef TX_COMMAND
@@ -118,13 +114,8 @@ protected:
         return command.get();
     }
 
-    static void addWholeText(Ranges &ranges, drawing::AbstractTextFrame *frame, bool withMark);
-
     AbstractLayerControl *m_control = nullptr;
     std::unique_ptr<KDgTxCmd> m_commands[SlotCount];
 };
 
 #undef TX_COMMANDS
-
-/// Characters look as their paragraph's style says; language, fields and links stay.
-HRESULT txClearFormats(IKTextRange *range);

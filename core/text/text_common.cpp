@@ -2,6 +2,7 @@
 #include "core/drawing/text_face.h"
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_target.h"
 
 static TxBeanGCPRange rangeOf(IKTextRange *range)
 {
@@ -120,37 +121,10 @@ HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFon
     return S_OK;
 }
 
-HRESULT txReadRuns(IKTextRange *range, const TxFontVisit &visit)
-{
-    return forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &) { return visit(font); });
-}
-
-HRESULT txChangeRuns(IKTextRange *range, const TxFontVisit &change)
-{
-    return forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &part) -> HRESULT {
-        if (!part.length) {
-            const HRESULT hr = change(font);
-            return hr == S_OK ? qMin(range->SetTextFont(font, 0, 0, 0), S_OK) : hr;
-        }
-        // The stream's own font knows where formats go: on masters, to the styles.
-        ITextStream *stream = range->GetTextStream();
-        zbase::tv_stdptr<IKTextFont> own;
-        HRESULT hr = stream->GetTextFonts(&part, 0, own.put());
-        if (SUCCEEDED(hr))
-            hr = change(own.get());
-        return hr == S_OK ? stream->SetTextFont(&part, 1, own.get(), TxMerge, 0, 0, nullptr) : hr;
-    });
-}
-
 HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value)
 {
-    HRESULT hr = ranges.isEmpty() ? E_FAIL : S_OK;
-    for (IKTextRange *range : ranges) {
-        hr = txChangeRuns(range, [&](IKTextFont *font) { return qMin(setter(font, value), S_OK); });
-        if (FAILED(hr))
-            break;
-    }
-    return hr;
+    std::vector<TextPiece> pieces(ranges.begin(), ranges.end());
+    return TextTarget(std::move(pieces)).changeRuns([&](IKTextFont *font, const TextPiece &) { return setter(font, value); });
 }
 
 HRESULT _ZavTextFrmGetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameGetter getter, QVariant &value)
@@ -181,6 +155,14 @@ HRESULT _ZavTextFrmSetCommonProperty(const QVector<IKTextFrame *> &frames, TxFra
     return hr;
 }
 
+TxBeanGCPRange txWordAround(ITextStream *stream, int pos)
+{
+    int start = pos, end = pos;
+    const bool isInside = pos > 0 && stream->FindSegmentation(pos, 0, &start, 0) == S_OK && start < pos
+        && stream->FindSegmentation(pos, 1, &end, 0) == S_OK && !QChar(stream->GetTextChar(pos)).isSpace();
+    return isInside ? TxBeanGCPRange { start, end - start } : TxBeanGCPRange { pos, 0 };
+}
+
 int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result, int flag)
 {
     if (!range || !font || !stream || !range->InTxEditting())
@@ -188,16 +170,9 @@ int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextF
     const TxBeanGCPRange selected = rangeOf(range);
     if (selected.length)
         return 0;
-    HRESULT hr = S_OK;
-    int start = pos, end = pos;
     // In the middle of a word the user means the word.
-    if (flag && pos > 0 && stream->FindSegmentation(pos, 0, &start, 0) == S_OK && start < pos
-        && stream->FindSegmentation(pos, 1, &end, 0) == S_OK && !QChar(stream->GetTextChar(pos)).isSpace()) {
-        const TxBeanGCPRange word { start, end - start };
-        hr = stream->SetTextFont(&word, 1, font, TxMerge, 0, 0, nullptr);
-    } else {
-        hr = range->SetTextFont(font, 0, 0, 0);
-    }
+    const TxBeanGCPRange word = flag ? txWordAround(stream, pos) : selected;
+    const HRESULT hr = word.length ? stream->SetTextFont(&word, 1, font, TxMerge, 0, 0, nullptr) : range->SetTextFont(font, 0, 0, 0);
     if (result)
         *result = FAILED(hr) ? hr : S_OK;
     return 1;

@@ -1,9 +1,10 @@
-#include "core/layer/command_ids.h"
 #include "core/text/text_edit.h"
 
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_visual.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/scene_for_tests.h"
+#include "core/text/font_info.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
@@ -369,8 +370,10 @@ TEST(TextCommands, toggleWhatIsSelected)
 
     // At a caret the next character takes it, in a word the word.
     e.selection()->setTextRange(13, 13);
+    run(CmdBold);
     run(CmdItalic);
     e.type("x");
+    EXPECT_EQ(1, value(Chp::Bold, 13));
     EXPECT_EQ(1, value(Chp::Italic, 13));
     EXPECT_EQ(0, value(Chp::Italic, 12));
     e.selection()->setTextRange(1, 1);
@@ -382,6 +385,28 @@ TEST(TextCommands, toggleWhatIsSelected)
     e.selection()->setTextRange(0, 14);
     run(CmdIncreaseFontSize);
     EXPECT_EQ(_TxStepFontSize(TxDefaultFontSize, true), value(Chp::FontSize, 0));
+}
+
+TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
+{
+    Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 2000 });
+    e.frame->setAutoFit(TextAutoFit::ShrinkText);
+    e.visual()->autoFit(0);
+    ASSERT_LT(e.frame->fontScale(), 1);
+    const auto info = [&](const TxBeanGCPRange &range) {
+        return KFontInfo(TextTarget({ wholeText(e.frame).part(range) }));
+    };
+    const int seen = info({ 0, 3 }).shownFontSize();
+    EXPECT_LT(seen, TxDefaultFontSize);
+    // A part keeps its share of the scale.
+    TestStep step(*e.document);
+    info({ 0, 3 }).SetFontSize(seen / 20.0 + 4);
+    EXPECT_EQ(seen + 80, info({ 0, 3 }).shownFontSize());
+    info({ 0, 3 }).SetFontSize(seen / 20.0);
+    // The whole text grows, also out of its frame.
+    info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(KFontInfo::Larger);
+    EXPECT_EQ(_TxStepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
+    EXPECT_EQ(1, e.frame->fontScale());
 }
 
 TEST(TextCommands, fontSizesFollowTheGrid)

@@ -120,6 +120,8 @@ public:
     /// The shape that shows the text: its parent, or the frame of the table that it stands in. Null without any.
     AbstractShape *hostShape() const;
 
+    /// Its text can be read and changed.
+    virtual bool isInUse() const { return !isFree(); }
     virtual bool isNormalTextFrame() const { return false; }
     virtual bool isPlaceHolder() const { return false; }
     virtual bool isPlaceHolderTitleOrSubTitle() const { return false; }

@@ -117,6 +117,12 @@ TextSelection *TextFrameControl::getTextSelection(bool create) const
     return dynamic_cast<TextSelection *>(create ? m_frame->getSelection(id) : m_frame->getSelectionNoCreate(id));
 }
 
+TextTarget TextFrameControl::selectedTexts(bool)
+{
+    TextSelection *selection = getTextSelection(false);
+    return selection && selection->InTxEditting() ? TextTarget(selection) : TextTarget({ wholeText(m_frame) });
+}
+
 IKTextRange *TextFrameControl::getTextRange() const
 {
     return getTextSelection(true);

@@ -1,7 +1,7 @@
 #pragma once
 // The input side of a text frame in one pane, and the makers of its visuals.
 #include "core/layer/layer_control.h"
-#include "core/text/text_frame_visual.h"
+#include "core/text/text_target.h"
 
 #include <memory>
 
@@ -14,7 +14,7 @@ namespace drawing {
 class KTextEditFilter;
 class TextSelection;
 
-class TextFrameControl : public DefaultLayerControl {
+class TextFrameControl : public DefaultLayerControl, public ISelectedTexts {
 public:
     TextFrameControl(AbstractTextFrame *frame, AbstractContext *context);
     ~TextFrameControl() override;
@@ -27,6 +27,8 @@ public:
     IKTextEdit *getFilterHelper() const;
     TextSelection *getTextSelection(bool create) const;
     IKTextRange *getTextRange() const;
+
+    TextTarget selectedTexts(bool forChange) override;
 
     /// Takes input in views where text is edited.
     void initForView();

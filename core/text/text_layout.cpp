@@ -107,6 +107,7 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
     auto cache = std::make_shared<ZavRenderCache>();
     const double columnWidth = lineWidth();
     cache->m_math = math;
+    cache->m_shown = shown;
     cache->m_width = columnWidth;
     cache->m_scale = fontScale;
     double y = 0, lowest = 0, left = 0, right = 0;

@@ -283,6 +283,7 @@ private:
     QRectF m_bounds;
     double m_naturalWidth = 0;
     IKOMathTextFace *m_math = nullptr; ///< of the frame that shows the text
+    ITextStream *m_shown = nullptr; ///< lives as long as whoever shows it; null: the frame's own text
     double m_width = 0, m_scale = 1; ///< that its equations are laid out for
 };
 
@@ -302,6 +303,7 @@ public:
     bool linesReversed = false; ///< the first line comes last: turned text that is read from left to right
     drawing::IThemeAgent *theme = nullptr;
     IKOMathTextFace *math = nullptr; ///< the equations of the text, if it has any
+    ITextStream *shown = nullptr; ///< the text in a look of its own; null: as it is
 
     std::shared_ptr<ZavRenderCache> layOut(ITextStream *stream, const ZavRenderCache *earlier) const;
     std::shared_ptr<ZavRenderCache> layOutParagraphs(
@@ -319,6 +321,8 @@ class TxSourceReader {
 public:
     TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, TxUpright upright);
     ~TxSourceReader();
+    /// Goes on there, with the first field behind; lists begin anew.
+    void goTo(int paragraph, int field);
     /// width: of the text's lines.
     void setMath(IKOMathTextFace *math, double width);
     static double mathWidth(const TxParaFormat &para, double width);

@@ -168,7 +168,7 @@ public:
         *range = m_range;
         return position >= m_range.start && position < m_range.end();
     }
-    IMathLayout *layout(const TxBeanGCPRange &, double, double) override { return this; }
+    IMathLayout *layout(const TxBeanGCPRange &, double, double, ITextStream *) override { return this; }
     void ensureMathValidOnTextInsert(int, int) override { }
     void ensureMathValidOnTextDelete(TxBeanGCPRange *, bool) override { }
     void enusureMathPropChangeIntegrity(TxBeanGCPRange *) override { }

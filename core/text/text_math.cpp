@@ -12,7 +12,7 @@ bool ZavRenderCache::mathAt(int paragraph, int display, TxMathPlace &out) const
         return false;
     out.range = para.layout->storedAt(display);
     out.range.start += para.streamStart;
-    out.layout = m_math->layout(out.range, TxSourceReader::mathWidth(source.para, m_width), m_scale);
+    out.layout = m_math->layout(out.range, TxSourceReader::mathWidth(source.para, m_width), m_scale, m_shown);
     out.line = segment->mathLine;
     out.scale = m_scale;
     // The text may have changed since its lines were made.

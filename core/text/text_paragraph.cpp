@@ -171,7 +171,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
     const bool justified = para.align == TxAlignJustify || para.align > TxAlignDistribute;
     option.setAlignment(justified && m_source.width > 0 && breaks ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
-    if (m_source.text.contains(QChar(TxTab)))
+    if (layout->text().contains(QChar(TxTab)))
         option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
     return layout;

@@ -144,6 +144,8 @@ protected:
 /// A new range over a stretch of the stream.
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out);
 
+/// The word that the position stands in; empty at its ends and elsewhere.
+TxBeanGCPRange txWordAround(ITextStream *stream, int pos);
 /// Takes a format change at an insertion point; non-zero when it did, else the caller stores the font itself.
 int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result, int flag);
 inline int _SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result,
@@ -159,11 +161,6 @@ int _TxGetCommonStyleFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
 using TxFontGetter = HRESULT (*)(IKTextFont *, QVariant &);
 using TxFontSetter = HRESULT (*)(IKTextFont *, const QVariant &);
 int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out);
-/// Visits the format of each run, and stops at the first answer but S_OK. A caret has the format that typing would take.
-using TxFontVisit = std::function<HRESULT(IKTextFont *)>;
-HRESULT txReadRuns(IKTextRange *range, const TxFontVisit &visit);
-/// Stores each format after the visit.
-HRESULT txChangeRuns(IKTextRange *range, const TxFontVisit &change);
 /// Over several ranges. The value is invalid when they differ.
 HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontGetter getter, QVariant &value);
 HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value);

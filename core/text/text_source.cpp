@@ -349,7 +349,7 @@ int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
     if (!math->mathRangeAt(pos, &range) || range.end() <= pos)
         return pos;
     range = { pos, qMin(range.end(), end) - pos };
-    const IMathLayout *layout = math->layout(range, mathWidth(out.para, width), scale);
+    const IMathLayout *layout = math->layout(range, mathWidth(out.para, width), scale, stream);
     if (!layout || layout->lineCount() < 1)
         return pos;
     const int format = addFormat(out);
@@ -567,7 +567,8 @@ TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme,
     : d(new Private)
 {
     d->stream = stream;
-    d->bags = dynamic_cast<AbstractTextStream *>(stream);
+    // A stream in the look of a pane answers with the one behind it.
+    d->bags = dynamic_cast<AbstractTextStream *>(zbase::queryInterface<ITextStream>(stream).get());
     d->theme = theme;
     d->table = stream->GetFontTable();
     d->fonts = dynamic_cast<KFontTable *>(d->table);
@@ -583,6 +584,13 @@ void TxSourceReader::setMath(IKOMathTextFace *math, double width)
 {
     d->math = math && math->hasMath() ? math : nullptr;
     d->width = width;
+}
+
+void TxSourceReader::goTo(int paragraph, int field)
+{
+    d->para = paragraph;
+    d->nextField = field;
+    d->numbering = TxNumbering();
 }
 
 double TxSourceReader::mathWidth(const TxParaFormat &para, double width)

@@ -124,6 +124,11 @@ KAtomImage *KTextStreamBase::saveContents() const
     return new TextImage(m_data);
 }
 
+bool KTextStreamBase::hasContents(KAtomImage *image) const
+{
+    return m_data.isEqual(static_cast<TextImage *>(image)->data);
+}
+
 void KTextStreamBase::exchangeContents(KAtomImage *image)
 {
     tellChanging();

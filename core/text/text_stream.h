@@ -40,6 +40,7 @@ public:
 
     // Undo keeps a copy of the contents and swaps it.
     KAtomImage *saveContents() const;
+    bool hasContents(KAtomImage *image) const;
     void exchangeContents(KAtomImage *image);
 
     // --- ITextStream

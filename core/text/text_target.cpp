@@ -1,6 +1,8 @@
 #include "core/text/text_target.h"
 
 #include "core/drawing/shape.h"
+#include "core/layer/context.h"
+#include "core/text/text_selection.h"
 
 using zbase::tv_stdptr;
 
@@ -46,12 +48,45 @@ TextPiece TextPiece::part(const TxBeanGCPRange &range) const
     return TextPiece(part.get());
 }
 
+drawing::TextSelection *TextPiece::caret() const
+{
+    auto *selection = dynamic_cast<drawing::TextSelection *>(m_range.get());
+    if (AbstractContext *view = selection ? nullptr : frame()->getActiveContext())
+        selection = dynamic_cast<drawing::TextSelection *>(frame()->getSelectionNoCreate(view->getSelDescriptor()));
+    const bool isHere = selection && selection->InTxEditting() && selection->getRef() == selection->getInsertion()
+        && selection->getRef() == start();
+    return isHere && !length() ? selection : nullptr;
+}
+
+TextPiece wholeText(drawing::AbstractTextFrame *frame)
+{
+    AbstractTextStream *stream = frame->ensureTextStream();
+    tv_stdptr<IKTextRange> all;
+    _TxCreateTextRange(stream, { 0, stream->GetLength() - 1 }, all.put());
+    return TextPiece(all.get());
+}
+
 std::vector<TextPiece> TextTarget::pieces() const
 {
     std::vector<TextPiece> alive;
     std::copy_if(m_pieces.begin(), m_pieces.end(), std::back_inserter(alive),
         [](const TextPiece &piece) { return piece.isAlive() && piece.stream(); });
     return alive;
+}
+
+TextTarget TextTarget::stored() const
+{
+    std::vector<TextPiece> stored;
+    for (const TextPiece &piece : pieces()) {
+        for (const TxPart &part : piece.stream()->partsOf(piece.where())) {
+            tv_stdptr<IKTextRange> own;
+            if (part.text == piece.stream())
+                stored.push_back(piece);
+            else if (SUCCEEDED(_TxCreateTextRange(part.text, part.range, own.put())))
+                stored.emplace_back(own.get());
+        }
+    }
+    return TextTarget(std::move(stored));
 }
 
 // ---- Characters ----
@@ -77,15 +112,16 @@ template <class Visit> static HRESULT forEachRun(const TextPiece &piece, const T
 HRESULT TextTarget::readRuns(const FontVisit &visit) const
 {
     HRESULT hr = E_FAIL;
-    const auto look = [&](const TextPiece &run) {
-        tv_stdptr<KTextFontBase> typed;
-        if (!run.length())
-            run.range()->GetTextFont(typed.put());
-        return visit(typed ? typed.get() : run.font().get(), run);
-    };
     for (const TextPiece &piece : pieces()) {
         const TxBeanGCPRange all = piece.visible();
-        hr = all.length ? forEachRun(piece, all, look) : look(piece.part({ all.start, 0 }));
+        if (all.length) {
+            hr = forEachRun(piece, all, [&](const TextPiece &run) { return visit(run.font().get(), run); });
+        } else {
+            drawing::TextSelection *caret = piece.caret();
+            tv_stdptr<KTextFontBase> typed;
+            (caret ? static_cast<IKTextRange *>(caret) : piece.range())->GetTextFont(typed.put());
+            hr = visit(typed ? typed.get() : piece.font().get(), piece);
+        }
         if (hr != S_OK)
             break;
     }
@@ -94,54 +130,71 @@ HRESULT TextTarget::readRuns(const FontVisit &visit) const
 
 /// Where formats go: the last mark belongs to a whole text, as does that of an empty paragraph, so that what is typed
 /// there looks the same.
-static TxBeanGCPRange formatted(const TextPiece &piece)
+static TextPiece formatted(const TextPiece &piece, AtCaret atCaret)
 {
-    const TxBeanGCPRange all = piece.visible();
+    TxBeanGCPRange all = piece.visible();
     AbstractTextStream *stream = piece.stream();
     const bool isWhole = all.start == 0 && all.length == stream->GetLength() - 1;
     const bool isEmptyPara = !all.length && stream->GetTextChar(all.start) == TxParagraphMark
         && (!all.start || stream->GetTextChar(all.start - 1) == TxParagraphMark);
-    return { all.start, all.length + (isWhole || isEmptyPara) };
+    all.length += isWhole || isEmptyPara;
+    if (!all.length && atCaret == AtCaret::Word && piece.caret())
+        all = txWordAround(stream, all.start);
+    return all.length ? piece.part(all) : piece;
 }
 
-static HRESULT storeFont(const TextPiece &piece, const TextTarget::FontVisit &change)
+/// empty: only what is set now is stored, else the format that was there with its changes.
+static HRESULT storeFont(const TextPiece &piece, const TextTarget::FontVisit &change, bool empty)
 {
+    drawing::TextSelection *caret = piece.caret();
+    if (!piece.length() && !caret)
+        return S_FALSE;
+    IKTextRange *range = caret ? caret : piece.range();
     tv_stdptr<KTextFontBase> font;
-    if (FAILED(piece.range()->GetTextFont(font.put())) || !font)
+    if (FAILED(range->GetTextFont(font.put())) || !font)
         return E_FAIL;
-    // An empty format, so that only what is set here is stored.
-    font->SetProperty(zav::KPropertyBagRef(getDefaultTextPropTable()).get());
-    const HRESULT hr = change(font.get(), piece);
-    return hr == S_OK ? std::min<HRESULT>(piece.range()->SetTextFont(font.get(), 0, 0, 0), S_OK) : hr;
+    if (empty && !caret) // What was chosen at a caret before goes on.
+        font->SetProperty(zav::KPropertyBagRef(getDefaultTextPropTable()).get());
+    HRESULT hr = change(font.get(), piece);
+    if (hr == S_OK && !__SetInsertionProp(piece.start(), piece.stream(), range, font.get(), &hr, 0))
+        hr = range->SetTextFont(font.get(), 0, 0, 0);
+    return std::min<HRESULT>(hr, S_OK);
 }
 
-HRESULT TextTarget::changeFonts(const FontVisit &change) const
+/// Stops at the first failure. S_FALSE when no piece changed.
+template <class Change> static HRESULT forEachPiece(const TextTarget &text, Change &&change)
 {
-    HRESULT hr = E_FAIL;
-    for (const TextPiece &piece : pieces()) {
-        hr = storeFont(piece.part(formatted(piece)), change);
+    HRESULT all = E_FAIL;
+    for (const TextPiece &piece : text.pieces()) {
+        const HRESULT hr = change(piece);
         if (FAILED(hr))
-            break;
+            return hr;
+        all = all == S_OK ? S_OK : hr;
     }
-    return hr;
+    return all;
 }
 
-HRESULT TextTarget::changeRuns(const FontVisit &change) const
+HRESULT TextTarget::changeFonts(const FontVisit &change, AtCaret atCaret) const
 {
-    HRESULT hr = E_FAIL;
-    for (const TextPiece &piece : pieces()) {
+    return forEachPiece(*this, [&](const TextPiece &piece) { return storeFont(formatted(piece, atCaret), change, true); });
+}
+
+HRESULT TextTarget::changeRuns(const FontVisit &change, AtCaret atCaret) const
+{
+    return forEachPiece(*this, [&](const TextPiece &piece) {
+        const TextPiece all = formatted(piece, atCaret);
+        if (!all.length())
+            return storeFont(all, change, false);
         // Storing formats divides and joins runs.
         std::vector<TextPiece> runs;
-        hr = forEachRun(piece, formatted(piece), [&](const TextPiece &run) {
+        HRESULT hr = forEachRun(all, all.where(), [&](const TextPiece &run) {
             runs.push_back(run);
             return S_OK;
         });
         for (size_t i = 0; i < runs.size() && SUCCEEDED(hr); ++i)
-            hr = storeFont(runs[i], change);
-        if (FAILED(hr))
-            break;
-    }
-    return hr;
+            hr = storeFont(runs[i], change, false);
+        return hr;
+    });
 }
 
 // ---- Paragraphs ----

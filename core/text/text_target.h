@@ -8,6 +8,16 @@
 
 #include <vector>
 
+namespace drawing {
+class TextSelection;
+}
+
+/// What a format at a caret is for.
+enum class AtCaret {
+    Typing, ///< what is typed there next
+    Word ///< the word that the caret stands in; at its ends, as Typing
+};
+
 /// A stretch of one text. Follows the text while it is edited; dead once its frame has left the document.
 class TextPiece {
 public:
@@ -17,7 +27,7 @@ public:
     {
     }
 
-    bool isAlive() const { return m_frame && !m_frame->isFree(); }
+    bool isAlive() const { return m_frame && frame()->isInUse(); }
     IKTextRange *range() const { return m_range.get(); }
     drawing::AbstractTextFrame *frame() const { return static_cast<drawing::AbstractTextFrame *>(m_frame.get()); }
     AbstractTextStream *stream() const { return frame()->textstream(); }
@@ -34,11 +44,16 @@ public:
     zbase::tv_stdptr<KTextFontBase> font() const;
     /// Another stretch of the same text.
     TextPiece part(const TxBeanGCPRange &range) const;
+    /// The caret that blinks just here in the active window, with the format of what is typed next; else null.
+    drawing::TextSelection *caret() const;
 
 private:
     zbase::tv_stdptr<IKTextRange> m_range;
     ObjectRef<AbstractModel> m_frame;
 };
+
+/// The text of a frame without its last mark; made when there is none yet.
+TextPiece wholeText(drawing::AbstractTextFrame *frame);
 
 /// All texts that are read and changed together: mostly one, several for a range of shapes.
 class TextTarget {
@@ -57,6 +72,8 @@ public:
     bool isAlive() const { return owner() != nullptr; }
     /// Those that are still there.
     std::vector<TextPiece> pieces() const;
+    /// The same characters in the texts that store them: a pane may show several as one.
+    TextTarget stored() const;
 
     // Of the first piece. Ask isAlive first.
     const TextPiece &first() const { return m_pieces.front(); }
@@ -74,11 +91,12 @@ public:
     using ParaVisit = std::function<HRESULT(KTextParaBase *, const TextPiece &para)>;
     HRESULT readParas(const ParaVisit &visit) const;
 
-    // Within the caller's step. What is set here is stored; on masters it goes to the styles of the levels.
-    /// Sets the same for all characters of a piece.
-    HRESULT changeFonts(const FontVisit &change) const;
-    /// Looks at each run first: toggles and the like.
-    HRESULT changeRuns(const FontVisit &change) const;
+    // Within the caller's step. What is set here is stored; on masters it goes to the styles of the levels. An empty piece
+    // stands for a caret there; without one nothing changes, and the answer is S_FALSE.
+    /// Sets the same for all characters of a piece. The format says nothing at first.
+    HRESULT changeFonts(const FontVisit &change, AtCaret atCaret = AtCaret::Typing) const;
+    /// Changes the format that each run has.
+    HRESULT changeRuns(const FontVisit &change, AtCaret atCaret = AtCaret::Typing) const;
     HRESULT changeParas(const ParaVisit &change) const;
 
     /// The texts are fitted anew after it.
@@ -86,4 +104,16 @@ public:
 
 private:
     std::vector<TextPiece> m_pieces;
+};
+
+/// A control that knows which texts a format is for; the innermost one is asked. Found by dynamic_cast.
+class ISelectedTexts {
+public:
+    /// The selected text or the caret, else all text of what is selected. forChange: also of shapes that had none so far.
+    virtual TextTarget selectedTexts(bool forChange) = 0;
+    /// Quicker, for buttons.
+    virtual bool hasSelectedTexts() { return !selectedTexts(false).isEmpty(); }
+
+protected:
+    ~ISelectedTexts() = default;
 };

@@ -72,6 +72,7 @@ TxLayout KTextViewHitBase::layoutFor(const QRect &region) const
         layout.columnsRightToLeft = frame->columnRightToLeft();
         layout.outerSpacing = frame->paraSpacing();
         layout.math = frame->mathFace();
+        layout.shown = GetTextStream() == frame->textstream() ? nullptr : GetTextStream();
     }
     return layout;
 }
@@ -131,7 +132,8 @@ HRESULT KTextViewHitBase::Draw(zpt::PainterExt *painter, DrawContent *content, c
     DrawContent what = *content;
     if (range)
         what.only = *range;
-    auto *stream = dynamic_cast<AbstractTextStream *>(GetTextStream());
+    const auto *frame = m_render->getTextFrame();
+    AbstractTextStream *stream = frame ? frame->textstream() : nullptr;
     TxPainter(painter->painter(), what, stream ? stream->GetPicBulletMgr() : nullptr).draw(*m_cache);
     return S_OK;
 }

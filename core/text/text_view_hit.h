@@ -154,8 +154,9 @@ protected:
     unsigned m_drawFlags = DrawContent::Normal;
     int m_vertical = 0;
 
-private:
     TxLayout layoutFor(const QRect &region) const;
+
+private:
     std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);
 
     bool m_isCurrent = false;

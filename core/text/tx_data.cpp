@@ -355,6 +355,23 @@ void TxData::applyPap(TxBeanGCPRange range, const KPropertyBag *bag, int mode)
     }
 }
 
+static bool isSameBag(const KPropertyBagRef &a, const KPropertyBagRef &b)
+{
+    return a.get() == b.get() || isEqualPropertyBag(a.get(), b.get());
+}
+
+bool TxData::isEqual(const TxData &other) const
+{
+    const auto sameSpan = [](const TxSpan &a, const TxSpan &b) { return a.length == b.length && isSameBag(a.chp, b.chp); };
+    const auto samePara = [](const TxPara &a, const TxPara &b) { return a.length == b.length && isSameBag(a.pap, b.pap); };
+    const auto sameField = [](const TxField &a, const TxField &b) { return a.pos == b.pos && a.filter.get() == b.filter.get(); };
+    return text == other.text && textType == other.textType && lists == other.lists
+        && boxStyles.get() == other.boxStyles.get()
+        && std::equal(spans.begin(), spans.end(), other.spans.begin(), other.spans.end(), sameSpan)
+        && std::equal(paras.begin(), paras.end(), other.paras.begin(), other.paras.end(), samePara)
+        && std::equal(fields.begin(), fields.end(), other.fields.begin(), other.fields.end(), sameField);
+}
+
 bool TxData::check() const
 {
     int sum = 0;

@@ -91,6 +91,9 @@ struct TxData {
     /// Brings runs between two positions into order: styles differ from paragraph to paragraph, so a run ends with its own.
     void settleSpans(int from, int to);
 
+    /// Equal values, and the same fields.
+    bool isEqual(const TxData &other) const;
+
     /// Runs and paragraphs fit the text. Debug builds ask after every change.
     bool check() const;
 

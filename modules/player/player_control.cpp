@@ -26,7 +26,7 @@ HRESULT KPlayerControl::createView(int kind, IKPlayParameter *parameter, vynolda
 {
     if (!parameter || !out)
         return E_INVALIDARG;
-    if (kind != ShowView && kind != ReadingPlayer)
+    if (kind != ShowView && kind != ReadingPlayer && kind != PreviewPlayer)
         return E_NOTIMPL;
     const auto show = zbase::queryInterface<IKPlayerCtrlPara>(parameter);
     if (m_state != Prepared || !show)

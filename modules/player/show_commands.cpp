@@ -25,6 +25,11 @@ static int runDialog(int id, IUnknown *object, IUnknown *environment, void *answ
 /// The document takes the show away; not before this call has returned.
 void KShowView::finish()
 {
+    if (m_preview) {
+        stopClock();
+        QTimer::singleShot(0, [preview = m_preview] { preview->Finished(); });
+        return;
+    }
     noteTime();
     uncover();
     SoundPlayer::stop();
@@ -44,6 +49,8 @@ void KShowView::finish()
 HRESULT KShowView::Exit()
 {
     const tv_stdptr<IKCoreObject> alive(this);
+    if (m_preview)
+        return finish(), S_OK;
     const auto document = m_document;
     noteTime();
     SoundPlayer::stop();
@@ -85,6 +92,7 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::Last: return showIf(m_order->last());
     case ShowCommand::LastViewed: return showIf(m_order->lastViewed());
     case ShowCommand::AllSlides: chooseSlide(); return S_OK;
+    case ShowCommand::ReadingMenu: openMenu(QRect(QPoint(), m_size).bottomRight()); return S_OK;
     case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;
     case ShowCommand::WhiteScreen: cover(Qt::white); return S_OK;
     case ShowCommand::EndBlackScreen: cover(QColor()); return S_OK;
@@ -168,6 +176,7 @@ KShowView::CommandState KShowView::stateOf(uint32_t command) const
     case ShowCommand::Last:
     case ShowCommand::AllSlides:
     case ShowCommand::LastViewed:
+    case ShowCommand::ReadingMenu:
     case ShowCommand::Help:
     case ShowCommand::EndShow:
     case ShowCommand::InkColor:

@@ -141,7 +141,7 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     if (!shape || command.isEmpty())
         return;
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    m_media->run(m_order->slide(), shapeOfSlide(m_order->slide(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
+    m_media->run(page(), shapeOfSlide(page(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
 }
 
 bool KShowView::clickObject(const QPoint &point)
@@ -162,11 +162,16 @@ bool KShowView::clickObject(const QPoint &point)
     if (!m_order || (isAction && sequence < 0))
         return isAction;
     if (sequence > 0) {
+        if (!m_scene || !m_scene->timeLine().has(sequence, 0))
+            return true;
         // The next of its steps; after the last one it begins again.
-        const auto played
-            = std::count_if(m_played.begin(), m_played.end(), [=](const PlayedStep &step) { return step.sequence == sequence; });
-        if (m_scene && m_scene->timeLine().has(sequence, 0))
-            playStep(sequence, int(played) % m_scene->timeLine().stepCount(sequence));
+        const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
+        const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
+        const SlideTimeLine &line = m_scene->timeLine();
+        const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
+        const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
+        if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
+            playStep(sequence, next);
         return true;
     }
     const drawing::AbstractShape *object = shapeOfSlide(m_order->slide(), shape);

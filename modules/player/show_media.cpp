@@ -7,7 +7,7 @@
 
 class ShowMedia::Player {
 public:
-    Player(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed)
+    Player(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed)
         : slide(slide)
         , shape(shape->id())
         , slidesLeft(use.slides)
@@ -40,7 +40,7 @@ public:
         return { graph->GetPicture(), graph->GetState() == IKMediaGraph::Playing || graph->GetState() == IKMediaGraph::Paused };
     }
 
-    zbase::tv_stdptr<ISlide> slide;
+    zbase::tv_stdptr<ISlideBase> slide;
     unsigned shape;
     int slidesLeft;
     zbase::tv_stdptr<KMediaGraph> graph;
@@ -53,14 +53,14 @@ ShowMedia::ShowMedia(std::function<void()> changed)
 
 ShowMedia::~ShowMedia() = default;
 
-ShowMedia::Player *ShowMedia::find(ISlide *slide, unsigned shape) const
+ShowMedia::Player *ShowMedia::find(ISlideBase *slide, unsigned shape) const
 {
     const auto found = std::find_if(m_players.begin(), m_players.end(),
         [&](const auto &player) { return player->slide == slide && player->shape == shape; });
     return found == m_players.end() ? nullptr : found->get();
 }
 
-void ShowMedia::run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder)
+void ShowMedia::run(ISlideBase *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder)
 {
     if (!shape || !shape->media())
         return;
@@ -71,7 +71,7 @@ void ShowMedia::run(ISlide *slide, drawing::AbstractShape *shape, const QString 
         player->run(command);
 }
 
-IKMediaGraph *ShowMedia::graphOf(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder)
+IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder)
 {
     Player *player = find(slide, shape->id());
     if (!player) {
@@ -87,7 +87,7 @@ void ShowMedia::leaveSlide()
         std::remove_if(m_players.begin(), m_players.end(), [](const auto &player) { return --player->slidesLeft <= 0; }), m_players.end());
 }
 
-MediumLook ShowMedia::lookOf(ISlide *slide, unsigned shape) const
+MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned shape) const
 {
     const Player *player = find(slide, shape);
     return player ? player->look() : MediumLook();

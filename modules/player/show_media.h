@@ -21,16 +21,16 @@ public:
     ~ShowMedia();
 
     /// "playFrom(0.0)", "togglePause", "stop" and such. folder: from which linked files count.
-    void run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder);
+    void run(ISlideBase *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder);
     /// To play and seek it by hand; it belongs to the show.
-    IKMediaGraph *graphOf(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder);
+    IKMediaGraph *graphOf(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some.
     void leaveSlide();
-    MediumLook lookOf(ISlide *slide, unsigned shape) const;
+    MediumLook lookOf(ISlideBase *slide, unsigned shape) const;
 
 private:
     class Player;
-    Player *find(ISlide *slide, unsigned shape) const;
+    Player *find(ISlideBase *slide, unsigned shape) const;
     std::function<void()> m_changed;
     std::vector<std::unique_ptr<Player>> m_players;
 };

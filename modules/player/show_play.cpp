@@ -16,10 +16,30 @@ constexpr int RehearsalTick = 250;
 
 void KShowView::play()
 {
+    if (m_preview) {
+        const bool isMoved = m_preview->GetParts() & IKPreviewPara::Transition;
+        m_scene = isMoved ? m_scenes->scene(m_preview->GetPageBefore()) : nullptr;
+        return showSlide(isMoved ? WithTransition : AtOnce);
+    }
     if (m_show->RecordsNarration())
         m_narration = std::make_shared<Narration>();
     showPointer();
     showSlide(WithTransition);
+}
+
+ISlideBase *KShowView::page() const
+{
+    return m_preview ? m_preview->GetPage() : m_order->slide();
+}
+
+std::shared_ptr<const SlideScene> KShowView::sceneOfPage()
+{
+    if (!m_preview)
+        return m_scenes->scene(m_order->slide());
+    ISlideBase *page = m_preview->GetPage();
+    const SlideTiming *timing = m_preview->GetTiming();
+    const bool isAnimated = m_preview->GetParts() & IKPreviewPara::Effects;
+    return m_scenes->scene(page, isAnimated && timing ? SlideTimeLine(page, *timing) : SlideTimeLine(isAnimated ? page : nullptr));
 }
 
 void KShowView::announce(int code)
@@ -42,20 +62,20 @@ void KShowView::showSlide(Entrance entrance)
     m_hovered = { -1, -1 };
     m_transition.reset();
     SlideTransition transition;
-    if (m_order->slide())
-        transition = slideTransition(m_order->slide());
+    if (page())
+        transition = slideTransition(page());
     m_advancesOnClick = transition.advanceOnClick;
     const unsigned seed = unsigned(QRandomGenerator::global()->generate() & 0xFFFF);
     const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
     const bool isMoved = entrance == WithTransition && !isInstantTransition(effect) && transition.length() > 0
         && !m_show->ShowsWithoutAnimation();
 
-    ISlide *const former = m_scene ? m_scene->slide() : nullptr;
+    auto *const former = dynamic_cast<ISlide *>(m_scene ? m_scene->slide() : nullptr);
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played, mediumLooks()) : QImage();
     hideMediaBar();
     if (m_scene)
         m_media->leaveSlide();
-    m_scene = m_scenes->scene(m_order->slide());
+    m_scene = sceneOfPage();
     if (m_narration)
         m_narration->begin(m_order->slide());
     m_played.clear();
@@ -78,7 +98,7 @@ void KShowView::showSlide(Entrance entrance)
         zavVynSldShowWinSwitchSlidedNotify changed(window.get(), 0);
         window->FireCoreNotify(&changed);
     }
-    if (entrance != Finished)
+    if (entrance == WithTransition || (entrance == AtOnce && !m_preview))
         SoundPlayer::play(transition.sound);
 }
 
@@ -160,6 +180,11 @@ void KShowView::settle()
 {
     stopClock();
     InvalidateRect(nullptr);
+    if (m_preview) {
+        constexpr int Pause = 400;
+        m_length = m_passed + Pause;
+        return startClock(Pause);
+    }
     m_preparing.start(0);
     ISlide *slide = m_order->slide();
     if (!slide || m_paused)
@@ -224,6 +249,9 @@ void KShowView::pass(int milliseconds)
     InvalidateRect(&slide);
     if (!isMoving() && m_cues.empty())
         return settle();
+    constexpr double LongestInPreview = 5000;
+    if (m_preview && m_played.back().time > LongestInPreview)
+        return moveOn();
     // What repeats for ever keeps no slide.
     const int time = m_cues.empty() && !isRehearsal() && !m_scene->timeLine().isBusy(m_played) ? ownTime() : -1;
     if (time >= 0 && m_passed >= time)
@@ -256,6 +284,11 @@ void KShowView::noteTime()
 
 void KShowView::moveOn()
 {
+    if (m_preview) {
+        if (!playNextStep())
+            finish();
+        return;
+    }
     if (m_order->isAtEnd())
         return finish();
     if (std::exchange(m_transition, std::nullopt))

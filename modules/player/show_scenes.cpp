@@ -24,12 +24,12 @@ void ShowScenes::setSize(const QSize &pixels, double ratio)
     drop();
 }
 
-bool ShowScenes::has(ISlide *slide) const
+bool ShowScenes::has(ISlideBase *slide) const
 {
     return std::any_of(m_scenes.begin(), m_scenes.end(), [slide](const auto &scene) { return scene->slide() == slide; });
 }
 
-std::shared_ptr<const SlideScene> ShowScenes::scene(ISlide *slide)
+std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide)
 {
     if (!slide || m_size.isEmpty())
         return nullptr;
@@ -46,6 +46,11 @@ std::shared_ptr<const SlideScene> ShowScenes::scene(ISlide *slide)
     if (m_scenes.size() > MostScenes)
         m_scenes.pop_back();
     return scene;
+}
+
+std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide, SlideTimeLine line) const
+{
+    return m_size.isEmpty() ? nullptr : std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, std::move(line));
 }
 
 void ShowScenes::drop()

@@ -15,8 +15,10 @@ public:
     /// Device pixels; another size drops all.
     void setSize(const QSize &pixels, double ratio);
     /// Makes it when it is missing; null without a slide or a size.
-    std::shared_ptr<const SlideScene> scene(ISlide *slide);
-    bool has(ISlide *slide) const;
+    std::shared_ptr<const SlideScene> scene(ISlideBase *slide);
+    /// With animations of another time line; not kept.
+    std::shared_ptr<const SlideScene> scene(ISlideBase *slide, SlideTimeLine line) const;
+    bool has(ISlideBase *slide) const;
     /// The last one is kept.
     std::shared_ptr<const SlideMorph> morph(ISlide *from, ISlide *to);
     void drop();

@@ -42,6 +42,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     if (!presentation || FAILED(show->GetShowSlides(slides.put())) || !slides)
         return E_FAIL;
     m_show = show;
+    m_preview = zbase::queryInterface<IKPreviewPara>(show);
     m_document = show->object<IKPresentationInfo>();
     m_pane = show->object<IKView>();
     m_order.emplace(presentation.get(), slides.get(), qMax(0, show->GetControlValue()), show->IsLoopUntilStopped());
@@ -51,7 +52,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         InvalidateRect(&slide);
     });
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
-    if (const auto host = show->object<IPresentationEventHost>()) {
+    // A preview is over before anybody edits on.
+    if (const auto host = m_preview ? nullptr : show->object<IPresentationEventHost>()) {
         m_events.attach(new DocumentEvents(this));
         host->Advise(m_events.get(), 0);
     }
@@ -99,6 +101,7 @@ void KShowView::stop()
     m_order.reset();
     m_left.clear();
     m_document.reset();
+    m_preview.reset();
     m_show.reset();
     m_pane.reset();
     if (m_podium)
@@ -153,6 +156,8 @@ QRect KShowView::slideRect() const
     const auto presentation = m_show ? m_show->object<IPresentation>() : nullptr;
     if (!presentation || m_size.isEmpty())
         return {};
+    if (m_preview) // the view is where the page lies
+        return QRect(QPoint(), m_size);
     QRect rect(QPoint(), getSlideSizeF(presentation.get()).scaled(m_size, Qt::KeepAspectRatio).toSize());
     rect.moveCenter(QRect(QPoint(), m_size).center());
     return rect;
@@ -164,7 +169,7 @@ void KShowView::resize(double ratio)
     if (!m_scenes)
         return;
     m_scenes->setSize(slideRect().size() * ratio, ratio);
-    m_scene = m_scenes->scene(m_order->slide());
+    m_scene = sceneOfPage();
     // The slide may have lost animations meanwhile.
     if (m_scene) {
         m_played.erase(std::remove_if(m_played.begin(), m_played.end(),
@@ -286,6 +291,17 @@ HRESULT KShowView::GetShowSlides(IKShowSlides **out)
         return E_FAIL;
     *out = m_order->slides();
     (*out)->AddRef();
+    return S_OK;
+}
+
+HRESULT KShowView::GetPlayedClick(int *click, int *milliseconds)
+{
+    const auto last = std::find_if(m_played.rbegin(), m_played.rend(), [](const PlayedStep &step) { return step.sequence == 0; });
+    // Effects that the slide doesn't have, or not alone, have other clicks.
+    if (!m_scene || m_transition || last == m_played.rend() || (m_preview && m_preview->GetTiming()))
+        return E_FAIL;
+    *click = last->step + (m_scene->timeLine().beginsByItself() ? 0 : 1);
+    *milliseconds = int(last->time);
     return S_OK;
 }
 

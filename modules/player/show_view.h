@@ -64,6 +64,7 @@ public:
     int GetIndex() override { return m_order ? m_order->index() : 0; }
     int GetNextIndex() override { return m_order ? m_order->nextIndex() : 0; }
     HRESULT GoTo(int index) override;
+    HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
     /// What the audience sees now, in a view of the show's size.
@@ -106,6 +107,9 @@ private:
     class DocumentEvents;
 
     // ---- Playing ----
+    /// The slide; in a preview whatever is edited.
+    ISlideBase *page() const;
+    std::shared_ptr<const SlideScene> sceneOfPage();
     enum Entrance { WithTransition, AtOnce, Finished };
     /// Finished: with all that its steps do, as somebody sees it who comes back.
     void showSlide(Entrance entrance);
@@ -177,6 +181,7 @@ private:
     void paintSlide(QPainter *painter, const QRect &place);
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
+    zbase::tv_stdptr<IKPreviewPara> m_preview; ///< null in a real show
     zbase::tv_stdptr<IKPresentationInfo> m_document;
     zbase::tv_stdptr<IKView> m_pane; ///< null in a window of its own
     zbase::tv_stdptr<KPodiumInput> m_podium; ///< null unless the speaker has a desk

@@ -31,6 +31,8 @@ public:
             return;
         m_file->close();
         m_loops = sound.loops;
+        constexpr int Percent = 100;
+        m_player.setVolume(sound.isMuted ? 0 : qRound(sound.volume * Percent));
         m_player.open(m_file->fileName());
         m_player.play();
     }

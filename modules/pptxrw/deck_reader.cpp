@@ -52,7 +52,7 @@ constexpr const char *kKnownParts[] = { "theme", "slideLayout", "slideMaster", "
 DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
     : m_presentation(presentation)
     , m_package(package ? std::make_shared<opc::Package>(*package) : nullptr)
-    , m_main(package ? related({}, "officeDocument") : QString())
+    , m_main(package ? presentationPart(*package) : QString())
     , m_numbers(package ? SlideNumbers(*package, m_main) : SlideNumbers())
     , m_host(presentation, m_numbers)
 {

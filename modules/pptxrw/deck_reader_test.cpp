@@ -71,6 +71,20 @@ TEST(DeckReader, newPresentationsAreComplete)
     }
 }
 
+TEST(DeckReader, filesOfThemesHaveTheirMastersInAPresentationBeside)
+{
+    SmallFile file;
+    file.addPlain({}, "", { { "officeDocument", "theme/themeManager.xml" } });
+    file.addPlain("theme/themeManager.xml", "<themeManager/>");
+    file.add("theme/presentation.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+        { { "slideMaster", "theme/master.xml" } });
+    file.add("theme/master.xml", "slideMaster", page("sldMaster", box(7, "<p:ph type=\"title\"/>")));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    EXPECT_EQ("text 7", textOf(p->designs()->masterItem(0)->getShapeTree()->childAt(0)));
+}
+
 TEST(DeckReader, slidesBringWhatBelongsToThem)
 {
     SmallFile file;

@@ -288,6 +288,22 @@ static const opc::Relationship *lastOf(const opc::Package &package, const char *
     return all.empty() ? nullptr : all.back();
 }
 
+QString presentationPart(const opc::Package &package)
+{
+    const auto isPresentation = [&package](const QString &part) {
+        const QString type = package.contentType(part); // those with macros have names of their own
+        return type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
+    };
+    const opc::Relationship *named = package.relationships({}).first("officeDocument");
+    if (!named || isPresentation(named->target))
+        return named ? named->target : QString();
+    for (const QString &part : package.partNames()) {
+        if (package.contentType(part).endsWith(QLatin1String(".main+xml")) && isPresentation(part))
+            return part;
+    }
+    return {};
+}
+
 bool isDocumentProperties(const opc::Package &package, const opc::Relationship &way)
 {
     constexpr const char *types[] = { "thumbnail", "core-properties", "extended-properties", "custom-properties" };

@@ -6,6 +6,9 @@ class KPresentation;
 
 namespace pptxrw {
 
+/// The part that lists the slides, of all six kinds; empty in packages of other programs. Files of themes name another part first.
+QString presentationPart(const opc::Package &);
+
 /// The relationships of the package that are read here and written anew. Of several alike the last counts: that is the
 /// one we wrote.
 bool isDocumentProperties(const opc::Package &, const opc::Relationship &);

@@ -12,6 +12,7 @@
 #include "core/runtime/log.h"
 #include "modules/pptxrw/deck_reader.h"
 #include "modules/pptxrw/deck_writer.h"
+#include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/save_medium.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
@@ -96,7 +97,7 @@ namespace {
 /// An open package, and what is to be said of it.
 class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
 public:
-    HRESULT fill(IUnknown *target, IKFilterEventNotify *) override
+    HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
     {
         KPresentation *presentation = target ? presentationOf(target) : nullptr;
         if (!presentation)
@@ -109,7 +110,7 @@ public:
         DeckReader reader(presentation, package.get());
         const HRESULT result = reader.readDocument();
         if (SUCCEEDED(result))
-            tellDamage(reader.damage());
+            tellDamage(reader.damage(), notifier);
         return result;
     }
 
@@ -117,7 +118,7 @@ public:
     QString password, fileName;
 
 private:
-    void tellDamage(QStringList damage) const
+    void tellDamage(QStringList damage, IKFilterEventNotify *notifier) const
     {
         constexpr int MostLines = 5;
         if (package->isCutOff())
@@ -131,17 +132,11 @@ private:
         if (!fileName.isEmpty())
             damage.prepend(
                 QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(fileName));
-        zrt::reportProblem(damage.join(QLatin1Char('\n')));
+        KVariant text(damage.join(QLatin1Char('\n')));
+        if (!notifier || FAILED(notifier->onEvent(IKFilterEventNotify::Damage, 0, &text)))
+            zrt::reportProblem(text.toQString());
     }
 };
-
-/// Of all six kinds; those with macros have names of their own.
-bool holdsPresentation(const opc::Package &package)
-{
-    const opc::Relationship *main = package.relationships({}).first("officeDocument");
-    const QString type = main ? package.contentType(main->target) : QString();
-    return type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
-}
 
 }
 
@@ -157,7 +152,7 @@ ENTRY HRESULT filterpluginImportPrepare(
         = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, prepared->package) : S_OK;
     if (FAILED(opened))
         return opened;
-    if (!prepared->package || !holdsPresentation(*prepared->package))
+    if (!prepared->package || presentationPart(*prepared->package).isEmpty())
         return fault == opc::PackageFault::NoAccess ? STG_E_ACCESSDENIED : NotHandled;
     if (work && !prepared->package->warmUp(work))
         return IoStoppedByUser;

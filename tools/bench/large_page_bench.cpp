@@ -1,5 +1,5 @@
-// Pages with far more on them than people put there. Each pair of numbers must grow in a line: ten times as much content
-// may take ten times as long.
+// Pages with far more on them than people put there, whoever made them. Reading, layout and painting must each grow in a
+// line: ten times as much content may take ten times as long.
 #include "core/layer/selection.h"
 #include "core/markup/dml.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -11,8 +11,9 @@
 
 namespace {
 
-QByteArray table(int rows, int columns)
+QByteArray table(int rows)
 {
+    constexpr int columns = 100;
     QByteArray out = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"4\" name=\"Table\"/><p:cNvGraphicFramePr/><p:nvPr/>"
                      "</p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"9000000\" cy=\"6000000\"/></p:xfrm>"
                      "<a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl>"
@@ -38,6 +39,46 @@ QByteArray shapes(int count)
     return out;
 }
 
+/// A text box with these paragraphs.
+QByteArray textBox(const QByteArray &paragraphs)
+{
+    return "<p:sp><p:nvSpPr><p:cNvPr id=\"4\" name=\"Text\"/><p:cNvSpPr txBox=\"1\"/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+           "<a:ext cx=\"9000000\" cy=\"6000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr wrap=\"square\"/>"
+        + paragraphs + "</p:txBody></p:sp>";
+}
+
+QByteArray runs(int count)
+{
+    return textBox("<a:p>" + QByteArray("<a:r><a:rPr b=\"1\"/><a:t>a</a:t></a:r><a:r><a:rPr i=\"1\"/><a:t>b</a:t></a:r>").repeated(count / 2) + "</a:p>");
+}
+
+QByteArray word(int letters) { return textBox("<a:p><a:r><a:t>" + QByteArray(letters, 'w') + "</a:t></a:r></a:p>"); }
+
+/// Each brings two namespaces of its own.
+QByteArray formulas(int count)
+{
+    QByteArray out;
+    for (int i = 0; i < count; ++i) {
+        const QByteArray number = QByteArray::number(i);
+        out += "<a:p xmlns:n" + number + "=\"urn:n" + number + "\"><a14:m xmlns:a14=\"http://schemas.microsoft.com/office/drawing/2010/main\">"
+               "<m:oMath xmlns:m=\"http://schemas.openxmlformats.org/officeDocument/2006/math\"><m:f><m:num><m:r><m:t>a+" + number
+            + "</m:t></m:r></m:num><m:den><m:r><m:t>b</m:t></m:r></m:den></m:f></m:oMath></a14:m></a:p>";
+    }
+    return textBox(out);
+}
+
+/// As many as a place may have, in force above all of these elements.
+QByteArray namespaces(int elements)
+{
+    constexpr int most = 900;
+    QByteArray declared, used;
+    for (int i = 0; i < most; ++i)
+        declared += " xmlns:n" + QByteArray::number(i) + "=\"urn:n" + QByteArray::number(i) + "\"";
+    for (int i = 0; i < elements / 2; ++i)
+        used += "<a:r><a:t>a</a:t></a:r><n" + QByteArray::number(i % most) + ":x/>";
+    return textBox("<a:p" + declared + ">" + used + "</a:p>");
+}
+
 struct Page {
     void read(const QByteArray &content)
     {
@@ -51,11 +92,11 @@ struct Page {
         dml::ReadContext c { reader, nullptr, {}, nullptr, nullptr, nullptr, &cache };
         dml::readShapes(c, slide->getShapeTree());
     }
-    QImage paint()
+    zbase::tv_stdptr<ShownPane> show()
     {
         SlideLayer *layer = slide->getSlideLayer();
         layer->getSelection(selection)->selectModel(layer, ReplaceSelection);
-        return ShownPane::create(p.document.get(), SlideView, selection, { 1400, 900 })->painted();
+        return ShownPane::create(p.document.get(), SlideView, selection, { 1400, 900 });
     }
 
     TestPresentation p;
@@ -64,24 +105,43 @@ struct Page {
     ISlide *slide = nullptr;
 };
 
-template <class Make> void largePage(benchmark::State &state, Make &&make, bool paints)
+enum Stage { Reading, Layout, Painting };
+
+void largePage(benchmark::State &state, QByteArray (*make)(int), Stage stage)
 {
     const QByteArray content = make(int(state.range(0)));
     Page page;
     page.read(content);
+    const zbase::tv_stdptr<ShownPane> shown = page.show();
+    shown->painted();
     for (auto _ : state) {
-        if (paints)
-            benchmark::DoNotOptimize(page.paint());
-        else
+        if (stage == Reading) {
             page.read(content);
+        } else if (stage == Layout) { // goes with the first painting
+            state.PauseTiming();
+            page.read(content);
+            state.ResumeTiming();
+            benchmark::DoNotOptimize(page.show()->painted());
+        } else {
+            benchmark::DoNotOptimize(shown->painted());
+        }
     }
 }
 
-QByteArray tableOf(int rows) { return table(rows, 100); }
-
-BENCHMARK_CAPTURE(largePage, readTable, tableOf, false)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(largePage, layOutAndPaintTable, tableOf, true)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(largePage, readShapes, shapes, false)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(largePage, layOutAndPaintShapes, shapes, true)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+const bool registered = [] {
+    const struct { const char *name; QByteArray (*make)(int); int most; } pages[] = {
+        { "runs", runs, 100000 }, { "word", word, 1000000 }, { "tableRows", table, 200 }, { "shapes", shapes, 5000 },
+        { "formulas", formulas, 5000 }, { "namespaces", namespaces, 100000 },
+    };
+    const char *stages[] = { "read", "layOut", "paint" };
+    for (const auto &page : pages) {
+        for (const Stage stage : { Reading, Layout, Painting }) {
+            const std::string name = std::string("largePage/") + page.name + '/' + stages[stage];
+            benchmark::RegisterBenchmark(name.c_str(), largePage, page.make, stage)
+                ->Arg(page.most / 10)->Arg(page.most)->Iterations(3)->Unit(benchmark::kMillisecond);
+        }
+    }
+    return true;
+}();
 
 }

@@ -4,8 +4,12 @@
 
 #include <QApplication>
 
+#include <malloc.h>
+
 int main(int argc, char **argv)
 {
+    // On virtual machines a heap that grows page by page costs more than what is measured.
+    mallopt(M_TOP_PAD, 256 << 20);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     registerParts();

@@ -15,6 +15,7 @@
 #include "vyn/application/services/options.h"
 #include "vyn/application/services/settings.h"
 #include "vyn/application/collections/extra_colors.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
@@ -65,6 +66,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     m_extraColors.attach(KComObject<KVExtraColors>::create());
     m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
     m_backups = std::make_unique<BackupSchedule>(this);
+    m_progress = std::make_unique<KVynIOProgressAccepter>(this);
     backup::cleanUp(autoRecoverFolder(), m_settings->number(Setting::BackupKeepCacheDays));
     registerOffScreenDocuments();
     return S_OK;
@@ -74,6 +76,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 void KVApplication::_OnDestroy()
 {
     m_backups.reset();
+    m_progress.reset();
     m_mainWindows.reset();
     m_globalWindows.reset();
     m_slideShowWindows.reset();

@@ -12,6 +12,8 @@
 #include <memory>
 
 class KRecentFiles;
+class KVynIOProgressAccepter;
+class KVDocumentWindow;
 class KVAppWindows;
 class KVExtraColors;
 class KVGlobalWindows;
@@ -25,6 +27,13 @@ struct VynOpenArgs;
 namespace drawing {
 class VisualImageCacheManager;
 }
+
+/// Part of an add-on that keeps data of its own beside presentations.
+struct IExtDataHandler {
+    virtual ~IExtDataHandler() = default;
+    /// A new or opened presentation is complete; it is the last of the open ones.
+    virtual void importExtData() = 0;
+};
 
 /// How a new presentation is made.
 struct NewDocumentArgs {
@@ -93,6 +102,10 @@ public:
     HRESULT OpenDocument(VynOpenArgs &args, KVPresentation **out);
     /// Puts a document's windows into a main window and shows them.
     void _AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate);
+    /// With its widgets. S_FALSE when it stands there already.
+    HRESULT moveWindow(KVDocumentWindow *window, IKVynMainWindow *target);
+    /// Into a main window of its own, on a display that shows none of the program's yet, where there is one.
+    HRESULT moveToNewWindow(KVDocumentWindow *window);
     void showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate);
     int nextNewDocumentNumber() { return ++m_lastDocumentNumber; }
     /// The user's own template for blank presentations; empty when there is none.
@@ -105,6 +118,10 @@ public:
     /// For crash reports: what is open.
     KExceptExitMonitor &getExitMonitor() { return m_exitMonitor; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
+    /// Not owned. They are called in the order in which they came.
+    void addExtDataHandler(IExtDataHandler *handler) { m_extDataHandlers.push_back(handler); }
+    void removeExtDataHandler(IExtDataHandler *handler);
+    void ImportExtDataHandlers();
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
     /// An IKDisableBackup::BackupMode; the minutes are for timed ones.
@@ -268,6 +285,8 @@ private:
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
+    std::vector<IExtDataHandler *> m_extDataHandlers;
+    std::unique_ptr<KVynIOProgressAccepter> m_progress;
     KExceptExitMonitor m_exitMonitor;
     std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
     MonitorList m_monitors;

@@ -1,4 +1,4 @@
 #pragma once
 
-/// Motion paths are chosen and changed where they are seen. Once, by registerParts().
-void registerMotionPaths();
+/// Sections are dragged by their headers. Once, by registerParts().
+void registerSectionMoves();

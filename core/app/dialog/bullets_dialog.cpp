@@ -83,10 +83,10 @@ void KxBulletsNumberingDlg::showType()
 
 HRESULT KxBulletsNumberingDlg::dialogUpdate()
 {
-    const auto texts = textsToFormat(objParam());
-    if (texts.isEmpty())
+    const TextTarget text = textsToFormat(objParam());
+    if (text.isEmpty())
         return E_FAIL;
-    const TxListFormat now = txListOf(texts.first().get());
+    const TxListFormat now = txListOf(text);
     const int wanted = userData() ? *static_cast<const int *>(userData()) : 0;
     m_character->setEditText(
         now.type == TxBulletList && now.sign > 0 ? QString(QChar(now.sign)) : QStringLiteral("\u2022"));
@@ -132,8 +132,8 @@ void KxBulletsNumberingDlg::accept()
         format.font = QStringLiteral("Arial");
     KFormatTransGuard step(KxApplication::coreApplication(), tr("Bullets and Numbering"), true);
     step.start();
-    for (const auto &text : textsToFormat(objParam()))
-        txSetList(text.get(), format);
+    const TextTarget text = textsToFormat(objParam(), true);
+    text.editAndFit([&] { return txSetList(text, format); });
     step.commit();
     KxShellDialog::accept();
 }

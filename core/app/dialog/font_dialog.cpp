@@ -166,37 +166,35 @@ HRESULT KxFontDlg::dialogUpdate()
     Fields all;
     all.effects.fill(-1, int(std::size(kEffects)));
     bool first = true;
-    for (const auto &range : textsToFormat(objParam())) {
-        txReadRuns(range.get(), [&](IKTextFont *font) {
-            int bold = 0, italic = 0, size = 0, underline = 0;
-            float offset = 0, spacing = 0;
-            font->GetBold(&bold);
-            font->GetItalic(&italic);
-            font->GetSize(&size);
-            font->GetUnderlineType(&underline);
-            font->GetPosition(&offset);
-            font->GetSpacing(&spacing);
-            join(first, all.latin, nameOf(font, IKTextFont::Latin), QString());
-            join(first, all.asian, nameOf(font, IKTextFont::Asian), QString());
-            join(first, all.style, (bold ? 1 : 0) | (italic ? 2 : 0), -1);
-            join(first, all.size, size / 20.0, -1.0);
-            join(first, all.underline, underline, -1);
-            join(first, all.offset, std::round(double(offset) * 100), Mixed);
-            join(first, all.spacing, double(spacing) / 100, Mixed);
-            for (int i = 0; i < all.effects.size(); ++i) {
-                int on = 0;
-                (font->*kEffects[i].get)(&on);
-                join(first, all.effects[i], on ? 1 : 0, -1);
-            }
-            const KThemeColorItem color(font->GetTextFill().color());
-            if (first)
-                m_color->setCurrentColor(color, false);
-            else if (!(color == m_color->currentColor()))
-                m_color->setMixed();
-            first = false;
-            return S_OK;
+    textsToFormat(objParam()).readRuns([&](IKTextFont *font, const TextPiece &) {
+        int bold = 0, italic = 0, size = 0, underline = 0;
+        float offset = 0, spacing = 0;
+        font->GetBold(&bold);
+        font->GetItalic(&italic);
+        font->GetSize(&size);
+        font->GetUnderlineType(&underline);
+        font->GetPosition(&offset);
+        font->GetSpacing(&spacing);
+        join(first, all.latin, nameOf(font, IKTextFont::Latin), QString());
+        join(first, all.asian, nameOf(font, IKTextFont::Asian), QString());
+        join(first, all.style, (bold ? 1 : 0) | (italic ? 2 : 0), -1);
+        join(first, all.size, size / 20.0, -1.0);
+        join(first, all.underline, underline, -1);
+        join(first, all.offset, std::round(double(offset) * 100), Mixed);
+        join(first, all.spacing, double(spacing) / 100, Mixed);
+        for (int i = 0; i < all.effects.size(); ++i) {
+            int on = 0;
+            (font->*kEffects[i].get)(&on);
+            join(first, all.effects[i], on ? 1 : 0, -1);
+        }
+        const KThemeColorItem color(font->GetTextFill().color());
+        if (first)
+            m_color->setCurrentColor(color, false);
+        else if (!(color == m_color->currentColor()))
+            m_color->setMixed();
+        first = false;
+        return S_OK;
         });
-    }
     if (first)
         return E_FAIL;
     show(all);
@@ -241,7 +239,7 @@ KxFontDlg::Fields KxFontDlg::fields() const
 void KxFontDlg::accept()
 {
     const Fields now = fields();
-    const auto change = [&](IKTextFont *font) {
+    const auto change = [&](IKTextFont *font, const TextPiece &) {
         if (now.latin != m_shown.latin && !now.latin.isEmpty())
             font->SetName(wstr(now.latin), IKTextFont::Latin);
         if (now.asian != m_shown.asian && !now.asian.isEmpty())
@@ -268,8 +266,8 @@ void KxFontDlg::accept()
     };
     KFormatTransGuard step(KxApplication::coreApplication(), tr("Font"), true);
     step.start();
-    for (const auto &range : textsToFormat(objParam()))
-        txChangeRuns(range.get(), change);
+    const TextTarget text = textsToFormat(objParam(), true);
+    text.editAndFit([&] { return text.changeRuns(change, AtCaret::Word); });
     step.commit();
     KxShellDialog::accept();
 }

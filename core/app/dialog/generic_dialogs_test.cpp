@@ -5,11 +5,13 @@
 #include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/widgets/widgets.h"
-#include "core/store/transaction.h"
+#include "core/drawing/document_for_tests.h"
 #include "core/text/numbering.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 
 #include <gtest/gtest.h>
 
@@ -22,14 +24,14 @@
 namespace {
 
 struct Text {
-    zbase::tv_stdptr<IKDataLayer> layer;
+    ObjectRef<drawing::TestDocument> document = ObjectRef<drawing::TestDocument>::adopt(new drawing::TestDocument);
     zbase::tv_stdptr<KTextStreamBase> stream;
     zbase::tv_stdptr<IKTextRange> all;
 
     explicit Text(const QString &text)
     {
-        _zav_CreateDataLayer(layer.put());
-        zav::createAtom(layer.get(), stream.put());
+        drawing::AbstractShape *shape = document->add(drawing::ShapeRect, { 0, 0, 3000000, 2000000 });
+        stream = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
         stream->InsertTextEx(0, 0, wstr(text), text.size(), nullptr, 0);
         _TxCreateTextRange(stream.get(), { 0, text.size() }, all.put());
     }
@@ -128,7 +130,7 @@ TEST(BulletsDialog, numbersGoOnFromTheirStart)
     ASSERT_EQ(S_OK, dialog.dialogUpdate());
     dialog.findChild<QSpinBox *>()->setValue(5);
     dialog.accept();
-    const TxListFormat list = txListOf(text.all.get());
+    const TxListFormat list = txListOf(TextTarget(text.all.get()));
     EXPECT_EQ(TxNumberList, list.type);
     EXPECT_EQ(5, list.first);
     EXPECT_EQ("5.", numberText(list.sign, list.first));
@@ -140,7 +142,7 @@ TEST(BulletsDialog, numbersGoOnFromTheirStart)
     EXPECT_EQ(5, other.findChild<QSpinBox *>()->value());
     other.findChild<KComboBox *>()->setCurrentIndex(0);
     other.accept();
-    EXPECT_EQ(TxNoList, txListOf(text.all.get()).type);
+    EXPECT_EQ(TxNoList, txListOf(TextTarget(text.all.get())).type);
 }
 
 TEST(HyperlinkDialog, completesAddressesAndMailLinks)

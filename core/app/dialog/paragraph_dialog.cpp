@@ -18,8 +18,6 @@
 
 #include <optional>
 
-using zbase::tv_stdptr;
-
 namespace {
 
 struct Values {
@@ -43,29 +41,6 @@ Values read(IKTextPara *para)
     para->GetLineSpacing(&amount, &v.inLines);
     v.line = double(amount);
     return v;
-}
-
-QVector<tv_stdptr<IKTextPara>> paragraphs(IKTextRange *text)
-{
-    QVector<tv_stdptr<IKTextPara>> paras;
-    int end = 0;
-    int pos = text->GetPos(&end);
-    if (pos > end)
-        std::swap(pos, end);
-    int n = 0;
-    text->GetText(nullptr, n);
-    QString characters(n, QChar());
-    text->GetText(reinterpret_cast<WCHAR *>(characters.data()), n);
-    for (int start = 0; start >= 0 && (start < n || paras.isEmpty());) {
-        tv_stdptr<IKTextRange> one;
-        tv_stdptr<IKTextPara> para;
-        if (FAILED(text->GetRange(pos + start, 0, one.put())) || !one || FAILED(one->GetTextPara(para.put(), 0)) || !para)
-            break;
-        paras.append(para);
-        const int mark = characters.indexOf(QLatin1Char('\r'), start);
-        start = mark < 0 ? -1 : mark + 1;
-    }
-    return paras;
 }
 
 /// What all have in common.
@@ -170,10 +145,10 @@ void KxParagraphDlg::showRule(int rule)
 HRESULT KxParagraphDlg::dialogUpdate()
 {
     QVector<Values> all;
-    for (const auto &text : textsToFormat(objParam())) {
-        for (const auto &para : paragraphs(text.get()))
-            all.append(read(para.get()));
-    }
+    textsToFormat(objParam()).readParas([&](KTextParaBase *para, const TextPiece &) {
+        all.append(read(para));
+        return S_OK;
+    });
     const int alignment = common(all, &Values::alignment).value_or(0);
     m_alignment->setCurrentIndex(alignment <= TxAlignDistribute ? alignment - TxAlignLeft : -1);
     const auto left = common(all, &Values::left), first = common(all, &Values::first);
@@ -222,10 +197,7 @@ void KxParagraphDlg::accept()
     const Fields now = fields();
     KFormatTransGuard step(KxApplication::coreApplication(), tr("Paragraph"), true);
     step.start();
-    for (const auto &text : textsToFormat(objParam())) {
-        tv_stdptr<IKTextPara> para;
-        if (FAILED(text->GetTextPara(para.put(), 0)) || !para)
-            continue;
+    const auto change = [&](KTextParaBase *para, const TextPiece &) {
         bool changed = false;
         const auto differs = [&changed](const auto &a, const auto &b) { return a != b && (changed = true); };
         if (differs(now.alignment, m_shown.alignment))
@@ -242,9 +214,10 @@ void KxParagraphDlg::accept()
         static const float lines[] = { 1, 1.5, 2 };
         if ((now.rule < Exactly || now.at >= 0) && (differs(now.rule, m_shown.rule) || differs(now.at, m_shown.at)))
             para->SetLineSpacing(now.rule < Exactly ? lines[now.rule] : float(now.at), now.rule != Exactly);
-        if (changed)
-            text->SetTextPara(para.get(), 0, 0);
-    }
+        return changed ? S_OK : S_FALSE;
+    };
+    const TextTarget text = textsToFormat(objParam(), true);
+    text.editAndFit([&] { return text.changeParas(change); });
     step.commit();
     KxShellDialog::accept();
 }

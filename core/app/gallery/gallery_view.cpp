@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
+#include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
@@ -251,8 +252,31 @@ void KGalleryView::hideEvent(QHideEvent *event)
     QWidget::hideEvent(event);
 }
 
+void KGalleryView::addKeyTips(KKeyTipsEvent *event) const
+{
+    event->accept();
+    // Arrows are quicker than long keys.
+    constexpr int Most = 40;
+    if (m_rects.size() > Most)
+        return;
+    for (int i = 0; m_model && i < m_rects.size(); ++i) {
+        const KGalleryModelAbstractItem *item = m_model->element(i);
+        const QRect place = itemRect(i) & visibleRegion().boundingRect();
+        if (item && item->isSelectable() && place.height() > place.width() / 8)
+            event->addKeyTip(mapToGlobal(QPoint(place.center().x(), place.bottom() - px(6))), {}, const_cast<KGalleryView *>(this), item->isEnabled(), i);
+    }
+}
+
 bool KGalleryView::event(QEvent *event)
 {
+    if (int(event->type()) == KeyTipsShownEvent) {
+        addKeyTips(static_cast<KKeyTipsEvent *>(event));
+        return true;
+    }
+    if (int(event->type()) == KeyTipTypedEvent) {
+        choose(static_cast<KKeyTipTypedEvent *>(event)->value.toInt());
+        return true;
+    }
     if (event->type() == QEvent::ToolTip && m_model) {
         auto *help = static_cast<QHelpEvent *>(event);
         const int index = itemAt(help->pos());

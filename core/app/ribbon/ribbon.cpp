@@ -1,13 +1,14 @@
 #include "core/app/ribbon/ribbon.h"
 
 #include "core/app/command/command_factory.h"
+#include "core/app/command/command_widgets.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
 
 #include <QHBoxLayout>
-#include <QMouseEvent>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QStackedWidget>
 #include <QVBoxLayout>
@@ -123,6 +124,14 @@ void KRbSubTabBar::wheelEvent(QWheelEvent *event)
         QTabBar::wheelEvent(event);
 }
 
+void KRbSubTabBar::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Down)
+        focusNextChild();
+    else
+        QTabBar::keyPressEvent(event);
+}
+
 KRbTabWidget::KRbTabWidget(QWidget *parent)
     : QWidget(parent)
     , m_file(nullptr)
@@ -177,7 +186,6 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
         }
     });
     connect(m_tabs, &KRbSubTabBar::statusChanged, this, &KRbTabWidget::applyStatus);
-    m_card->installEventFilter(this);
 }
 
 void KRbTabWidget::fillBar(QHBoxLayout *bar, const KAbstractListCommand *list, const QString &entrance)
@@ -233,10 +241,20 @@ int KRbTabWidget::tabAt(int barIndex) const
     return m_order.value(barIndex, -1);
 }
 
+KRbTabCommand *KRbTabWidget::tabCommand(int barIndex) const
+{
+    const int tab = tabAt(barIndex);
+    return tab < 0 ? nullptr : m_all.at(tab).command.data();
+}
+
 KRbTabCommand *KRbTabWidget::currentTab() const
 {
-    const int tab = tabAt(m_tabs->currentIndex());
-    return tab < 0 ? nullptr : m_all.at(tab).command.data();
+    return tabCommand(m_tabs->currentIndex());
+}
+
+QWidget *KRbTabWidget::currentPage() const
+{
+    return m_pages->currentWidget();
 }
 
 void KRbTabWidget::setCurrentTab(const QString &commandName)
@@ -372,9 +390,12 @@ void KRbTabWidget::openOverDocument()
     m_floating->showAt(KPopupWidget::getWidgetGlobalRect(m_row));
 }
 
-bool KRbTabWidget::eventFilter(QObject *watched, QEvent *event)
+void KRbTabWidget::keyPressEvent(QKeyEvent *event)
 {
-    return QWidget::eventFilter(watched, event);
+    if (event->key() == Qt::Key_Escape)
+        giveFocusBack(this);
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void KRbTabWidget::paintEvent(QPaintEvent *)

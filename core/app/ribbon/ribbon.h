@@ -48,6 +48,8 @@ protected:
     QSize tabSizeHint(int index) const override;
     void paintEvent(QPaintEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    /// Down leads into the page.
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     int m_status = Open;
@@ -66,6 +68,9 @@ public:
     QWidget *quickAccessBar() const { return m_quick; }
 
     KRbTabCommand *currentTab() const;
+    /// Of a tab that is shown, as the bar counts them.
+    KRbTabCommand *tabCommand(int barIndex) const;
+    QWidget *currentPage() const;
     void setCurrentTab(const QString &commandName);
     /// Selects the tab of a context such as "Table"; nothing when it isn't shown.
     void setCurrentItemByContextName(const QString &name);
@@ -80,7 +85,8 @@ public:
     void updateContextTabs();
 
 protected:
-    bool eventFilter(QObject *watched, QEvent *event) override;
+    /// Escape leads back to the document.
+    void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:

@@ -258,7 +258,7 @@ void KRbGroup::applyLayout()
         m_collapsed->setIcon(icon);
         m_collapsed->setButtonStyle(KToolButton::ShowArrow);
         m_collapsed->setItemForm(KItemForm::Large);
-        connect(m_collapsed, &KToolButton::LButtonPressed, this, &KRbGroup::openCollapsed);
+        connect(m_collapsed, &QAbstractButton::clicked, this, &KRbGroup::openCollapsed);
     }
     if (m_collapsed) {
         m_collapsed->setVisible(collapsed);

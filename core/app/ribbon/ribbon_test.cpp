@@ -1,4 +1,6 @@
 #include "core/app/application/idle.h"
+#include "core/app/popup/mini_tool_bar.h"
+#include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/window/shortcuts.h"
@@ -7,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QKeyEvent>
 #include <QShortcut>
 
 namespace {
@@ -19,7 +22,9 @@ constexpr char Ribbon[] = R"(<zui version="1"><ribbon>
    <group id="RB_C" text="Rest" priority="9"><button id="C1" text="Something"/><button id="C2" text="Another thing"/><button id="C3" text="Third"/><button id="C4" text="Fourth"/></group>
   </tab>
   <tab id="CT_Two" text="Two"><group id="RB_D" text="D"><button id="D1" text="D1"/></group></tab>
- </ribbon></zui>)";
+ </ribbon>
+ <contextMenus><menu id="Text Menu" selectionBar="Text Bar"><use ref="Plain"/></menu></contextMenus>
+ <floatBars><menu id="Text Bar" class="KxMiniToolBarListCommand"><use ref="Bold"/></menu></floatBars></zui>)";
 
 struct RibbonTest : testing::Test {
     RibbonTest()
@@ -64,6 +69,28 @@ TEST_F(RibbonTest, buttonsAndKeysReachTheCore)
     EXPECT_EQ(2u, window.target.run.size()) << "keys obey the state, too";
 }
 
+TEST_F(RibbonTest, smallToolBarsLastUntilSomethingElseIsDone)
+{
+    EXPECT_EQ(nullptr, window.showMiniToolBar("Text Menu", false, {})) << "the menu itself has none";
+    const QPoint place = window.mapToGlobal(QPoint(300, 300));
+    KxMiniToolBar *bar = window.showMiniToolBar("Text Menu", true, place);
+    ASSERT_TRUE(bar && bar->isVisible());
+    EXPECT_LT(bar->mapToGlobal(bar->rect().bottomLeft()).y(), place.y());
+    auto *bold = bar->findChild<KToolButton *>();
+    bar->clickAt(bold->mapToGlobal(bold->rect().center()));
+    for (const char *what : { "the click", "its command" }) {
+        SCOPED_TRACE(what);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ((std::vector<uint32_t> { 42025 }), window.target.run);
+    EXPECT_TRUE(bar->isVisible());
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+    QCoreApplication::sendEvent(&window, &key);
+    EXPECT_FALSE(bar->isVisible());
+    window.showMiniToolBar("Text Menu", true, window.mapToGlobal(QPoint(1199, 2)));
+    EXPECT_TRUE(window.rect().contains(bar->geometry())) << "below, and not beyond the edge";
+}
+
 TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
 {
     KRbPage *page = window.findChild<KRbPage *>();
@@ -83,6 +110,43 @@ TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
         EXPECT_LE(page->groups()[1]->geometry().right(), page->groups()[2]->x()) << width;
     }
     EXPECT_TRUE(shrunk);
+}
+
+TEST_F(RibbonTest, lettersReplaceTheMouse)
+{
+    window.activateWindow();
+    QCoreApplication::processEvents();
+    const auto key = [this](QEvent::Type type, int key, Qt::KeyboardModifiers modifiers = {}) {
+        QKeyEvent event(type, key, modifiers);
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    const auto *tips = window.findChild<KKeyTips *>();
+    const auto *tabs = window.headerBar()->subTabBar();
+    const auto alt = [&] { key(QEvent::KeyPress, Qt::Key_Alt), key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier); };
+    key(QEvent::KeyPress, Qt::Key_Alt);
+    key(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier);
+    key(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
+    EXPECT_FALSE(tips->isOpen()) << "only Alt alone counts";
+    alt();
+    EXPECT_TRUE(tips->isOpen());
+    alt();
+    EXPECT_FALSE(tips->isOpen());
+
+    key(QEvent::KeyPress, Qt::Key_T, Qt::AltModifier);
+    EXPECT_EQ(1, tabs->currentIndex()) << "Two";
+    key(QEvent::KeyPress, Qt::Key_Escape);
+    EXPECT_TRUE(tips->isOpen()) << "back to the tabs";
+    window.target.answers = { { 0x0203A429, 0 } };
+    KxApplication::ForceIdle();
+    key(QEvent::KeyPress, Qt::Key_O);
+    EXPECT_EQ(0, tabs->currentIndex());
+    key(QEvent::KeyPress, Qt::Key_B);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(window.target.run.empty()) << "Bold is greyed";
+    key(QEvent::KeyPress, Qt::Key_P);
+    QCoreApplication::processEvents();
+    EXPECT_EQ((std::vector<uint32_t> { 42026 }), window.target.run) << "Plain";
+    EXPECT_FALSE(tips->isOpen());
 }
 
 TEST_F(RibbonTest, refreshIsCheap)

@@ -12,6 +12,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QTimer>
 
 namespace {
@@ -70,6 +71,19 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         font.setBold(true);
         label->setFont(font);
         row.control = label;
+        break;
+    }
+    case KFormatField::Button: {
+        auto *control = new QPushButton(text, this);
+        row.control = control;
+        connect(control, &QPushButton::clicked, this, [this, index] {
+            if (const FormatTargetPtr items = target()) {
+                items->read(m_fields[size_t(index)].reach, [&](FormatItem &item) {
+                    m_fields[size_t(index)].set(item, {});
+                    return S_FALSE;
+                });
+            }
+        });
         break;
     }
     case KFormatField::Percent: {
@@ -193,12 +207,18 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
     return row;
 }
 
+FormatTargetPtr KFormatFieldsContent::target(bool forChange) const
+{
+    const FormatTargetPtr items = KxFormatGroupContent::target(forChange);
+    return m_ofFrames && items && items->shapes() ? formatTargetOfFrames(items->shapes()) : items;
+}
+
 void KFormatFieldsContent::put(int index, const QVariant &value)
 {
     if (m_showing)
         return;
     const KFormatField &field = m_fields[size_t(index)];
-    items(!m_whole).change(m_step, [&](const KFormatItem &item) { field.set(item, value); });
+    change(m_step, field.reach, [&](FormatItem &item) { field.set(item, value); });
     // Other fields may follow from this one.
     onUpdateDataRequest();
 }
@@ -207,12 +227,15 @@ void KFormatFieldsContent::onUpdateDataRequest()
 {
     if (!m_initialised || !isVisible())
         return;
-    const KFormatItems items = this->items(!m_whole);
-    setEnabled(!items.isEmpty());
+    const FormatTargetPtr items = target();
+    setEnabled(items != nullptr);
     m_showing = true;
     for (int i = 0; i < m_rows.size(); ++i) {
+        Common<QVariant> common;
+        if (items && m_rows[i].show)
+            commonOf(*items, m_fields[size_t(i)].reach, &common, m_fields[size_t(i)].get);
         if (m_rows[i].show)
-            m_rows[i].show(items.common(m_fields[size_t(i)].get));
+            m_rows[i].show(common.mixed ? QVariant() : common.value);
     }
     m_showing = false;
 }

@@ -3,7 +3,10 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/popup/mini_tool_bar.h"
+#include "core/app/popup/popup.h"
 #include "core/app/ribbon/file_menu.h"
+#include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/status_bar.h"
@@ -121,7 +124,9 @@ void KMainWindow::buildCommands()
     m_header->setCommands(m_commands);
     m_shortcuts = new KShortcuts(m_commands, this);
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
-    connect(m_header->fileButton(), &KToolButton::LButtonPressed, this, [this] { openFileMenu(); });
+    auto *tips = new KKeyTips(this);
+    m_shortcuts->add(QKeySequence(Qt::Key_F10), [tips] { tips->toggle(); });
+    connect(m_header->fileButton(), &QAbstractButton::clicked, this, [this] { openFileMenu(); });
     if (KListCommand *section = m_commands->section(QStringLiteral("statusBar"))) {
         m_statusBar = createStatusBar(section);
         layout()->addWidget(m_statusBar);
@@ -139,6 +144,8 @@ void KMainWindow::buildCommands()
 void KxMainWindow::buildCommands()
 {
     KMainWindow::buildCommands();
+    if (shortcuts())
+        shortcuts()->add(QKeySequence(Qt::SHIFT | Qt::Key_F6), [this] { moveFocus(-1); });
     if (m_taskPanes || !commands() || !commands()->section(QStringLiteral("taskPanes")))
         return;
     zbase::tv_stdptr<IKTaskPanes> panes;
@@ -164,8 +171,29 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
     list->beforePopup();
     KMenuWidget menu(list, this);
     menu.setEntrance(QStringLiteral("contextMenu"));
+    QPointer<KxMiniToolBar> bar;
+    if (!menu.isEmpty()) {
+        // The menu moves up where the screen ends.
+        const int bottom = KPopupWidget::getAvailScreenRect(position).bottom();
+        bar = showMiniToolBar(name, false, QPoint(position.x(), qMin(position.y(), bottom - menu.sizeHint().height())));
+    }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
+    if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
+        bar->clickAt(QCursor::pos());
     return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
+}
+
+KxMiniToolBar *KMainWindow::showMiniToolBar(const QString &menu, bool selected, const QPoint &position)
+{
+    const KListCommand *owner = m_commands && isMiniToolBarWanted(selected) ? m_commands->menu(menu) : nullptr;
+    KListCommand *list = owner ? m_commands->menu(owner->property(selected ? "selectionBar" : "floatBar").toString()) : nullptr;
+    if (!list)
+        return nullptr;
+    auto *bar = findChild<KxMiniToolBar *>(list->commandName());
+    if (!bar)
+        bar = new KxMiniToolBar(list, this);
+    bar->showAt(position);
+    return bar;
 }
 
 void KMainWindow::mdiSubWindowChange()
@@ -244,6 +272,47 @@ bool KxMainWindow::curSubwindowIsPluginPage() const
     return currentSubWindow() && !currentDocumentWindow();
 }
 
+QVector<QWidget *> KxMainWindow::focusStops() const
+{
+    QVector<QWidget *> stops { headerBar()->subTabBar() };
+    if (const KSubWindow *window = currentSubWindow())
+        stops += window->focusStops();
+    if (m_taskPanes)
+        stops.append(m_taskPanes->getTaskPane());
+    stops.append(statusBar());
+    stops.erase(std::remove_if(stops.begin(), stops.end(), [](QWidget *stop) { return !stop || !stop->isVisible(); }), stops.end());
+    return stops;
+}
+
+/// The widget itself, or the first one inside that takes keys.
+static QWidget *takerOfKeys(QWidget *area)
+{
+    if (area->focusPolicy() != Qt::NoFocus)
+        return area;
+    for (QWidget *next = area->nextInFocusChain(); next != area; next = next->nextInFocusChain()) {
+        if (area->isAncestorOf(next) && next->isVisible() && next->isEnabled() && (next->focusPolicy() & Qt::TabFocus))
+            return next;
+    }
+    return nullptr;
+}
+
+void KxMainWindow::moveFocus(int direction)
+{
+    const QVector<QWidget *> stops = focusStops();
+    const QWidget *now = focusWidget();
+    int at = 0; // the buttons of the ribbon belong to its tabs
+    for (int i = 0; i < stops.size(); ++i) {
+        if (now && (stops.at(i) == now || stops.at(i)->isAncestorOf(now)))
+            at = i;
+    }
+    for (int i = 1; i < stops.size(); ++i) {
+        if (QWidget *next = takerOfKeys(stops.at((at + i * direction + i * stops.size()) % stops.size()))) {
+            next->setFocus(Qt::TabFocusReason);
+            return;
+        }
+    }
+}
+
 static KxSettings windowSettings()
 {
     KxSettings settings;
@@ -296,8 +365,15 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
     KxSubWindow *frame = frameOf(window);
     if (!frame)
         createSubWindow(window);
-    else if (getMdiArea())
+    else if (getMdiArea()) {
+        // It may come from another main window.
+        if (auto *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget())) {
+            outer->setWidget(nullptr);
+            delete outer;
+        }
         getMdiArea()->addSubWindow(frame);
+        frame->refreshTitle();
+    }
     if (KxSubWindow *shown = frameOf(window)) {
         shown->show();
         shown->activate();
@@ -308,7 +384,7 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
 {
     KxSubWindow *frame = frameOf(window);
-    if (!frame)
+    if (!frame || frame->window() != this) // moved
         return true;
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;

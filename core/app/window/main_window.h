@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QSettings>
 
+class KxMiniToolBar;
 class KApplication;
 class KCommand;
 class KCommands;
@@ -86,6 +87,9 @@ public:
     void openFileMenu(const QString &entry = QString());
     /// Runs a context menu or float bar of the description at a screen point; the command that was chosen, or null.
     KCommand *popupCommandBar(const QString &name, const QPoint &position);
+    /// The small tool bar that belongs to a context menu. selected: because something was just selected, without the menu.
+    KxMiniToolBar *showMiniToolBar(const QString &menu, bool selected, const QPoint &position);
+    virtual bool isMiniToolBarWanted(bool) const { return true; }
 
 Q_SIGNALS:
     void mainWindowFirstShown(KxMainWindow *window);
@@ -143,6 +147,11 @@ public:
     virtual int toolbarGroupIndex() const { return 0; }
     bool hasSelectRangeDlg() const { return false; }
     bool GetShieldButton() const { return false; }
+
+    /// Where F6 stops: the tabs of the ribbon, the panes of the document, the pane beside it, the status bar.
+    QVector<QWidget *> focusStops() const;
+    /// The keys go to the next stop, or with -1 to the one before.
+    void moveFocus(int direction);
 
     void restoreWindowRect();
     void setLastState(const QString &name, int value);

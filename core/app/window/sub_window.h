@@ -42,6 +42,8 @@ public:
     virtual bool queryClose() { return true; }
     virtual void refreshTitle() { }
     virtual void refreshCurrentPage() { }
+    /// Its parts that take keys, in the order of F6.
+    virtual QVector<QWidget *> focusStops() const { return { const_cast<KSubWindow *>(this) }; }
     virtual void windowDeactivated() { }
 };
 

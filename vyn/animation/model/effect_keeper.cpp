@@ -1,12 +1,15 @@
 // Effects follow the shapes and paragraphs that they move.
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/smartart/diagram.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/registration.h"
-#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
 #include <set>
@@ -33,8 +36,49 @@ bool hasLostPoint(ISlideBase *slide, const EffectTarget &target)
         && std::none_of(shown.begin(), shown.end(), [&](const auto &element) { return element.attribute("modelId") == point; });
 }
 
+/// The numbers of sounds and videos, also in groups.
+void findMedia(const drawing::AbstractShape *shape, std::vector<const drawing::AbstractShape *> *found)
+{
+    if (shape->hasMedia())
+        found->push_back(shape);
+    if (const auto *group = dynamic_cast<const drawing::GroupShape *>(shape)) {
+        for (int i = 0; i < group->childCount(); ++i)
+            findMedia(group->childAt(i), found);
+    }
+}
+
 class EffectKeeper final : public AnimationKeeper {
 public:
+    void shapesAdded(ISlideBase *slide, const std::vector<unsigned> &shapes) override
+    {
+        std::vector<const drawing::AbstractShape *> media;
+        for (const unsigned id : shapes) {
+            if (const drawing::AbstractShape *shape = slide->getShapeTree()->find(id))
+                findMedia(shape, &media);
+        }
+        if (media.empty())
+            return;
+        SlideTiming timing(slide);
+        for (const drawing::AbstractShape *shape : media) {
+            if (!timing.medium(shape->id()))
+                setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, {}, 0);
+        }
+        timing.store();
+    }
+
+    void shapesChanged(ISlideBase *slide, const std::vector<unsigned> &shapes) override
+    {
+        if (!timingMarkup(slide))
+            return;
+        SlideTiming timing(slide);
+        for (const unsigned id : shapes) {
+            const drawing::AbstractShape *shape = slide->getShapeTree()->find(id);
+            if (shape && moves(timing, id))
+                keepBackgroundEffects(&timing, shape, hasVisibleFormat(shape));
+        }
+        timing.store();
+    }
+
     void shapesRemoved(ISlideBase *slide) override
     {
         if (!timingMarkup(slide))
@@ -100,33 +144,65 @@ public:
         });
     }
 
-    void textChanged(ISlideBase *slide, unsigned shape, const QStringList &before, const QStringList &after) override
+    void textChanged(ISlideBase *slide, unsigned shape, const AnimatedParagraphs &before, const AnimatedParagraphs &after) override
     {
-        int first = 0, last = 0; // how many stay at the begin and at the end
-        const int common = qMin(before.size(), after.size());
-        while (first < common && before[first] == after[first])
+        size_t first = 0, last = 0; // how many stay at the begin and at the end
+        const size_t common = qMin(before.size(), after.size());
+        while (first < common && before[first].text == after[first].text)
             ++first;
-        while (last < common - first && before[before.size() - 1 - last] == after[after.size() - 1 - last])
+        while (last < common - first && before[before.size() - 1 - last].text == after[after.size() - 1 - last].text)
             ++last;
-        const int removed = before.size() - first - last, added = after.size() - first - last;
+        const int removed = int(before.size() - first - last), added = int(after.size() - first - last);
         std::vector<int> fresh; ///< what has text now and hadn't
         for (int i = 0; i < added; ++i) {
-            const bool wasThere = i < removed && !isEmpty(before[first + i]);
-            if (!wasThere && !isEmpty(after[first + i]))
-                fresh.push_back(first + i);
+            const bool wasThere = i < removed && !isEmpty(before[first + size_t(i)].text);
+            if (!wasThere && !isEmpty(after[first + size_t(i)].text))
+                fresh.push_back(int(first) + i);
         }
-        if (removed == added && fresh.empty() && !countsCharacters(slide))
+        std::vector<int> shifted; ///< to another level
+        for (size_t i = 0; i < after.size(); ++i) {
+            const size_t former = i < first ? i : i >= first + size_t(added) ? i + size_t(removed) - size_t(added) : before.size();
+            if ((former < before.size() && before[former].level != after[i].level) || std::find(fresh.begin(), fresh.end(), int(i)) != fresh.end())
+                shifted.push_back(int(i));
+        }
+        if (removed == added && shifted.empty() && !countsCharacters(slide))
             return;
         SlideTiming timing(slide);
         for (EffectSequence &sequence : timing.sequences) {
-            moveEffects(sequence, shape, first, removed, added);
+            moveEffects(sequence, shape, int(first), removed, added);
             for (const int paragraph : fresh)
                 copyEffects(timing, sequence, shape, paragraph);
+            for (const int paragraph : shifted)
+                startWithLevel(timing, sequence, shape, paragraph, after[size_t(paragraph)].level);
         }
         timing.store();
     }
 
 private:
+    static bool moves(const SlideTiming &timing, unsigned shape)
+    {
+        return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const EffectSequence &sequence) {
+            return std::any_of(sequence.effects.begin(), sequence.effects.end(),
+                [shape](const AnimationEffect &effect) { return effect.target().shape == shape; });
+        });
+    }
+
+    /// The first effect of a text begins as people told it, the others as their level says.
+    static void startWithLevel(const SlideTiming &timing, EffectSequence &sequence, unsigned shape, int paragraph, int level)
+    {
+        std::set<int> begun;
+        for (AnimationEffect &effect : sequence.effects) {
+            const EffectTarget target = std::as_const(effect).target();
+            const int group = std::as_const(effect).group();
+            if (target.shape != shape || group < 0)
+                continue;
+            const bool isFirst = begun.insert(group).second;
+            const TextBuild build = textBuild(timing, effect);
+            if (!isFirst && target.firstParagraph == paragraph && build != TextBuild::AsOneObject)
+                effect.setStart(startOfLevel(build, level));
+        }
+    }
+
     static bool isOfText(const AnimationEffect &effect, unsigned shape)
     {
         const EffectTarget target = effect.target();
@@ -183,6 +259,83 @@ private:
     }
 };
 
+using drawing::smartart::ShownPoint;
+
+const ShownPoint *findPoint(const std::vector<ShownPoint> &points, const QString &shape)
+{
+    const auto found = std::find_if(points.begin(), points.end(), [&](const ShownPoint &own) { return own.shape == shape; });
+    return found == points.end() ? nullptr : &*found;
+}
+
+/// The shape that shows now what the former one showed; null when nothing does.
+QString successor(const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after, const QString &shape)
+{
+    if (findPoint(after, shape))
+        return shape;
+    const ShownPoint *former = findPoint(before, shape);
+    for (const ShownPoint &own : after) {
+        if (former && !former->point.isEmpty() && own.point == former->point)
+            return own.shape;
+    }
+    // The only one of before lives on in the only one of now.
+    return former && after.size() == 1 ? after.front().shape : QString();
+}
+
+void setPoint(AnimationEffect *effect, const QString &point)
+{
+    EffectTarget target = std::as_const(*effect).target();
+    if (MarkupElement *own = target.graphic.child("a:dgm"))
+        own->set("id", point);
+    effect->setTarget(target);
+}
+
+/// Shapes that a diagram got move as those before them do.
+void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoint> &before, const std::vector<ShownPoint> &after)
+{
+    ISlideBase *slide = getSlideBase(diagram);
+    if (!slide || !timingMarkup(slide) || before.empty())
+        return;
+    const unsigned id = diagram->id();
+    const auto isOfDiagram = [id](const AnimationEffect &effect) {
+        const EffectTarget target = effect.target();
+        return target.shape == id && !target.point().isNull();
+    };
+    SlideTiming timing(slide);
+    for (size_t s = 0; s < timing.sequences.size(); ++s) {
+        auto &effects = timing.sequences[s].effects;
+        if (std::none_of(effects.begin(), effects.end(), isOfDiagram))
+            continue;
+        for (AnimationEffect &effect : effects) {
+            const QString now = isOfDiagram(effect) ? successor(before, after, std::as_const(effect).target().point()) : QString();
+            if (!now.isNull() && now != std::as_const(effect).target().point())
+                setPoint(&effect, now);
+        }
+        QString previous; // that has effects
+        for (const ShownPoint &own : after) {
+            const auto isOn = [&](const AnimationEffect &effect, const QString &point) { return isOfDiagram(effect) && effect.target().point() == point; };
+            const bool isAnimated = std::any_of(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return isOn(effect, own.shape); });
+            const bool isNew = !findPoint(before, own.shape) && successor(after, before, own.shape).isNull();
+            for (int i = int(effects.size()) - 1; !isAnimated && isNew && i >= 0; --i) {
+                if (previous.isNull() ? !isOfDiagram(effects[size_t(i)]) : !isOn(effects[size_t(i)], previous))
+                    continue;
+                AnimationEffect copy = effects[size_t(i)];
+                setPoint(&copy, own.shape);
+                if (!previous.isNull())
+                    copy.setStart(AnimationEffect::WithPrevious);
+                else if (i > 0 && isOfDiagram(effects[size_t(i) - 1]))
+                    continue; // only the first of them
+                else
+                    effects[size_t(i)].setStart(AnimationEffect::WithPrevious);
+                timing.insert(std::move(copy), int(s), previous.isNull() ? i : i + 1);
+                break;
+            }
+            if (isAnimated || isNew)
+                previous = own.shape;
+        }
+    }
+    timing.store();
+}
+
 EffectKeeper s_keeper;
 
 }
@@ -190,4 +343,5 @@ EffectKeeper s_keeper;
 void registerEffectKeeper()
 {
     setAnimationKeeper(&s_keeper);
+    drawing::smartart::setDiagramListener(OnSmartArtChanged);
 }

@@ -17,7 +17,5 @@ struct EffectTime {
 /// In the order of the effects. slide: as in lengthOf.
 std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *slide);
 
-/// "Title 1: Our plans", or the text of the paragraph that moves.
-QString nameOfTarget(const drawing::AbstractShape *shape, const EffectTarget &target);
 /// Null when the shape is gone.
 drawing::AbstractShape *shapeOf(ISlideBase *slide, const AnimationEffect &effect);

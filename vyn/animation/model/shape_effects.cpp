@@ -1,10 +1,12 @@
 #include "vyn/animation/model/shape_effects.h"
 
+#include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/store/raw_parts.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -19,6 +21,28 @@ drawing::AbstractShape *shapeOfPoint(const drawing::AbstractShape *diagram, cons
             return shape;
     }
     return nullptr;
+}
+
+std::vector<QString> pointsOfDiagram(const drawing::AbstractShape *diagram)
+{
+    std::vector<QString> points;
+    for (AbstractModel *child : diagram ? diagram->children() : std::vector<AbstractModel *>()) {
+        const auto *shape = dynamic_cast<const drawing::AbstractShape *>(child);
+        const zav::RawParts::Part *origin = shape && !shape->isHidden() ? dml::diagramOrigin(shape) : nullptr;
+        if (origin)
+            points.push_back(origin->name);
+    }
+    return points;
+}
+
+bool hasVisibleFormat(const drawing::AbstractShape *shape)
+{
+    if (!shape)
+        return false;
+    if (shape->isPicture() || shape->isGroupShape() || shape->isInk())
+        return true;
+    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+    return own && (own->fillFetcher().isVisible() || own->outlineFetcher().isVisible());
 }
 
 void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopies *copies)

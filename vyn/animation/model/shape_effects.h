@@ -1,9 +1,10 @@
 #pragma once
+#include <QString>
+
 #include <utility>
 #include <vector>
 
 class AbstractModel;
-class QString;
 class SlideTiming;
 struct ISlideBase;
 namespace drawing {
@@ -12,6 +13,11 @@ class AbstractShape;
 
 /// Of a diagram: the shape that an effect moves alone. Null when the diagram has lost it.
 drawing::AbstractShape *shapeOfPoint(const drawing::AbstractShape *diagram, const QString &point);
+
+/// The diagram's shapes that can move alone, as files name them.
+std::vector<QString> pointsOfDiagram(const drawing::AbstractShape *diagram);
+/// There is more to see than its text.
+bool hasVisibleFormat(const drawing::AbstractShape *shape);
 
 /// The ids of shapes and those of their copies.
 using ShapeCopies = std::vector<std::pair<unsigned, unsigned>>;

@@ -4,6 +4,7 @@
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -11,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 
 namespace {
@@ -324,8 +326,9 @@ void SlideTiming::numberNodes()
                 inner.set("id", next++);
         });
     };
-    if (lacksId(m_rest))
-        number(m_rest);
+    // Those of the build list stand for others, which have their own.
+    if (MarkupElement *nodes = m_rest.child("p:tnLst"); nodes && lacksId(*nodes))
+        number(*nodes);
     for (EffectSequence &sequence : sequences) {
         if (lacksId(sequence.markup))
             number(sequence.markup);
@@ -588,8 +591,13 @@ MarkupElement &SlideTiming::ensureBuild(AnimationEffect &effect)
             [](const MarkupElement &part) { return part.name == "p:extLst"; });
         list = &*m_rest.children.insert(place, MarkupElement { "p:bldLst" });
     }
-    MarkupElement &made = list->add({ "p:bldP" });
+    const bool isGraphic = !std::as_const(effect).target().graphic.name.isEmpty();
+    MarkupElement &made = list->add({ isGraphic ? "p:bldGraphic" : "p:bldP" });
     made.set("spid", effect.target().shape).set("grpId", effect.group());
+    if (isGraphic) {
+        const bool isDiagram = !std::as_const(effect).target().point().isNull();
+        made.add({ "p:bldSub" }).add({ isDiagram ? "a:bldDgm" : "a:bldChart" }).set("bld", isDiagram ? "one" : "series");
+    }
     return made;
 }
 
@@ -601,6 +609,11 @@ int SlideTiming::freeGroup(unsigned shape) const
             if (effect.target().shape == shape)
                 largest = qMax(largest, effect.group());
         }
+    }
+    // What is told of groups that are gone goes when the timing is stored.
+    if (const MarkupElement *builds = m_rest.child("p:bldLst")) {
+        for (const MarkupElement &build : builds->children)
+            largest = unsigned(build.number("spid")) == shape ? qMax(largest, int(build.number("grpId"))) : largest;
     }
     return largest + 1;
 }
@@ -620,8 +633,11 @@ MarkupElement *SlideTiming::medium(unsigned shape)
 
 MarkupElement &SlideTiming::ensureMedium(unsigned shape, bool isVideo)
 {
-    if (MarkupElement *found = medium(shape))
+    if (MarkupElement *found = medium(shape)) {
+        if (!found->child("p:cTn"))
+            found->children.insert(found->children.begin(), MarkupElement { "p:cTn" }.set("id", freeId()));
         return *found;
+    }
     const int id = freeId();
     MarkupElement &use = rootList(m_rest)->add({ isVideo ? "p:video" : "p:audio" }).add({ "p:cMediaNode" });
     MarkupElement &time = use.add({ "p:cTn" });
@@ -645,18 +661,62 @@ void SlideTiming::copyMedium(const SlideTiming &from, unsigned shape, unsigned c
     }
 }
 
+// ---- What comes from layout and master ----
+
+constexpr char RootExtension[] = "{6F0C1E0B-3C8C-4E3B-9E0D-5B6C0B5B7A11}";
+
+static const MarkupElement *rootExtension(const MarkupElement &timing)
+{
+    const MarkupElement *list = timing.child("p:extLst");
+    if (!list)
+        return nullptr;
+    const auto found = std::find_if(list->children.begin(), list->children.end(), [](const MarkupElement &own) { return own.is("uri", RootExtension); });
+    return found == list->children.end() ? nullptr : &*found;
+}
+
+int SlideTiming::rootValue() const
+{
+    const MarkupElement *extension = rootExtension(m_rest);
+    return extension && !extension->children.empty() ? int(extension->children.front().number("value")) : 0;
+}
+
+void SlideTiming::setRootValue(int value)
+{
+    if (value == rootValue())
+        return;
+    MarkupElement *list = m_rest.child("p:extLst");
+    if (!list)
+        list = &m_rest.add({ "p:extLst" });
+    auto &all = list->children;
+    all.erase(std::remove_if(all.begin(), all.end(), [](const MarkupElement &own) { return own.is("uri", RootExtension); }), all.end());
+    if (value) {
+        MarkupElement &extension = list->add({ "p:ext" });
+        extension.set("uri", RootExtension);
+        extension.add({ "vyn:root" }).set("xmlns:vyn", "urn:vyn:animation").set("value", value);
+    }
+    if (all.empty())
+        m_rest.removeChildren("p:extLst");
+}
+
 // ---- Sounds ----
 
-SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts)
+constexpr double WholeVolume = 100000;
+
+SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts)
 {
     SlideSound sound;
-    const QString owner = partPlace(file.value("r:embed"));
+    const MarkupElement *file = audio.find("p:sndTgt"), *use = audio.child("p:cMediaNode");
+    if (!file || !use)
+        return sound;
+    sound.volume = qBound(0.0, use->number("vol", WholeVolume / 2) / WholeVolume, 1.0);
+    sound.isMuted = use->isOn("mute");
+    const QString owner = partPlace(file->value("r:embed"));
     for (const zav::RawParts::Part &part : parts.parts()) {
         if (part.owner == owner && !part.contentType.isEmpty())
             sound.data = part.bytes;
     }
     sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
-    sound.name = file.value("name");
+    sound.name = file->value("name");
     if (sound.name.isEmpty() && sound.data)
         sound.name = sound.data->name().section(QLatin1Char('/'), -1);
     return sound;
@@ -666,8 +726,7 @@ SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
 {
     const MarkupElement *time = effect.markup().child("p:cTn"), *list = time ? time->child("p:subTnLst") : nullptr;
     const MarkupElement *audio = list ? list->child("p:audio") : nullptr;
-    const MarkupElement *file = audio ? audio->find("p:sndTgt") : nullptr;
-    if (!file) {
+    if (!audio) {
         SlideSound sound;
         // A command without a target silences what plays.
         const MarkupElement *command = list ? list->find("p:cmd") : nullptr;
@@ -675,7 +734,7 @@ SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
             sound.kind = SlideSound::StopsPrevious;
         return sound;
     }
-    return keptSound(*file, m_parts);
+    return keptSound(*audio, m_parts);
 }
 
 void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
@@ -709,6 +768,9 @@ void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
                 isOfPackage ? sound.data : zbase::byteSource(sound.data->read(), QStringLiteral("ppt/media/audio1.wav")) });
         }
         MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
+        if (sound.volume != SlideSound().volume)
+            common.set("vol", int64_t(std::lround(sound.volume * WholeVolume)));
+        common.set("mute", sound.isMuted ? QStringLiteral("1") : QString());
         addStart(common.add({ "p:cTn" }));
         MarkupElement &end = common.child("p:cTn")->add({ "p:endCondLst" });
         end.add(condition("onStopAudio"));
@@ -737,9 +799,12 @@ MarkupElement SlideTiming::markup() const
     }
     auto &others = rootList(timing)->children;
     nodes.insert(nodes.end(), others.begin(), others.end());
-    if (nodes.empty())
+    if (nodes.empty() && !rootValue())
         return {};
-    others = std::move(nodes);
+    if (nodes.empty())
+        timing.child("p:tnLst")->child("p:par")->child("p:cTn")->removeChildren("p:childTnLst");
+    else
+        others = std::move(nodes);
 
     if (MarkupElement *builds = timing.child("p:bldLst")) {
         const auto isUsed = [this](const MarkupElement &build) {
@@ -751,10 +816,36 @@ MarkupElement SlideTiming::markup() const
         };
         auto &all = builds->children;
         all.erase(std::remove_if(all.begin(), all.end(), [&](const MarkupElement &build) { return !isUsed(build); }), all.end());
+        for (MarkupElement &build : all)
+            m_slide && m_slide->isMasterKind() && build.is("build", "p") ? writeTemplates(&build) : void();
         if (all.empty())
             timing.removeChildren("p:bldLst");
     }
     return timing;
+}
+
+/// On layouts and masters a paragraph stands for its level: what moves it moves all such paragraphs of slides.
+void SlideTiming::writeTemplates(MarkupElement *build) const
+{
+    build->removeChildren("p:tmplLst");
+    const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(m_slide->getShapeTree()->find(unsigned(build->number("spid"))));
+    std::map<int, const AnimationEffect *> ofLevels;
+    for (const AnimationEffect &effect : sequences.front().effects) {
+        const int paragraph = effect.target().firstParagraph;
+        if (isBuildOf(*build, effect) && paragraph >= 0 && paragraph < int(paragraphs.size()))
+            ofLevels.emplace(paragraphs[size_t(paragraph)].level, &effect);
+    }
+    MarkupElement list { "p:tmplLst" };
+    for (const auto &[level, effect] : ofLevels) {
+        MarkupElement copy = effect->markup();
+        copy.visit([](MarkupElement &inner) {
+            if (inner.name == "p:cTn")
+                inner.unset("id");
+        });
+        list.add({ "p:tmpl" }).set("lvl", level + 1).add({ "p:tnLst" }).add(std::move(copy));
+    }
+    if (!list.children.empty())
+        build->add(std::move(list));
 }
 
 HRESULT SlideTiming::store()
@@ -769,10 +860,14 @@ HRESULT SlideTiming::store()
     auto timing = std::make_shared<const MarkupElement>(markup());
     const QByteArray text = timing->name.isEmpty() ? QByteArray() : timing->write();
     zav::RawParts parts;
+    // Others may have changed the transition meanwhile.
+    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
+        if (part.owner != QLatin1String(TimingPlace) && !part.owner.startsWith(partPlace({})))
+            parts.append(part);
+    }
     for (const zav::RawParts::Part &part : m_parts.parts()) {
         // Sounds go with the last effect that plays them.
-        const QString id = part.owner.startsWith(partPlace({})) ? part.owner.section(QLatin1Char('#'), 1, 1) : QString();
-        if (part.owner != QLatin1String(TimingPlace) && (id.isNull() || text.contains('"' + id.toUtf8() + '"')))
+        if (part.owner.startsWith(partPlace({})) && text.contains('"' + part.owner.section(QLatin1Char('#'), 1, 1).toUtf8() + '"'))
             parts.append(part);
     }
     if (!text.isEmpty()) {

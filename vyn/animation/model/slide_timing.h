@@ -73,6 +73,10 @@ public:
     /// Lets the copy of a video or sound play as the original does.
     void copyMedium(const SlideTiming &from, unsigned shape, unsigned copy);
 
+    /// Not 0: the slide has taken over what its layout and master animate, and gets nothing from there.
+    int rootValue() const;
+    void setRootValue(int value);
+
     SlideSound soundOf(const AnimationEffect &effect) const;
     void setSound(AnimationEffect &effect, const SlideSound &sound);
 
@@ -96,6 +100,7 @@ private:
     /// So that all can be found again.
     void numberNodes();
     int freeId() const;
+    void writeTemplates(MarkupElement *build) const;
 
     ISlideBase *m_slide;
     std::shared_ptr<const MarkupElement> m_former; ///< as the slide holds it; null for nothing
@@ -112,5 +117,5 @@ std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
 /// The slide tells how many letters there are; it may be null.
 double lengthOf(const AnimationEffect &effect, ISlideBase *slide);
-/// What a "p:sndTgt" plays; kind None when it isn't there.
-SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts);
+/// What a "p:audio" plays beside an effect; kind None when its file isn't there.
+SlideSound keptSound(const MarkupElement &audio, const zav::RawParts &parts);

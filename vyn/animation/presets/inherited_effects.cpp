@@ -1,68 +1,276 @@
 #include "vyn/animation/presets/inherited_effects.h"
 
 #include "core/text/text_frame.h"
+#include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/sounds.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <algorithm>
+#include <optional>
 
-static bool moves(const SlideTiming &timing, unsigned shape)
+namespace {
+
+const AnimationEffect *findShapeEffect(const SlideTiming &timing, unsigned shape)
 {
-    return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const EffectSequence &sequence) {
-        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-            [shape](const AnimationEffect &effect) { return effect.target().shape == shape; });
-    });
+    for (const EffectSequence &sequence : timing.sequences) {
+        for (const AnimationEffect &effect : sequence.effects) {
+            if (effect.target().shape == shape)
+                return &effect;
+        }
+    }
+    return nullptr;
+}
+
+/// Effects that a placeholder of a layout or master has together: one, or those of a text by paragraphs.
+struct SourceGroup {
+    std::shared_ptr<const SlideTiming> timing;
+    const VynIndividualShape *shape;
+    std::vector<const AnimationEffect *> effects {};
+
+    const AnimationEffect *whole() const
+    {
+        const auto found = std::find_if(effects.begin(), effects.end(), [](const AnimationEffect *own) { return own->target().firstParagraph < 0; });
+        return found == effects.end() ? nullptr : *found;
+    }
+
+    /// Of a paragraph of that level, else of the highest one that moves. isOwn: it is of that level.
+    const AnimationEffect *ofLevel(int level, bool *isOwn) const
+    {
+        const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
+        const AnimationEffect *found = nullptr;
+        int foundLevel = 0;
+        for (const AnimationEffect *effect : effects) {
+            const int paragraph = effect->target().firstParagraph;
+            const int own = paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : -1;
+            const bool isBetter = !found || (foundLevel != level && (own == level || own < foundLevel));
+            if (own >= 0 && isBetter) {
+                found = effect;
+                foundLevel = own;
+            }
+        }
+        *isOwn = found && foundLevel == level;
+        return found;
+    }
+};
+
+bool isBody(const VynIndividualShape *shape)
+{
+    const PlaceholderType type = shape->placeholderType();
+    return type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
+}
+
+/// Of placeholders only, in the order in which they play.
+std::vector<SourceGroup> collectSourceEffects(ISlideBase *page)
+{
+    std::vector<SourceGroup> groups;
+    if (!timingMarkup(page))
+        return groups;
+    const auto timing = timingOf(page);
+    for (const AnimationEffect &effect : timing->sequences.front().effects) {
+        const auto *shape = dynamic_cast<const VynIndividualShape *>(shapeOf(page, effect));
+        if (!shape || !shape->isPlaceholder())
+            continue;
+        const auto isTogether = [&](const SourceGroup &own) {
+            return own.shape == shape && effect.group() >= 0 && own.effects.front()->group() == effect.group();
+        };
+        const auto found = isBody(shape) ? std::find_if(groups.begin(), groups.end(), isTogether) : groups.end();
+        if (found == groups.end())
+            groups.push_back(SourceGroup { timing, shape, { &effect } });
+        else
+            found->effects.push_back(&effect);
+    }
+    return groups;
+}
+
+bool follows(const VynIndividualShape *shape, const VynIndividualShape *above)
+{
+    for (const VynIndividualShape *next = shape->follow(); next; next = next->follow()) {
+        if (next == above)
+            return true;
+    }
+    return false;
+}
+
+/// Empty ones are seen by nobody.
+std::vector<VynIndividualShape *> filledPlaceholders(ISlideBase *slide)
+{
+    std::vector<VynIndividualShape *> found;
+    const VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i) {
+        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
+        if (shape && shape->isPlaceholder() && (!shape->hasTextFrame() || shape->textFrame()->hasText() || shape->isPicture()))
+            found.push_back(shape);
+    }
+    return found;
+}
+
+/// The pages that the slide takes animations from, the master first.
+std::vector<ISlideBase *> pagesAbove(ISlideBase *slide)
+{
+    std::vector<ISlideBase *> pages;
+    if (timingMarkup(slide) && timingOf(slide)->rootValue())
+        return pages;
+    for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
+        pages.insert(pages.begin(), page);
+        if (timingMarkup(page) && timingOf(page)->rootValue())
+            break; // it has taken over what the master does
+    }
+    return pages;
+}
+
+/// Gives a placeholder of the slide what the group does, taken apart as other effects on it are.
+class GroupCopy {
+public:
+    GroupCopy(SlideTiming *timing, const SourceGroup &group, VynIndividualShape *shape, int *index)
+        : m_timing(timing)
+        , m_source(group)
+        , m_shape(shape)
+        , m_index(index)
+        , m_group(timing->freeGroup(shape->id()))
+    {
+    }
+
+    std::vector<int> make()
+    {
+        const AnimationEffect *own = findShapeEffect(*m_timing, m_shape->id());
+        const TextBuild sourceBuild = textBuild(*m_source.timing, *m_source.effects.front());
+        const bool isWhole = sourceBuild == TextBuild::AsOneObject;
+        const TextBuild build = isWhole == (own ? textBuild(*m_timing, *own) == TextBuild::AsOneObject : isWhole) ? sourceBuild
+            : isWhole                                                                                            ? TextBuild::AllAtOnce
+                                                                                                                 : TextBuild::AsOneObject;
+        const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(m_shape);
+        const AnimationEffect *whole = m_source.whole();
+        bool isOwn = true;
+        if (build == TextBuild::AsOneObject || paragraphs.empty()) {
+            const AnimationEffect *source = whole ? whole : m_source.ofLevel(0, &isOwn);
+            add(*source, { m_shape->id() }, TextBuild::AsOneObject);
+            return m_made;
+        }
+        if (whole && whole->kind() != AnimationEffect::Exit && hasVisibleFormat(m_shape) && hasVisibleFormat(m_source.shape))
+            add(*whole, { m_shape->id(), -1, -1, true }, build);
+        bool isFirst = true;
+        for (int i = 0; i < int(paragraphs.size()); ++i) {
+            const AnimatedParagraph &paragraph = paragraphs[size_t(i)];
+            const AnimationEffect *source = isWhole ? whole : m_source.ofLevel(paragraph.level, &isOwn);
+            if (!source || paragraph.text.trimmed().isEmpty())
+                continue;
+            AnimationEffect effect = *source;
+            if (!isFirst && (build == TextBuild::AllAtOnce || !isOwn))
+                effect.setStart(startOfLevel(build, paragraph.level));
+            add(std::move(effect), { m_shape->id(), i, i }, build);
+            isFirst = false;
+        }
+        return m_made;
+    }
+
+private:
+    void add(AnimationEffect effect, const EffectTarget &target, TextBuild build)
+    {
+        const SlideSound sound = m_source.timing->soundOf(effect);
+        effect.setTarget(target);
+        effect.setGroup(m_group);
+        // Letters of one text can't come in one effect and words in another one.
+        for (const EffectSequence &sequence : m_timing->sequences) {
+            for (const AnimationEffect &other : sequence.effects) {
+                if (other.target() == target && other.textUnit() != effect.textUnit())
+                    effect.setTextUnit(other.textUnit(), 0);
+            }
+        }
+        AnimationEffect &made = m_timing->insert(std::move(effect), 0, (*m_index)++);
+        if (sound.kind == SlideSound::Plays)
+            m_timing->setSound(made, sound);
+        if (m_made.empty()) {
+            MarkupElement &element = m_timing->ensureBuild(made);
+            if (const MarkupElement *source = m_source.timing->build(*m_source.effects.front())) {
+                element.attributes = source->attributes;
+                element.set("spid", m_shape->id()).set("grpId", m_group);
+            }
+            writeBuild(&element, build);
+        }
+        m_made.push_back(std::as_const(made).id());
+    }
+
+    SlideTiming *const m_timing;
+    const SourceGroup &m_source;
+    VynIndividualShape *const m_shape;
+    int *const m_index;
+    const int m_group;
+    std::vector<int> m_made;
+};
+
+std::optional<InheritedEffect::Part> partOf(const VynIndividualShape *shape)
+{
+    switch (shape->placeholderType()) {
+    case PlaceholderTitle:
+    case PlaceholderCenterTitle: return InheritedEffect::Title;
+    case PlaceholderDate: return InheritedEffect::Date;
+    case PlaceholderFooter: return InheritedEffect::Footer;
+    case PlaceholderSlideNumber: return InheritedEffect::SlideNumber;
+    default: return isBody(shape) ? std::optional(InheritedEffect::Body) : std::nullopt;
+    }
+}
+
+}
+
+std::vector<int> inheritAnimation(SlideTiming *timing, Inherit which)
+{
+    std::vector<int> made;
+    ISlideBase *slide = timing->slide();
+    if (!slide || timing->rootValue())
+        return made;
+    const std::vector<ISlideBase *> pages = pagesAbove(slide);
+    // Almost no layout has any.
+    if (std::none_of(pages.begin(), pages.end(), timingMarkup))
+        return made;
+    std::vector<VynIndividualShape *> heirs = filledPlaceholders(slide);
+    if (which == Inherit::WhatIsStill) {
+        const auto moves = [timing](const VynIndividualShape *shape) { return findShapeEffect(*timing, shape->id()); };
+        heirs.erase(std::remove_if(heirs.begin(), heirs.end(), moves), heirs.end());
+    }
+    int index = 0;
+    for (ISlideBase *page : pages) {
+        for (const SourceGroup &group : collectSourceEffects(page)) {
+            for (VynIndividualShape *shape : heirs) {
+                if (!follows(shape, group.shape))
+                    continue;
+                const std::vector<int> copies = GroupCopy(timing, group, shape, &index).make();
+                made.insert(made.end(), copies.begin(), copies.end());
+            }
+        }
+    }
+    return made;
 }
 
 std::unique_ptr<SlideTiming> withInheritedEffects(ISlideBase *slide)
 {
-    // Almost no layout has any.
-    bool isAny = false;
-    for (ISlideBase *above = slide->getFollowedSlide(); above; above = above->getFollowedSlide())
-        isAny |= timingMarkup(above) != nullptr;
-    VynShapeTree *tree = isAny ? slide->getShapeTree() : nullptr;
-    if (!tree)
+    const std::vector<ISlideBase *> pages = pagesAbove(slide);
+    if (std::none_of(pages.begin(), pages.end(), timingMarkup))
         return nullptr;
-    const auto own = timingOf(slide);
-    /// A placeholder of the slide, and the one above it whose effects it takes.
-    struct Heir {
-        int pagesAbove, position; ///< of the first effect on that page
-        VynIndividualShape *shape;
-        const VynIndividualShape *above;
-    };
-    std::vector<Heir> heirs;
-    for (int i = 0; i < tree->childCount(); ++i) {
-        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
-        const bool isFilled = shape && shape->isPlaceholder() && (!shape->hasTextFrame() || shape->textFrame()->hasText() || shape->isPicture());
-        if (!isFilled || moves(*own, shape->id()))
-            continue;
-        int pagesAbove = 1;
-        for (const VynIndividualShape *above = shape->follow(); above; above = above->follow(), ++pagesAbove) {
-            ISlideBase *page = above->getSlideBase();
-            const auto timing = page ? timingOf(page) : nullptr;
-            if (!timing || !moves(*timing, above->id()))
+    auto timing = std::make_unique<SlideTiming>(slide);
+    return inheritAnimation(timing.get(), Inherit::WhatIsStill).empty() ? nullptr : std::move(timing);
+}
+
+std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)
+{
+    std::vector<InheritedEffect> found;
+    const std::vector<VynIndividualShape *> heirs = filledPlaceholders(slide);
+    for (ISlideBase *page : pagesAbove(slide)) {
+        for (const SourceGroup &group : collectSourceEffects(page)) {
+            const auto part = partOf(group.shape);
+            if (!part || std::none_of(heirs.begin(), heirs.end(), [&](const VynIndividualShape *shape) { return follows(shape, group.shape); }))
                 continue;
-            const auto &effects = timing->sequences.front().effects;
-            const auto first = std::find_if(effects.begin(), effects.end(), [above](const AnimationEffect &effect) { return effect.target().shape == above->id(); });
-            heirs.push_back({ pagesAbove, int(first - effects.begin()), shape, above });
-            break;
+            for (const AnimationEffect *effect : group.effects) {
+                const bool isKnown = !found.empty() && *part == InheritedEffect::Body && found.back().effect.target() == effect->target();
+                if (!isKnown)
+                    found.push_back({ !page->getFollowedSlide(), *part, *effect });
+            }
         }
     }
-    // They play as they do there, those of the master first.
-    std::stable_sort(heirs.begin(), heirs.end(), [](const Heir &a, const Heir &b) {
-        return a.pagesAbove != b.pagesAbove ? a.pagesAbove > b.pagesAbove : a.position < b.position;
-    });
-    auto all = std::make_unique<SlideTiming>(slide);
-    int count = 0;
-    for (const Heir &heir : heirs)
-        count += paintEffects(*timingOf(heir.above->getSlideBase()), heir.above->id(), all.get(), heir.shape);
-    if (!count)
-        return nullptr;
-    auto &main = all->sequences.front().effects;
-    std::rotate(main.begin(), main.begin() + int(own->sequences.front().effects.size()), main.end());
-    return all;
+    return found;
 }
 
 std::unique_ptr<SlideTiming> effectsShownBelow(ISlideBase *page)

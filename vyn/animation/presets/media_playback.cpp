@@ -43,8 +43,9 @@ MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape)
     if (const MarkupElement *time = use->child("p:cTn")) {
         playback.loops = time->is("repeatCount", "indefinite");
         playback.rewinds = time->is("fill", "remove");
+        const MarkupElement *node = timing.findNode(int(time->number("id")));
+        playback.fillsScreen = node && node->isOn("fullScrn");
     }
-    playback.fillsScreen = timing.findNode(int(use->child("p:cTn")->number("id")))->isOn("fullScrn");
     return playback;
 }
 

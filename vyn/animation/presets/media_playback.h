@@ -8,7 +8,7 @@ struct MediaPlayback {
     bool isHidden = false; ///< while it doesn't play
     bool rewinds = false;
     int slides = 1; ///< how many it goes on for
-    double volume = 0.8; ///< 0 to 1
+    double volume = 0.5; ///< 0 to 1
     bool isMuted = false; ///< the volume waits for it to be heard again
     bool fillsScreen = false; ///< a video in the show
 };

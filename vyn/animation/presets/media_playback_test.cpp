@@ -1,6 +1,7 @@
 #include "vyn/animation/presets/media_playback.h"
 
-#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
@@ -47,6 +48,13 @@ TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
     music.slides = 1;
     change(sound, music);
     EXPECT_EQ("playFrom(0.0) 2000", commands(0)); // what comes after it waits for its end
+    {
+        SlideTiming after(slide());
+        after.insert(makeEffect(*findPreset(AnimationEffect::Entrance, 1), { other }));
+        after.sequences[0].effects.back().setStart(AnimationEffect::AfterPrevious);
+        EXPECT_EQ(2000, effectTimes(after.sequences[0], slide()).back().begin);
+        EXPECT_EQ(2001, SlideTimeLine(slide(), after).duration(0, 0));
+    }
     EXPECT_EQ("", commands(sound));
     music.startsByItself = false;
     change(sound, music);

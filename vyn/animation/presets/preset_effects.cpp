@@ -1,7 +1,5 @@
 #include "vyn/animation/presets/preset_effects.h"
 
-#include "core/drawing/fetcher.h"
-#include "core/drawing/fill.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/smartart/diagram.h"
@@ -9,8 +7,10 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/preset_steps.h"
-#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/animation/presets/text_units.h"
+#include "vyn/model/animation/effect_types.h"
 
 #include <QRandomGenerator>
 
@@ -25,19 +25,6 @@ constexpr double Thousandths = 1000;
 bool isSeen(const QString &text)
 {
     return !text.trimmed().isEmpty();
-}
-
-/// The one that takes the place of a random effect.
-const AnimationPreset &chosen(const AnimationPreset &preset)
-{
-    if (!preset.isRandom)
-        return preset;
-    std::vector<const AnimationPreset *> all;
-    for (const AnimationPreset &other : animationPresets()) {
-        if (other.kind == preset.kind && !other.isRandom && !other.group.isEmpty())
-            all.push_back(&other);
-    }
-    return all.empty() ? preset : *all[size_t(QRandomGenerator::global()->bounded(int(all.size())))];
 }
 
 const AnimationPreset::Variant *findVariant(const AnimationPreset &preset, int number)
@@ -62,6 +49,7 @@ void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNum
     effect->setDeceleration(preset.decelerates);
     effect->behaviours() = behavioursOf(preset, variant, target.shape);
     effect->setTarget(target);
+    time.set("dur", preset.length ? QString::number(preset.length) : QString());
     if (preset.letters >= 0)
         effect->setTextUnit(AnimationEffect::ByLetter, preset.letters);
     else if (preset.letterDelay >= 0)
@@ -174,9 +162,8 @@ QString textOf(const AnimationEffect &effect, const char *attribute)
 
 }
 
-AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &target, int variant)
+AnimationEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant)
 {
-    const AnimationPreset &preset = chosen(wanted);
     AnimationEffect effect({ "p:par" });
     fill(&effect, preset, variant, target);
     effect.setStart(preset.kind == AnimationEffect::Media ? AnimationEffect::AfterPrevious : AnimationEffect::OnClick);
@@ -186,10 +173,33 @@ AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &ta
 
 void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant)
 {
-    const AnimationPreset &wanted = chosen(preset);
-    if (wanted.kind != AnimationEffect::MotionPath)
+    if (preset.kind != AnimationEffect::MotionPath)
         effect->setTurnsBack(false);
-    fill(effect, wanted, variant, effect->target());
+    fill(effect, preset, variant, effect->target());
+}
+
+static bool isRandom(const AnimationEffect &effect)
+{
+    constexpr int InFiles = 24;
+    return effect.preset() == InFiles && (effect.kind() == AnimationEffect::Entrance || effect.kind() == AnimationEffect::Exit);
+}
+
+std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing)
+{
+    const auto hasRandom = [](const EffectSequence &sequence) { return std::any_of(sequence.effects.begin(), sequence.effects.end(), isRandom); };
+    if (std::none_of(timing.sequences.begin(), timing.sequences.end(), hasRandom))
+        return nullptr;
+    static constexpr int presets[] = { 3, 22, 2, 4, 18, 8, 21, 16, 5, 12, 20, 13, 14, 9, 6, 10, 48, 50, 31, 44, 29, 39, 17, 34, 23, 42, 45, 40, 26, 46,
+        25, 30, 32, 49, 15, 47, 43, 33, 36, 19, 53, 28 };
+    auto settled = std::make_unique<SlideTiming>(timing);
+    for (EffectSequence &sequence : settled->sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            const int number = presets[QRandomGenerator::global()->bounded(int(std::size(presets)))];
+            if (isRandom(effect))
+                changePreset(&effect, *findPreset(effect.kind(), number));
+        }
+    }
+    return settled;
 }
 
 bool setVariant(AnimationEffect *effect, int number)
@@ -215,9 +225,14 @@ bool canLastOn(const AnimationPreset *preset)
     return preset && !preset->isRandom && makeEffect(*preset, {}).lastsOn();
 }
 
+bool canLastOn(const AnimationEffect &effect)
+{
+    return canLastOn(presetOf(effect)) || (hasColorMode(effect) && GetColorMode(effect) == ColorMode::AtOnce);
+}
+
 // ---- Paragraphs ----
 
-std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape)
+AnimatedParagraphs paragraphsOf(const drawing::AbstractShape *shape)
 {
     std::vector<AnimatedParagraph> found;
     drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? const_cast<drawing::AbstractShape *>(shape)->textFrame() : nullptr;
@@ -232,6 +247,11 @@ std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape)
     return found;
 }
 
+AnimationEffect::Start startOfLevel(TextBuild build, int level)
+{
+    return build >= TextBuild::ByParagraph && level <= int(build) - int(TextBuild::ByParagraph) ? AnimationEffect::OnClick : AnimationEffect::WithPrevious;
+}
+
 /// Effects for the paragraphs of a text, made like the given one. withBody: the shape behind the text comes first, and goes
 /// last.
 static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, const std::vector<AnimatedParagraph> &paragraphs, TextBuild build,
@@ -243,30 +263,56 @@ static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, cons
             continue;
         AnimationEffect effect = whole;
         effect.setTarget({ whole.target().shape, i, i });
-        const bool waits = build >= TextBuild::ByParagraph && paragraphs[size_t(i)].level <= int(build) - int(TextBuild::ByParagraph);
         if (effects.empty() && withBody && whole.kind() != AnimationEffect::Exit) {
             effects.push_back(whole);
             effects.back().setTarget({ whole.target().shape, -1, -1, true });
         }
         if (!effects.empty())
-            effect.setStart(waits ? whole.start() == AnimationEffect::WithPrevious ? AnimationEffect::AfterPrevious : whole.start()
-                                  : AnimationEffect::WithPrevious);
+            effect.setStart(startOfLevel(build, paragraphs[size_t(i)].level));
         effects.push_back(std::move(effect));
+    }
+    if (effects.empty() && !paragraphs.empty()) {
+        effects.push_back(whole);
+        effects.back().setTarget({ whole.target().shape, 0, 0 }); // the text is still to come
     }
     if (!effects.empty() && withBody && whole.kind() == AnimationEffect::Exit) {
         effects.push_back(whole);
         effects.back().setTarget({ whole.target().shape, -1, -1, true });
-        effects.back().setStart(build == TextBuild::AllAtOnce ? AnimationEffect::WithPrevious : whole.start());
+        effects.back().setStart(startOfLevel(build, 0));
     }
     return effects;
 }
 
-static void writeBuild(MarkupElement *element, TextBuild build)
+/// The same for the shapes of a diagram, which come one with the other.
+static std::vector<AnimationEffect> splitSmartArtEffect(const AnimationEffect &whole, const drawing::AbstractShape *diagram)
 {
+    std::vector<AnimationEffect> effects;
+    for (const QString &point : pointsOfDiagram(diagram)) {
+        effects.push_back(whole);
+        EffectTarget target { diagram->id() };
+        target.graphic.name = "p:graphicEl";
+        target.graphic.add({ "a:dgm" }).set("id", point).set("bldStep", "sp");
+        effects.back().setTarget(target);
+        if (effects.size() > 1)
+            effects.back().setStart(AnimationEffect::WithPrevious);
+    }
+    return effects;
+}
+
+void writeBuild(MarkupElement *element, TextBuild build)
+{
+    if (element->name == "p:bldGraphic")
+        return;
     element->unset("bldLvl");
     element->set("build", build == TextBuild::AsOneObject ? QString() : build == TextBuild::AllAtOnce ? QStringLiteral("allAtOnce") : QStringLiteral("p"));
     if (build > TextBuild::ByParagraph)
         element->set("bldLvl", int(build) - 1);
+}
+
+/// Such effects do nothing to what lies behind the text.
+static bool isOfTextOnly(const AnimationPreset *preset)
+{
+    return preset && GetAnimationTypeByEffect(preset->number) == EffectClass::Text;
 }
 
 /// Takes an effect of a whole shape apart, if that is wanted and it has text, and puts the pieces in its place.
@@ -274,26 +320,110 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
     int sequence, int index)
 {
     const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
-    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
-    const bool hasLook = own && (own->fillFetcher().isVisible() || own->outlineFetcher().isVisible());
-    const AnimationPreset *preset = presetOf(effect);
+    const bool hasLook = hasVisibleFormat(shape);
     std::vector<AnimationEffect> effects;
     if (build != TextBuild::AsOneObject)
-        effects = takeApart(effect, paragraphs, build, hasLook && !(preset && preset->isForText));
+        effects = paragraphs.empty() ? splitSmartArtEffect(effect, shape) : takeApart(effect, paragraphs, build, hasLook && !isOfTextOnly(presetOf(effect)));
     if (effects.empty()) {
         build = TextBuild::AsOneObject;
         effects.push_back(std::move(effect));
     }
     std::vector<int> ids;
     for (AnimationEffect &piece : effects) {
-        if (!paragraphs.empty() || std::as_const(*timing).build(piece)) {
+        if (!paragraphs.empty() || build != TextBuild::AsOneObject || std::as_const(*timing).build(piece)) {
             MarkupElement &element = timing->ensureBuild(piece);
             writeBuild(&element, build);
-            element.set("animBg", hasLook ? QStringLiteral("1") : QString());
+            if (element.name == "p:bldP")
+                element.set("animBg", hasLook ? QStringLiteral("1") : QString());
         }
         ids.push_back(timing->insert(std::move(piece), sequence, index < 0 ? -1 : index++).id());
+        SyncTextUnit(timing, ids.back());
     }
     return ids;
+}
+
+void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *shape, bool isSeen)
+{
+    const unsigned id = shape->id();
+    for (size_t s = 0; s < timing->sequences.size(); ++s) {
+        auto &effects = timing->sequences[s].effects;
+        std::set<int> done;
+        for (int i = 0; i < int(effects.size()); ++i) {
+            const AnimationEffect effect = effects[size_t(i)];
+            const EffectTarget target = effect.target();
+            const MarkupElement *build = std::as_const(*timing).build(effect);
+            if (target.shape != id || effect.group() < 0 || !build || build->name != "p:bldP" || !build->has("build") || isOfTextOnly(presetOf(effect)))
+                continue;
+            if (target.isBackground && !isSeen) {
+                // The next one waits for the click instead.
+                if (i + 1 < int(effects.size()) && std::as_const(effects[size_t(i) + 1]).group() == effect.group())
+                    effects[size_t(i) + 1].setStart(effect.start());
+                effects.erase(effects.begin() + i--);
+            }
+            const auto isBody = [&](const AnimationEffect &other) {
+                return other.target().shape == id && other.group() == effect.group() && other.target().isBackground;
+            };
+            if (target.isBackground || !isSeen || !done.insert(effect.group()).second || std::any_of(effects.begin(), effects.end(), isBody))
+                continue;
+            int last = i;
+            while (last + 1 < int(effects.size()) && std::as_const(effects[size_t(last) + 1]).group() == effect.group()
+                && std::as_const(effects[size_t(last) + 1]).target().shape == id)
+                ++last;
+            const bool isExit = effect.kind() == AnimationEffect::Exit;
+            AnimationEffect body = effect;
+            body.setTarget({ id, -1, -1, true });
+            (isExit ? body : effects[size_t(i)]).setStart(startOfLevel(textBuild(*timing, effect), 0));
+            timing->insert(std::move(body), int(s), isExit ? last + 1 : i);
+            i = last + 1;
+        }
+    }
+}
+
+bool isTextReversed(const SlideTiming &timing, const AnimationEffect &effect)
+{
+    const MarkupElement *build = timing.build(effect);
+    return build && build->isOn("rev");
+}
+
+void setTextReversed(SlideTiming *timing, int id, bool on)
+{
+    const SlideTiming::Place place = timing->placeOf(id);
+    if (place.index < 0 || isTextReversed(*timing, *timing->find(id)) == on)
+        return;
+    timing->ensureBuild(*timing->find(id)).set("rev", on ? QStringLiteral("1") : QString());
+    auto &effects = timing->sequences[size_t(place.sequence)].effects;
+    const AnimationEffect own = effects[size_t(place.index)];
+    std::vector<size_t> places;
+    for (size_t i = 0; i < effects.size(); ++i) {
+        if (std::as_const(effects[i]).target().shape == own.target().shape && std::as_const(effects[i]).group() == own.group()
+            && std::as_const(effects[i]).target().firstParagraph >= 0)
+            places.push_back(i);
+    }
+    // Only what moves changes its place; the clicks stay.
+    for (size_t i = 0; i < places.size() / 2; ++i) {
+        AnimationEffect &a = effects[places[i]], &b = effects[places[places.size() - 1 - i]];
+        const AnimationEffect::Start first = std::as_const(a).start(), last = std::as_const(b).start();
+        std::swap(a, b);
+        a.setStart(first);
+        b.setStart(last);
+    }
+}
+
+/// Large numbers take longer to count up.
+static void setTextEffectDuration(AnimationEffect *effect, const drawing::AbstractShape *shape)
+{
+    QString text;
+    for (const AnimatedParagraph &paragraph : paragraphsOf(shape))
+        text += paragraph.text + QLatin1Char('\n');
+    int digits = 0, count = 0;
+    for (const TextNumber &number : ScanNumbers(text)) {
+        digits += number.digits;
+        ++count;
+    }
+    const int average = count ? digits / count : 0;
+    constexpr int Second = 1000;
+    if (average)
+        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
 }
 
 std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
@@ -303,7 +433,14 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
     if (drawing::GroupShape *diagram = drawing::smartart::diagramAround(shape))
         shape = diagram;
     AnimationEffect effect = makeEffect(preset, { shape->id() });
-    if (!paragraphsOf(shape).empty())
+    const bool hasText = !paragraphsOf(shape).empty();
+    if (preset.number == DynamicNumberEffect)
+        setTextEffectDuration(&effect, shape);
+    if (hasText && GetAnimationTypeByEffect(preset.number) == EffectClass::FillAndLineColor) {
+        effect.setTarget({ shape->id(), -1, -1, true }); // a text has neither
+        return { timing->insert(std::move(effect), sequence, index).id() };
+    }
+    if (hasText || build != TextBuild::AsOneObject)
         effect.setGroup(timing->freeGroup(shape->id()));
     return insertBuilt(timing, std::move(effect), shape, build, sequence, index);
 }
@@ -327,19 +464,15 @@ static std::vector<int> setLevel(SlideTiming *timing, std::vector<AnimationEffec
     const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
 {
     std::vector<int> ids;
-    AnimationEffect::Start begin = AnimationEffect::OnClick;
     for (AnimationEffect &effect : *effects) {
         if (!isMadeWith(own, effect))
             continue;
         const int paragraph = effect.target().firstParagraph;
         const int level = paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : 0;
-        const bool waits = build >= TextBuild::ByParagraph && level <= int(build) - int(TextBuild::ByParagraph);
-        if (ids.empty()) {
-            begin = std::as_const(effect).start() == AnimationEffect::OnClick ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious;
+        if (ids.empty())
             writeBuild(&timing->ensureBuild(effect), build);
-        } else {
-            effect.setStart(waits ? begin : AnimationEffect::WithPrevious);
-        }
+        else
+            effect.setStart(startOfLevel(build, level));
         ids.push_back(std::as_const(effect).id());
     }
     return ids;
@@ -370,7 +503,18 @@ std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShap
         return { id }; // a part of a diagram or chart has no paragraphs
     if (build != TextBuild::AsOneObject && own.target().firstParagraph >= 0)
         return setLevel(timing, &effects, own, paragraphsOf(shape), build);
-    return makeAnew(timing, id, shape, build);
+    const std::vector<int> made = makeAnew(timing, id, shape, build);
+    // Others can't move the text as a whole any longer.
+    std::vector<int> others;
+    for (const EffectSequence &sequence : timing->sequences) {
+        for (const AnimationEffect &effect : sequence.effects) {
+            if (made.size() > 1 && effect.target() == EffectTarget { own.target().shape } && effect.group() >= 0)
+                others.push_back(effect.id());
+        }
+    }
+    for (const int other : others)
+        makeAnew(timing, other, shape, TextBuild::AllAtOnce);
+    return made;
 }
 
 int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape)
@@ -450,6 +594,30 @@ void setEffectColor(AnimationEffect *effect, const drawing::Color &color)
             }
         });
     });
+}
+
+/// Each property goes through both, one after the other.
+template <class Effect, class Visit> static void visitPoints(Effect &effect, size_t which, Visit &&visit)
+{
+    for (auto &behaviour : effect.behaviours()) {
+        auto *points = behaviour.child("p:tavLst");
+        auto *held = points && which < points->children.size() ? points->children[which].find("p:clrVal") : nullptr;
+        if (held && !held->children.empty())
+            visit(held->children.front());
+    }
+}
+
+drawing::Color effectColor(const AnimationEffect &effect, int which)
+{
+    drawing::Color color;
+    visitPoints(effect, size_t(which), [&](const MarkupElement &own) { color = colorOf(own); });
+    return color;
+}
+
+void setEffectColor(AnimationEffect *effect, int which, const drawing::Color &color)
+{
+    const MarkupElement element = markupOf(color);
+    visitPoints(*effect, size_t(which), [&](MarkupElement &own) { own = element; });
 }
 
 double effectAmount(const AnimationEffect &effect, AnimationPreset::Option option)
@@ -564,4 +732,5 @@ void setEffectFontStyle(AnimationEffect *effect, const EffectFontStyle &style)
     setText(effect, "style.fontWeight", style.isBold ? QStringLiteral("bold") : QStringLiteral("normal"));
     setText(effect, "style.fontStyle", style.isItalic ? QStringLiteral("italic") : QStringLiteral("normal"));
     setText(effect, "style.textDecorationUnderline", style.isUnderlined ? QStringLiteral("true") : QStringLiteral("false"));
+    effect->markup().child("p:cTn")->set("presetSubtype", int(style.isBold) | int(style.isItalic) << 1 | int(style.isUnderlined) << 2);
 }

@@ -2,6 +2,7 @@
 #include "core/drawing/color.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/presets.h"
+#include "vyn/model/document/animation_keeper.h"
 
 #include <vector>
 
@@ -24,16 +25,28 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
 void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant = 0);
+/// With another preset in the place of each random one; null when there are none.
+std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing);
 /// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
 bool setVariant(AnimationEffect *effect, int variant);
 
 /// Such effects change something at once, and for as long as people like.
 bool canLastOn(const AnimationPreset *preset);
+bool canLastOn(const AnimationEffect &effect);
 
 /// How the text of the effect's shape is taken apart.
 TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
+/// element: of the build list
+void writeBuild(MarkupElement *element, TextBuild build);
+/// What a paragraph of that level waits for, counted from 0.
+AnimationEffect::Start startOfLevel(TextBuild build, int level);
+/// A text that comes by paragraphs begins with the last one.
+void setTextReversed(SlideTiming *timing, int id, bool on);
+bool isTextReversed(const SlideTiming &timing, const AnimationEffect &effect);
+/// Of texts by paragraphs: what lies behind them comes with an effect of its own. Only where it is seen.
+void keepBackgroundEffects(SlideTiming *timing, const drawing::AbstractShape *shape, bool isSeen);
 
 /// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
 int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape);
@@ -48,6 +61,9 @@ drawing::Color dimColor(const AnimationEffect &effect);
 // What AnimationPreset::Option asks for. Getters give what the effect does first.
 drawing::Color effectColor(const AnimationEffect &effect);
 void setEffectColor(AnimationEffect *effect, const drawing::Color &color);
+/// Of those with two colours: 0 the first, 1 the second.
+drawing::Color effectColor(const AnimationEffect &effect, int which);
+void setEffectColor(AnimationEffect *effect, int which, const drawing::Color &color);
 /// Font size and size in percent, angle in degrees, opacity in percent of what is seen.
 double effectAmount(const AnimationEffect &effect, AnimationPreset::Option option);
 void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount);
@@ -63,10 +79,5 @@ struct EffectFontStyle {
 EffectFontStyle effectFontStyle(const AnimationEffect &effect);
 void setEffectFontStyle(AnimationEffect *effect, const EffectFontStyle &style);
 
-/// One paragraph as animations see it.
-struct AnimatedParagraph {
-    int level = 0; ///< 0 is the first
-    QString text {};
-};
 /// Empty when the shape has no text.
-std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape);
+AnimatedParagraphs paragraphsOf(const drawing::AbstractShape *shape);

@@ -2,6 +2,7 @@
 
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -34,7 +35,7 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             variants.push_back(variant.number);
         for (const int variant : variants) {
             SCOPED_TRACE(qPrintable(preset.name + QString::number(variant)));
-            if (preset.isRandom)
+            if (preset.isRandom || preset.isOfScheme)
                 continue;
             SlideTiming timing(slide());
             const int id = timing.insert(makeEffect(preset, { 7 }, variant)).id();
@@ -61,7 +62,7 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             }
         }
     }
-    const int expected[] = { 0, 52, 52, 31, 64, 0, 0 };
+    const int expected[] = { 0, 53, 52, 31, 64, 0, 0 };
     for (int kind = 1; kind < 7; ++kind)
         EXPECT_EQ(counts[kind], expected[kind]) << kind;
 }
@@ -173,4 +174,34 @@ TEST_F(PresetEffectsTest, someLastUntilTheNextClick)
         timing.find(id)->setDuration(2000);
         EXPECT_FALSE(std::as_const(timing).find(id)->endsWithNextClick());
     }
+}
+
+TEST_F(PresetEffectsTest, waysOfAChangeKeepWhatItChangesTo)
+{
+    const drawing::Color wanted = drawing::Color::fromRgb(0x12AB34);
+    for (const int number : { 54, 56, 57, 60 }) {
+        SCOPED_TRACE(number);
+        AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Emphasis, number), { 7 });
+        const bool isSize = number == 57;
+        const auto state = [&] { return isSize ? QString::number(effectAmount(effect, AnimationPreset::FontSize)) : effectColor(effect).toRgb().name(); };
+        if (isSize)
+            setEffectAmount(&effect, AnimationPreset::FontSize, 250);
+        else
+            setEffectColor(&effect, wanted);
+        const QString before = state();
+        for (const ColorMode mode : { ColorMode::AtOnce, ColorMode::Gradually, ColorMode::AtOnce, ColorMode::Counterclockwise, ColorMode::Clockwise }) {
+            if (isSize && mode > ColorMode::Gradually)
+                continue;
+            SetColorMode(&effect, mode);
+            EXPECT_EQ(GetColorMode(effect), mode);
+            EXPECT_EQ(state(), before);
+            EXPECT_EQ(canLastOn(effect), mode == ColorMode::AtOnce);
+            EXPECT_EQ(effect.lastsOn(), mode == ColorMode::AtOnce);
+        }
+        EXPECT_EQ(presetOf(effect)->number, number);
+    }
+    AnimationEffect writer = makeEffect(*findPreset(AnimationEffect::Entrance, 27), { 7 });
+    setEffectColor(&writer, 1, wanted);
+    EXPECT_EQ(effectColor(writer, 1).toRgb(), wanted.toRgb());
+    EXPECT_NE(effectColor(writer, 0).toRgb(), wanted.toRgb());
 }

@@ -227,6 +227,7 @@ SlideSound readSound(xml::Reader &reader, const zav::RawParts &parts)
         for (xml::Children file(reader); file.next();)
             sound = keptSound(reader, parts, Place);
         sound.loops = loops && sound.kind == SlideSound::Plays;
+        sound.volume = 1;
     }
     return sound;
 }

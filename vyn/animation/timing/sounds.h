@@ -30,6 +30,8 @@ struct SlideSound {
     QString name {}; ///< of the file
     zbase::ByteSourcePtr data {};
     bool loops = false; ///< until another sound begins
+    double volume = 0.5; ///< 0 to 1; only effects have one
+    bool isMuted = false;
 
     bool isSameAs(const SlideSound &other) const;
     friend bool operator==(const SlideSound &a, const SlideSound &b) { return a.isSameAs(b) && a.loops == b.loops; }

@@ -116,6 +116,8 @@ void StepPlayer::play(const Node &node, double time, Parent parent)
         at = 2 * node.once - at;
     const bool isTimed = node.once > 0 && std::isfinite(node.once);
     double progress = isTimed ? at / node.once : 1;
+    if (node.speed < 0)
+        progress = 1 - progress;
     if (node.accelerates > 0 || node.decelerates > 0)
         progress = eased(progress, node.accelerates, node.decelerates);
     if (!node.pace.empty())
@@ -124,7 +126,7 @@ void StepPlayer::play(const Node &node, double time, Parent parent)
     const bool wasCutShort = m_isCutShort;
     m_isCutShort &= std::isfinite(node.whole) || (std::isfinite(node.repeats) && !(node.length >= 0 && std::isfinite(node.length)));
     if (node.kind == Node::Group)
-        playChildren(node, isTimed ? progress * node.once : at, isOver ? Parent::IsOver : Parent::Runs);
+        playChildren(node, (isTimed ? progress * node.once : at) * std::fabs(node.speed), isOver ? Parent::IsOver : Parent::Runs);
     else if (node.object >= 0)
         applyToAll(node, progress, isOver);
     m_isCutShort = wasCutShort;
@@ -145,7 +147,7 @@ void StepPlayer::playChildren(const Node &node, double time, Parent state)
         playAll(time, state);
         return;
     }
-    const double alone = node.once - (node.units - 1) * node.interval;
+    const double alone = node.once * std::fabs(node.speed) - (node.units - 1) * node.interval;
     for (int i = 0; i < text->pieces; ++i) {
         m_piece = text->firstPiece + i;
         const AnimatedObject &piece = m_objects[size_t(m_piece)];
@@ -198,6 +200,7 @@ void StepPlayer::apply(const Node &node, double progress, ObjectLook &look, cons
         case Node::Shown: look.isVisible = value > 0.5; break;
         case Node::Shear: look.shear = value; break;
         case Node::FontSize: look.textScale = 1 + progress * (node.keys.back().value.value({}) - 1); break;
+        case Node::Number: look.counted = value; break;
         case Node::Bold: look.isBold = value > 0.5; break;
         case Node::Italic: look.isItalic = value > 0.5; break;
         case Node::Underline: look.isUnderlined = value > 0.5; break;
@@ -219,7 +222,7 @@ void StepPlayer::apply(const Node &node, double progress, ObjectLook &look, cons
     case Node::Color: {
         const bool isAll = node.property == Node::AllColors;
         const ObjectLook::Shade shade { node.shade.hue * progress, node.shade.saturation * progress, node.shade.lightness * progress };
-        const ObjectLook::Tint tint { node.color, node.isStepwise ? 1 : progress };
+        const ObjectLook::Tint tint { node.color, node.isStepwise ? 1 : progress, node.colorTurn };
         if (isAll || node.property == Node::BodyColor)
             node.color.isValid() ? void(look.body = tint) : void(look.bodyShade = shade);
         if (isAll || node.property == Node::TextColor)

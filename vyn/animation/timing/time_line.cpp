@@ -2,6 +2,7 @@
 
 #include "core/store/atom.h"
 #include "vyn/animation/presets/inherited_effects.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/step_player.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -16,8 +17,10 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
 {
     if (slide && slide->displayMasterShapes())
         readPageAbove(slide->getFollowedSlide(), 1);
-    if (const auto inherited = slide ? withInheritedEffects(slide) : nullptr)
-        readTimeLine(this, inherited->markup(), inherited->parts(), slide);
+    const auto inherited = slide ? withInheritedEffects(slide) : nullptr;
+    const auto drawn = slide ? withRandomPresets(inherited ? *inherited : *timingOf(slide)) : nullptr;
+    if (drawn || inherited)
+        readTimeLine(this, (drawn ? drawn : inherited)->markup(), (drawn ? drawn : inherited)->parts(), slide);
     else if (const auto markup = timingMarkup(slide))
         readTimeLine(this, *markup, slide->getRecord()->rawParts(), slide);
 }
@@ -25,7 +28,8 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
 SlideTimeLine::SlideTimeLine(ISlideBase *slide, const SlideTiming &timing)
     : m_sequences(1)
 {
-    readTimeLine(this, timing.markup(), timing.parts(), slide);
+    const auto drawn = withRandomPresets(timing);
+    readTimeLine(this, (drawn ? *drawn : timing).markup(), timing.parts(), slide);
 }
 
 SlideTimeLine::~SlideTimeLine() = default;
@@ -123,6 +127,21 @@ int SlideTimeLine::sequenceOfShape(unsigned shape) const
     return -1;
 }
 
+bool SlideTimeLine::mayRestart(int sequence, int step, double after) const
+{
+    const Node &whole = m_sequences[size_t(sequence)].steps[size_t(step)];
+    bool isAny = false;
+    for (const Node &group : whole.children) {
+        for (const Node &effect : group.children) {
+            const bool isActive = after < group.delay + effect.delay + effect.whole;
+            if (effect.restart == Node::Always || (effect.restart == Node::WhenNotActive && !isActive))
+                return true;
+            isAny = true;
+        }
+    }
+    return !isAny;
+}
+
 /// Paragraphs go where their shape goes, whatever they do themselves.
 void SlideTimeLine::moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const
 {
@@ -177,10 +196,12 @@ std::vector<SlideCue> SlideTimeLine::cues(int sequence, int step) const
     std::vector<SlideCue> found;
     const std::function<void(const Node &, double)> collect = [&](const Node &node, double begin) {
         begin += node.delay;
+        if (!std::isfinite(begin))
+            return; // it follows something that never ends
         if ((node.kind == Node::Sound && node.sound.kind != SlideSound::None) || node.kind == Node::Command)
             found.push_back({ begin, node.sound, node.shape, node.command });
         for (const Node &child : node.children)
-            collect(child, begin);
+            collect(child, child.begin == Node::AfterParent ? begin + node.whole : begin);
     };
     collect(m_sequences[size_t(sequence)].steps[size_t(step)], 0);
     std::stable_sort(found.begin(), found.end(), [](const SlideCue &a, const SlideCue &b) { return a.time < b.time; });

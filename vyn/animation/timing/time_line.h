@@ -44,6 +44,7 @@ struct AnimatedObject {
     int start = 0, length = 0; ///< of a piece: its characters in the text of the shape
     int letter = 0, word = 0; ///< of a piece: which one of the object it is
     int firstPiece = -1, pieces = 0; ///< of an object that is taken apart
+    bool counts = false; ///< its numbers count up
 
     bool isWhole() const { return firstParagraph < 0 && !isBackground && !chart.isAny(); }
     bool isOfShape(unsigned id, int above) const { return shape == id && pagesAbove == above; }
@@ -61,6 +62,7 @@ struct ObjectLook {
     struct Tint {
         QColor color {};
         double strength = 0;
+        int turn = 0; ///< 1: through the hues clockwise, -1: the other way round, 0: straight
     };
     bool isVisible = true;
     /// How much hue, saturation and lightness of its own colours change. Parts of the whole.
@@ -77,6 +79,7 @@ struct ObjectLook {
     double textScale = 1;
     bool isBold = false, isItalic = false, isUnderlined = false; ///< also of letters that aren't by themselves
     double opacity = 1;
+    double counted = 1; ///< what part of its numbers has been reached
     Mask mask;
 };
 
@@ -135,6 +138,8 @@ public:
     bool isBusy(const std::vector<PlayedStep> &played) const;
     /// The sequence that a click on the shape plays; -1 for none.
     int sequenceOfShape(unsigned shape) const;
+    /// It may begin again, milliseconds after it began.
+    bool mayRestart(int sequence, int step, double after) const;
     std::vector<SlideCue> cues(int sequence, int step) const;
     MediaUse mediaUse(unsigned shape) const;
 

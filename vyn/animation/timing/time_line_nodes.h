@@ -12,7 +12,7 @@ struct SlideTimeLine::Node {
     /// What stays behind an effect comes when it is over, or with the next click.
     enum Begin { WithParent, AfterParent, WithNextStep };
     enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, FontSize, Bold,
-        Italic, Underline, OtherProperty };
+        Italic, Underline, Number, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
         AnimationFormula value, formula; ///< the formula counts with the value
@@ -24,6 +24,10 @@ struct SlideTimeLine::Node {
     double accelerates = 0, decelerates = 0; ///< parts of the length
     bool reverses = false, holds = false;
     bool endsWithNext = false; ///< it goes on until the next click
+    double endsAfter = std::numeric_limits<double>::infinity(); ///< whatever it would do yet
+    double speed = 1; ///< below 0: backwards
+    enum Restart { Always, WhenNotActive, Never };
+    Restart restart = Always; ///< when the click that begins it comes again
     double once = 0, whole = 0; ///< how long it takes, and with all repetitions
 
     /// Its text begins piece by piece.
@@ -42,6 +46,7 @@ struct SlideTimeLine::Node {
     ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
     QPainterPath path;
     QColor color;
+    int colorTurn = 0; ///< as ObjectLook::Tint has it
     ObjectLook::Shade shade;
     QPointF from, to;
     bool isFromPresent = false; ///< from how large it is by now

@@ -10,12 +10,14 @@
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line_nodes.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 static double timeOf(const MarkupElement &element, const char *attribute, double missing)
 {
@@ -61,6 +63,13 @@ public:
                 readTime(*time, node);
                 if (const MarkupElement *iterate = time->child("p:iterate"))
                     readIteration(*iterate, node);
+                else if (time->number("presetID") == DynamicNumberEffect && time->is("presetClass", "entr"))
+                    addCounting(node);
+                finish(node);
+                const auto moment = m_moments.find(time->value("id"));
+                if (moment != m_moments.end() && std::isfinite(node->whole))
+                    moment->second.second = moment->second.first + node->whole;
+                return true;
             }
         } else if (element.name == "p:set" || element.name == "p:anim") {
             readBehaviour(element, node, Node::Value);
@@ -87,12 +96,15 @@ public:
             node->kind = Node::Command;
             node->command = element.value("cmd");
             node->shape = findShape(element);
+            if (node->command == QLatin1String("onstopaudio"))
+                node->sound.kind = SlideSound::StopsPrevious;
+            if (const MarkupElement *common = element.child("p:cBhvr"); common && common->child("p:cTn"))
+                readTime(*common->child("p:cTn"), node);
         } else if (element.name == "p:audio") {
             node->kind = Node::Sound;
             if (const MarkupElement *time = element.find("p:cTn"))
                 readTime(*time, node);
-            if (const MarkupElement *file = element.find("p:sndTgt"))
-                node->sound = keptSound(*file, m_parts);
+            node->sound = keptSound(element, m_parts);
         } else {
             return false;
         }
@@ -111,6 +123,8 @@ private:
         if (const MarkupElement *steps = time.child("p:childTnLst")) {
             for (const MarkupElement &step : steps->children) {
                 m_beginsWithOther = false;
+                m_begin = 0;
+                m_moments.clear();
                 Node node;
                 if (!readNode(step, &node))
                     continue;
@@ -143,6 +157,12 @@ private:
         node->accelerates = qBound(0.0, time.number("accel") / Whole, 1.0);
         node->decelerates = qBound(0.0, time.number("decel") / Whole, 1 - node->accelerates);
         node->reverses = time.isOn("autoRev");
+        const double speed = time.number("spd", Whole) / Whole;
+        node->speed = speed != 0 ? speed : 1;
+        node->restart = time.is("restart", "never") ? Node::Never : time.is("restart", "whenNotActive") ? Node::WhenNotActive : Node::Always;
+        const double parentBegin = m_begin;
+        const QString id = time.value("id");
+        m_moments[id] = { parentBegin, ItsOwnEnd };
         for (const QString &pair : time.value("tmFilter").split(QLatin1Char(';'), Qt::SkipEmptyParts))
             node->pace.emplace_back(pair.section(QLatin1Char(','), 0, 0).toDouble(), pair.section(QLatin1Char(','), 1).toDouble());
         if (time.isOn("afterEffect"))
@@ -154,11 +174,24 @@ private:
                     const double delay = timeOf(condition, "delay", 0);
                     node->delay = std::isinf(delay) ? node->delay : delay;
                     m_beginsWithOther |= !depth && condition.is("evt", "onBegin");
+                    if (const double moment = momentOf(condition); moment >= 0)
+                        node->delay += moment - parentBegin;
+                    else if (condition.is("evt", "end") && moment == ItsOwnEnd)
+                        node->begin = node->begin == Node::WithParent ? Node::AfterParent : node->begin;
                 }
+                m_begin = parentBegin + node->delay;
+                m_moments[id] = { m_begin, ItsOwnEnd };
             } else if (part.name == "p:endCondLst") {
                 node->endsWithNext |= std::any_of(part.children.begin(), part.children.end(), [](const MarkupElement &condition) {
                     return condition.is("evt", "onNext") || condition.is("evt", "onClick");
                 });
+                for (const MarkupElement &condition : part.children) {
+                    const double delay = timeOf(condition, "delay", 0), moment = momentOf(condition);
+                    if (moment >= 0)
+                        node->endsAfter = qMax(0.0, moment + delay - m_begin);
+                    else if (!condition.has("evt") && std::isfinite(delay))
+                        node->endsAfter = delay;
+                }
             } else if (part.name == "p:childTnLst" || part.name == "p:subTnLst") {
                 for (const MarkupElement &inner : part.children) {
                     Node read;
@@ -167,7 +200,18 @@ private:
                 }
             }
         }
+        m_begin = parentBegin;
         --m_depth;
+    }
+
+    /// Of the begin or end of another node that the condition names, from the begin of the step; below 0 for other conditions.
+    double momentOf(const MarkupElement &condition) const
+    {
+        const MarkupElement *other = condition.child("p:tn");
+        const auto found = other ? m_moments.find(other->value("val")) : m_moments.end();
+        if (found == m_moments.end())
+            return NoMoment;
+        return condition.is("evt", "end") ? found->second.second : condition.is("evt", "begin") ? found->second.first : double(NoMoment);
     }
 
     /// The text of the target begins letter by letter, or word by word.
@@ -184,6 +228,24 @@ private:
         const MarkupElement *part = iterate.child("p:tmPct"), *absolute = iterate.child("p:tmAbs");
         m_intervalPart = part ? qBound(0.0, part->number("val") / Whole, 10.0) : 0;
         node->interval = absolute ? qBound(0.0, absolute->number("val"), Longest) : 0;
+    }
+
+    /// Numbers in the text go from 0 to what they are.
+    void addCounting(Node *node)
+    {
+        const auto child = std::find_if(node->children.begin(), node->children.end(), [](const Node &own) { return own.object >= 0; });
+        if (child == node->children.end() || !takeApart(child->object, AnimationEffect::ByLetter))
+            return;
+        m_line.m_objects[size_t(child->object)].counts = true;
+        Node counting;
+        counting.kind = Node::Value;
+        counting.object = child->object;
+        counting.property = Node::Number;
+        counting.length = node->length;
+        counting.holds = true;
+        counting.keys = { { 0, AnimationFormula(0.0), {} }, { 1, AnimationFormula(1.0), {} } };
+        finish(&counting);
+        node->children.push_back(std::move(counting));
     }
 
     /// Gives the number of letters or words; 0 when the text stays whole.
@@ -225,6 +287,8 @@ private:
     {
         const bool isSet = element.name == "p:set";
         node->isStepwise = element.is("calcmode", "discrete");
+        if (element.is("clrSpc", "hsl"))
+            node->colorTurn = element.is("dir", "ccw") ? -1 : 1;
         if (element.has("from") && kind == Node::Value)
             node->keys.push_back({ 0, valueOf(element.value("from")), {} });
         if (element.has("to") && kind == Node::Value)
@@ -463,7 +527,8 @@ private:
                 node->interval = m_intervalPart * node->once;
             node->once += (node->units - 1) * node->interval;
         }
-        node->whole = node->once == 0 ? 0 : node->once * (node->reverses ? 2 : 1) * node->repeats;
+        node->once /= std::fabs(node->speed);
+        node->whole = qMin(node->endsAfter, node->once == 0 ? 0 : node->once * (node->reverses ? 2 : 1) * node->repeats);
         if (!node->keys.empty())
             std::stable_sort(node->keys.begin(), node->keys.end(), [](const auto &a, const auto &b) { return a.time < b.time; });
     }
@@ -478,6 +543,9 @@ private:
     std::vector<bool> m_known; ///< of each object, whether it is there at first
     bool m_beginsWithOther = false; ///< the present step
     int m_depth = 0;
+    enum { NoMoment = -1, ItsOwnEnd = -2 };
+    double m_begin = 0; ///< of the node that is read, from that of its step
+    std::map<QString, std::pair<double, double>> m_moments; ///< when each node begins and ends, by its id
 };
 
 TextPieces textPiecesOf(ISlideBase *slide)

@@ -289,3 +289,44 @@ TEST_F(TimeLineTest, chartsComeSeriesBySeries)
     EXPECT_TRUE(series.has(1, 5) && !series.has(0, 5) && !series.has(-1, -1));
     EXPECT_TRUE(category.has(0, 2) && !category.has(0, 1) && !category.has(-1, -1));
 }
+
+TEST_F(TimeLineTest, effectsFollowOthersAndKeepTheirPace)
+{
+    const auto turns = [](const char *id, const char *time, const QByteArray &conditions) {
+        return QByteArray("<p:par><p:cTn id=\"") + id + "\" fill=\"hold\" " + time + ">" + conditions + "<p:childTnLst><p:animRot by=\"21600000\">"
+            + common("dur=\"1000\" fill=\"hold\"", "r", (QByteArray("<p:spTgt spid=\"") + id + "\"/>").constData()) + "</p:animRot></p:childTnLst></p:cTn></p:par>";
+    };
+    const auto when = [](const char *list, const char *event) {
+        return QByteArray("<p:") + list + "><p:cond evt=\"" + event + "\" delay=\"500\"><p:tn val=\"7\"/></p:cond></p:" + list + ">";
+    };
+    const SlideTimeLine line = read(click(turns("7", "spd=\"50000\" restart=\"never\"", "") + turns("8", "", when("stCondLst", "end"))
+        + turns("9", "spd=\"-100000\" restart=\"whenNotActive\"", "") + turns("10", "repeatCount=\"indefinite\"", when("endCondLst", "begin"))));
+    ASSERT_EQ(line.objects().size(), 4u);
+    const struct {
+        double time;
+        double slow, later, back, cut;
+    } cases[] = { { 100, 0, 0, 360, 0 }, { 350, 45, 0, 270, 90 }, { 1100, 180, 0, 0, 180 }, { 2850, 360, 90, 0, 180 }, { 9000, 360, 360, 0, 180 } };
+    for (const auto &c : cases) {
+        const double expected[] = { c.slow, c.later, c.back, c.cut };
+        for (int object = 0; object < 4; ++object)
+            EXPECT_NEAR(look(line, c.time, object).rotation, expected[object], 1e-6) << c.time << " object " << object;
+    }
+    EXPECT_EQ(line.duration(0, 0), 100 + 2000 + 500 + 1000);
+}
+
+TEST_F(TimeLineTest, someEffectsPlayOnce)
+{
+    const struct {
+        const char *restart;
+        bool soon, later; ///< it begins again after 200 and 2000 ms
+    } cases[] = { { "always", true, true }, { "whenNotActive", false, true }, { "never", false, false } };
+    for (const auto &c : cases) {
+        SlideTiming timing(slide);
+        AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 10), { 7 });
+        effect.markup().child("p:cTn")->set("restart", c.restart);
+        timing.insert(std::move(effect));
+        const SlideTimeLine line(slide, timing);
+        EXPECT_EQ(line.mayRestart(0, 0, 200), c.soon) << c.restart;
+        EXPECT_EQ(line.mayRestart(0, 0, 2000), c.later) << c.restart;
+    }
+}

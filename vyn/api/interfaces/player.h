@@ -10,7 +10,9 @@
 
 struct IKView;
 struct ISlide;
+struct ISlideBase;
 struct IViewEvent;
+class SlideTiming;
 namespace vynoldapi {
 struct SlideShowView;
 }
@@ -69,6 +71,20 @@ struct IKPlayerCtrlPara : IKPlayParameter {
 };
 Z_IID(IKPlayerCtrlPara, "4B6A23B0-D612-44CC-9AD1-543217609840")
 
+/// A page that plays where it is edited. The parameter of a PreviewPlayer answers it beside IKPlayerCtrlPara.
+struct IKPreviewPara : IUnknown {
+    enum Part { Transition = 1, Effects = 2 };
+    virtual int GetParts() = 0;
+    /// No references added. Before the page: null for the first slide, which comes out of the dark.
+    virtual ISlideBase *GetPage() = 0;
+    virtual ISlideBase *GetPageBefore() = 0;
+    /// The effects to play; null for those of the page.
+    virtual const SlideTiming *GetTiming() = 0;
+    /// All was played.
+    virtual void Finished() = 0;
+};
+Z_NAMED_IID(IKPreviewPara)
+
 /// Plays one show. Called in this order: prepare, createView, then, once the window stands, windowReady, showReady
 /// and play; stop ends it for good.
 struct IKPlayerControl : IUnknown {
@@ -97,6 +113,8 @@ struct IKShowProgress : IUnknown {
     virtual int GetNextIndex() = 0;
     virtual HRESULT GoTo(int index) = 0;
     virtual bool CanGoBack() = 0;
+    /// The step that plays now, counted in clicks: 0 for what begins with the slide. E_FAIL while none does.
+    virtual HRESULT GetPlayedClick(int *click, int *milliseconds) = 0;
     /// Paints the show in the pane's size and takes the speaker's mouse and keys there. Out with a reference.
     virtual HRESULT CreatePodium(IKView *pane, IViewEvent **out) = 0;
 };
@@ -136,6 +154,7 @@ enum Id : uint32_t {
     RehearsalNext = 8039,
     RehearsalPause = 8040,
     RehearsalRepeat = 8042,
+    ReadingMenu = 8045,
     SyncExitShow = 8046,
     LaserPen = 8050,
     LaserPenShortcut = 8051,

@@ -243,15 +243,13 @@ HRESULT openByUser(KVApplication *application)
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return S_FALSE;
-    HRESULT result = S_OK;
     const QString chosen = mapValue(answer.get(), u"FileNames");
     // A name may hold what stands between several.
     const QStringList paths =
         QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
     for (const QString &path : paths) {
         settings->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
-        const HRESULT hr = application->presentations()->openFile(path, VynOpenArgs(), nullptr);
-        result = FAILED(hr) ? hr : result;
+        application->presentations()->startOpening(path, {});
     }
-    return result;
+    return S_OK;
 }

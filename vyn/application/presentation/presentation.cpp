@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -139,6 +140,7 @@ void KVPresentation::Destroy()
     const tv_stdptr<KVPresentation> hold(this);
     if (m_player)
         ExitSlideShow();
+    endPreview();
     KCoreObject::Destroy();
 }
 
@@ -277,6 +279,10 @@ bool KVPresentation::isXmlFormat()
 HRESULT KVPresentation::SetReadOnly(int readOnly)
 {
     m_readOnly = readOnly != 0;
+    if (m_readOnly)
+        m_notices.add(KPresentationNotices::ReadOnly);
+    else
+        m_notices.remove(KPresentationNotices::ReadOnly);
     return S_OK;
 }
 

@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
 #include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/saving/auto_save.h"
 #include "vyn/application/presentation/undo/presentation_undo.h"
 #include "vyn/application/windows/document/view_state_history.h"
@@ -23,8 +24,10 @@ class KVApplication;
 class KVDocumentWindows;
 class KVExtraColors;
 class KVPrintOptions;
+class KVSlideShowWindow;
 class KPresDocProtection;
 class KVSlideShowWindows;
+class SlideTiming;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
@@ -93,6 +96,7 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    KPresentationNotices &notices() { return m_notices; }
     KPresDocProtection &protection(); ///< not after closing
     /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
     IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
@@ -186,6 +190,17 @@ public:
     HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
     HRESULT ExitSlideShow() override;
 
+    // The page that is edited plays in its pane until somebody does something. S_FALSE while a show runs, E_FAIL where no
+    // page is edited.
+    HRESULT runSlidePreview(); ///< its transition, then its effects
+    HRESULT runTransitionPreview();
+    HRESULT runAllEffectPreview();
+    /// Effects that the page need not have.
+    HRESULT runEffectPreview(const SlideTiming &effects);
+    HRESULT endPreview();
+    /// Null while nothing plays there.
+    vynoldapi::SlideShowWindow *previewWindow() const;
+
     // IVynTransactionTool
     HRESULT BeginScriptTransaction() override;
     HRESULT CommitScriptTransaction() override;
@@ -239,13 +254,14 @@ private:
     HRESULT initModel();
 
     // Opening
-    HRESULT checkFile(VynOpenArgs &args);
     HRESULT loadDocument(VynOpenArgs &args);
+    HRESULT askToModify(IKFilterEventNotify *questions);
     HRESULT openEmptyFile(VynOpenArgs &args);
     HRESULT _FinishLoad(bool withWindow);
     void rebuildSectionSlideLists();
 
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
+    HRESULT runPreview(const char *name, int parts, const SlideTiming *timing);
 
     void tellRenamed();
 
@@ -266,6 +282,7 @@ private:
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
+    KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it
 
@@ -274,6 +291,8 @@ private:
     zbase::tv_stdptr<KVDocumentWindows> m_windows;
     zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
     zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
+    zbase::tv_stdptr<IKPlayerControl> m_previewPlayer;
+    zbase::tv_stdptr<KVSlideShowWindow> m_previewWindow;
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;

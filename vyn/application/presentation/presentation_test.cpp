@@ -3,6 +3,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
@@ -290,6 +291,58 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     EXPECT_EQ(QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden), files);
     EXPECT_EQ(made->Save(), S_OK);
     EXPECT_NE(read(path), content);
+}
+
+TEST(Presentations, ListenersHearHowFarFilesAre)
+{
+    TestProgram program;
+    const QString path = program.file("VeryLongPresentationName.pptx");
+    ASSERT_EQ(saveAs(program.addPresentation(), path), S_OK);
+    program.application->presentations()->presentationAt(0)->Close(VARIANT_TRUE);
+    struct : zbase::KFakeUnknown<IKCoreNotify> {
+        int OnCoreNotify(zavNotify *notify) override
+        {
+            if (notify->code == NotifyProgress)
+                texts.append(toQString(static_cast<zavNotfiyArg1<const WCHAR *> *>(notify)->a1));
+            return 1;
+        }
+        QStringList texts;
+    } listener;
+    struct Handler : IExtDataHandler {
+        void importExtData() override { ++documents; }
+        int documents = 0;
+    } handler;
+    program.application->RegisterCoreNotify(1, &listener);
+    program.application->addExtDataHandler(&handler);
+    program.application->presentations()->startOpening(path, {});
+    program.application->presentations()->waitForOpenings();
+    program.application->UnRegisterCoreNotify(1, &listener);
+    program.application->removeExtDataHandler(&handler);
+    EXPECT_EQ(handler.documents, 1);
+    ASSERT_GE(listener.texts.size(), 2);
+    EXPECT_EQ(listener.texts.first(), "Opening “VeryLon...ame.pptx” 0%");
+    EXPECT_EQ(listener.texts.last(), "");
+}
+
+TEST(Presentations, WithoutThePasswordToModifyTheyAreOnlyRead)
+{
+    TestProgram program;
+    const QString path = program.file("protected.pptx");
+    KVPresentation *made = program.addPresentation();
+    zbase::tv_stdptr<IUnknown> holder;
+    made->coreDocument()->getCryptDocument(holder.put());
+    holder.query<IKDocumentPasswords>()->setModifyPassword("écrire");
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    made->Close(VARIANT_TRUE);
+    for (const char *password : { "", "wrong", "écrire" }) {
+        VynOpenArgs args;
+        args.modifyPassword = password;
+        args.quiet = true;
+        KVPresentation *opened = program.open(path, args);
+        ASSERT_TRUE(opened);
+        EXPECT_EQ(opened->IsReadOnly(), args.modifyPassword != "écrire") << password;
+        opened->Close(VARIANT_TRUE);
+    }
 }
 
 TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)

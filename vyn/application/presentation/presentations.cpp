@@ -3,16 +3,20 @@
 #include "core/api/enums.h"
 #include "core/base/filter_medium.h"
 #include "core/runtime/log.h"
+#include "core/runtime/running_work.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/presentation_opening.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QTimer>
 
 using vynoldapi::_Presentation;
 using zbase::tv_stdptr;
@@ -21,6 +25,8 @@ KVPresentations::KVPresentations(KVApplication *application)
     : m_owner(application)
 {
 }
+
+KVPresentations::~KVPresentations() = default;
 
 KVPresentation *KVPresentations::presentationAt(uint32_t index)
 {
@@ -65,14 +71,92 @@ HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPrese
     file.name = bstrFrom(path);
     const KFilterMediumGuardian guardian(file);
     args.source = &file;
+    return openTold(path, args, out);
+}
+
+/// Listeners know already that it comes.
+HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPresentation **out)
+{
     tv_stdptr<KVPresentation> opened;
     const HRESULT hr = m_owner->OpenDocument(args, opened.put());
-    args.source = nullptr;
     _zav_CollectIOErrorData(FAILED(hr) ? hr : args.status, 0, wstr(path), "vyn", "open");
     m_owner->fireEvent(this, SUCCEEDED(hr) ? EventAfterOpen : EventOpenFailed, hr, path);
     if (out)
         *out = opened.detach();
     return hr;
+}
+
+void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::function<void(KVPresentation *)> then)
+{
+    const QString file = stdPath(path);
+    const auto isSame = [&file](const auto &opening) { return opening->path() == file; };
+    if (!args.untitled && std::any_of(m_openings.begin(), m_openings.end(), isSame))
+        return;
+    if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
+        return;
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumFile;
+    medium.name = bstrFrom(file);
+    const KFilterMediumGuardian guardian(medium);
+    args.source = &medium;
+    // What needs no reading is told at once.
+    const HRESULT checked = checkFileToOpen(m_owner, args);
+    if (checked == S_OK && QFileInfo(file).size()) {
+        m_openings.push_back(std::make_unique<KPresentationOpening>(m_owner, args));
+        KPresentationOpening *opening = m_openings.back().get();
+        opening->start([this, opening, then = std::move(then)] { endOpening(opening, then); });
+        return;
+    }
+    tv_stdptr<KVPresentation> opened;
+    if (SUCCEEDED(checked))
+        openTold(path, args, opened.put());
+    else
+        m_owner->fireEvent(this, EventOpenFailed, checked, path);
+    if (then)
+        then(opened.get());
+}
+
+/// Behind the one that people work in.
+static void tellItIsThere(const QString &path)
+{
+    constexpr int Shown = 6000; ///< milliseconds
+    const QString text = QCoreApplication::translate("vyn_vynuil", "“%1” is open").arg(QFileInfo(path).fileName());
+    auto *message = new KRunningWork(text, {}, qApp);
+    message->setProgress(1, 1);
+    QTimer::singleShot(Shown, message, &QObject::deleteLater);
+}
+
+void KVPresentations::endOpening(KPresentationOpening *ended, const std::function<void(KVPresentation *)> &then)
+{
+    const tv_stdptr<KVPresentations> held(this);
+    const auto place = std::find_if(m_openings.begin(), m_openings.end(), [ended](const auto &o) { return o.get() == ended; });
+    const std::unique_ptr<KPresentationOpening> opening = std::move(*place);
+    m_openings.erase(place);
+    tv_stdptr<KVPresentation> opened;
+    VynOpenArgs &args = opening->args();
+    openTold(opening->path(), args, opened.put());
+    if (opened && !args.activate)
+        tellItIsThere(opening->path());
+    if (then)
+        then(opened.get());
+    if (m_openings.empty()) {
+        for (const auto &next : std::exchange(m_afterOpening, {}))
+            next();
+    }
+}
+
+void KVPresentations::afterOpening(std::function<void()> then)
+{
+    if (m_openings.empty())
+        then();
+    else
+        m_afterOpening.push_back(std::move(then));
+}
+
+void KVPresentations::waitForOpenings()
+{
+    while (!m_openings.empty())
+        m_openings.front()->wait();
 }
 
 // ---- For scripts ----

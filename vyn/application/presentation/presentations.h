@@ -3,8 +3,11 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentations.h"
 #include "vyn/application/presentation/opening/open.h"
-#include "vyn/io/filters/filter_service.h"
 
+#include <functional>
+#include <memory>
+
+class KPresentationOpening;
 class KVApplication;
 class KVPresentation;
 
@@ -17,6 +20,7 @@ class KVPresentations : public KCoreObjectVector<vynoldapi::Presentations, vynol
     Z_MAP_END
 public:
     explicit KVPresentations(KVApplication *application);
+    ~KVPresentations();
 
     KVPresentation *presentationAt(uint32_t index); ///< from 0; null past the end
     /// No reference added; null when no open presentation has this file.
@@ -27,7 +31,12 @@ public:
     void closeReplaceableBlank();
     /// Opens a file for the user or a script, and tells listeners. S_FALSE when one of them took it over.
     HRESULT openFile(const QString &path, VynOpenArgs args, KVPresentation **out);
-    KVynFilterService &filterService() { return m_filters; }
+    /// The same for a user, who works on while the file is read. `then` gets the document, or null.
+    void startOpening(const QString &path, VynOpenArgs args, std::function<void(KVPresentation *)> then = {});
+    /// Once no file is on its way any more; at once when none is.
+    void afterOpening(std::function<void()> then);
+    /// For whoever needs the documents now: waits for all of them.
+    void waitForOpenings();
 
     HRESULT get_Count(int32_t *result) override;
     /// A number from 1, a path, or a file name without its extension. Nothing found leaves the result as it was.
@@ -38,7 +47,11 @@ public:
     HRESULT Compare(BSTR first, BSTR second, BSTR report, VARIANT_BOOL *result) override;
 
 private:
+    HRESULT openTold(const QString &path, VynOpenArgs &args, KVPresentation **out);
+    void endOpening(KPresentationOpening *opening, const std::function<void(KVPresentation *)> &then);
+
     KVApplication *const m_owner;
-    KVynFilterService m_filters;
+    std::vector<std::unique_ptr<KPresentationOpening>> m_openings;
+    std::vector<std::function<void()>> m_afterOpening;
     int m_lastNumber = 0;
 };

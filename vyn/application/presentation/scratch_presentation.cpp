@@ -40,10 +40,7 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
     tv_stdptr<IKFilterEventNotify> questions;
     if (receiver)
         receiver->createFilterEventNotify(wstr(path), questions.put());
-    uint32_t format = 0;
-    KVApplication *application = receiver ? receiver->application() : KVApplication::getInstance();
-    return application->presentations()->filterService().load(
-        &file, questions.get(), static_cast<IPresentation *>(m_document.get()), &format);
+    return KVynFilterService::load(&file, questions.get(), static_cast<IPresentation *>(m_document.get()));
 }
 
 HRESULT ScratchPresentation::makeBlank()

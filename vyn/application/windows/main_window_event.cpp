@@ -71,18 +71,19 @@ HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
         return E_UNEXPECTED;
     VynOpenArgs args;
     args.targetWindow = m_window;
+    // Files of shows are opened to be shown.
+    const auto show = [window = zbase::tv_stdptr<IKVynMainWindow>(m_window)](KVPresentation *opened) {
+        const int format = opened ? opened->format() : FormatUnknown;
+        if (format != FormatPps && format != FormatPpsx && format != FormatPpsm)
+            return;
+        zavVynMainWinDelayShowPpsNotify show(window.get(), static_cast<vynoldapi::_Presentation *>(opened));
+        window->FireCoreNotify(&show);
+    };
     for (const QString &path : paths) {
-        zbase::tv_stdptr<KVPresentation> opened;
         if (path.isEmpty())
             application->NewDocument({ 0, true, m_window }, nullptr);
-        else if (FAILED(application->presentations()->openFile(path, args, opened.put())) || !opened)
-            continue;
-        // Files of shows are opened to be shown.
-        if (!path.isEmpty()
-            && (opened->format() == FormatPps || opened->format() == FormatPpsx || opened->format() == FormatPpsm)) {
-            zavVynMainWinDelayShowPpsNotify show(m_window, static_cast<vynoldapi::_Presentation *>(opened.get()));
-            m_window->FireCoreNotify(&show);
-        }
+        else
+            application->presentations()->startOpening(path, args, show);
     }
     return S_OK;
 }

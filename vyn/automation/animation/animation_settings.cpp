@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
 #include "vyn/animation/presets/entry_effects.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/automation/animation/effect.h"
 #include "vyn/automation/animation/play_settings.h"
 #include "vyn/automation/shapes/formats/color_format.h"
@@ -383,7 +384,7 @@ HRESULT KVAnimationSettings::put_TextUnitEffect(int32_t value)
     if (value == Mixed)
         return S_OK;
     const auto unit = AnimationEffect::TextUnit(ownValue(kUnits, value, AnimationEffect::AllAtOnce));
-    return changeEffects("put_TextUnitEffect", value, [unit](SlideTiming &, AnimationEffect &effect) { effect.setTextUnit(unit); });
+    return changeEffects("put_TextUnitEffect", value, [unit](SlideTiming &, AnimationEffect &effect) { setTextUnit(&effect, unit); });
 }
 
 HRESULT KVAnimationSettings::get_Animate(ZavTriState *result)
@@ -430,9 +431,9 @@ HRESULT KVAnimationSettings::get_AnimateTextInReverse(ZavTriState *result)
 
 HRESULT KVAnimationSettings::put_AnimateTextInReverse(ZavTriState value)
 {
-    return changeEffects("put_AnimateTextInReverse", int32_t(value), [value](SlideTiming &timing, AnimationEffect &effect) {
-        MarkupElement &build = timing.ensureBuild(effect);
-        build.set("rev", wantedState(value, build.isOn("rev")) ? QStringLiteral("1") : QString());
+    return change("put_AnimateTextInReverse", int32_t(value), [value](SlideTiming &timing, unsigned, int id) {
+        if (id)
+            setTextReversed(&timing, id, wantedState(value, isTextReversed(timing, *timing.find(id))));
     });
 }
 

@@ -2,6 +2,8 @@
 
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/target_names.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -215,7 +217,7 @@ HRESULT KVEffect::get_DisplayName(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     QString name;
-    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return nameOfTarget(m_effect.shape(), effect.target()); });
+    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return getEffectTargetDisplayName(m_effect.shape(), effect.target()); });
     *result = SUCCEEDED(hr) ? bstrFrom(name) : nullptr;
     return hr;
 }
@@ -270,7 +272,7 @@ HRESULT KVTiming::put_Duration(float value)
         return m_effect.call(
             this, { name(), "put_Duration" },
             [value](SlideTiming &, AnimationEffect &effect) {
-                if (!canLastOn(presetOf(effect)))
+                if (!canLastOn(effect))
                     return E_INVALIDARG;
                 effect.setLastsOn(value == AnimationEffect::UntilNextClick);
                 return S_OK;
@@ -619,22 +621,30 @@ HRESULT KVEffectInformation::get_TextUnitEffect(int32_t *result)
 
 HRESULT KVEffectInformation::put_TextUnitEffect(int32_t value)
 {
-    constexpr double Usual = 0.1;
-    return value < AnimationEffect::AllAtOnce || value > AnimationEffect::ByWord
-        ? E_INVALIDARG
-        : set("put_TextUnitEffect", value, [value](AnimationEffect &effect) { effect.setTextUnit(AnimationEffect::TextUnit(value), Usual); });
+    if (value < AnimationEffect::AllAtOnce || value > AnimationEffect::ByWord)
+        return E_INVALIDARG;
+    return m_effect.call(
+        this, { name(), "put_TextUnitEffect" },
+        [value](SlideTiming &timing, AnimationEffect &effect) {
+            SetTextUnitOnParagraph(&timing, effect.id(), AnimationEffect::TextUnit(value));
+            return S_OK;
+        },
+        value);
 }
 
 HRESULT KVEffectInformation::get_TextUnitDelay(float *result)
 {
-    return get(result, [](const AnimationEffect &effect) { return effect.textInterval(); });
+    return get(result, [](const AnimationEffect &effect) {
+        const TextDelay delay = textDelay(effect);
+        return delay.isTime ? delay.value / Second : delay.value;
+    });
 }
 
 HRESULT KVEffectInformation::put_TextUnitDelay(float value)
 {
     return !(value >= 0) ? E_INVALIDARG : set("put_TextUnitDelay", value, [value](AnimationEffect &effect) {
         if (effect.textUnit() != AnimationEffect::AllAtOnce)
-            effect.setTextUnit(effect.textUnit(), double(value));
+            setTextDelay(&effect, usualTextDelay(effect).isTime ? double(value) * Second : double(value));
     });
 }
 

@@ -93,7 +93,7 @@ public:
     HRESULT get_Dim(vynoldapi::ColorFormat *color) override;
     Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
     Z_PROPERTY(int32_t, TextUnitEffect)
-    /// Parts of the duration.
+    /// Parts of the duration; seconds for effects that take no time.
     Z_PROPERTY(float, TextUnitDelay)
 
 protected:

@@ -32,8 +32,11 @@ std::vector<AbstractShape *> KVynPlaySettings::media() const
 template <class T, class Get> HRESULT KVynPlaySettings::read(T *result, Get &&get) const
 {
     const std::vector<AbstractShape *> shapes = media();
-    if (!result || shapes.empty())
-        return result ? E_FAIL : E_INVALIDARG;
+    if (!result)
+        return E_INVALIDARG;
+    *result = T();
+    if (shapes.empty())
+        return S_OK; // other shapes play nothing
     SlideTiming timing(m_page.get());
     for (const AbstractShape *shape : shapes) {
         const T own = get(mediaPlayback(timing, shape->id()));

@@ -1,9 +1,13 @@
 #include "vyn/automation/animation/time_line.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/shapes/shape_tree.h"
+
+#include <cmath>
 
 using oldapi::ZavTriState;
 
@@ -132,9 +136,9 @@ HRESULT KVSequence::makeItem(int index, IKCoreObject **out)
 /// Which preset a number means; those of coming and going count alike.
 static const AnimationPreset *presetOfScripts(int number, bool isExit)
 {
-    constexpr int FirstEmphasis = 54;
-    if (number < FirstEmphasis)
-        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number);
+    constexpr int FirstEmphasis = 54, Appear = 1;
+    if (number < FirstEmphasis || number == DynamicNumberEffect)
+        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number ? number : Appear);
     for (const int kind : { AnimationEffect::Emphasis, AnimationEffect::Media, AnimationEffect::MotionPath }) {
         if (const AnimationPreset *preset = findPreset(kind, number))
             return preset;
@@ -253,7 +257,12 @@ HRESULT KVSequence::ConvertToAnimateBackground(vynoldapi::Effect *effect, ZavTri
     return convert(
         "ConvertToAnimateBackground", effect, result,
         [&](SlideTiming &timing, AnimationEffect &own, int *) {
-            timing.ensureBuild(own).set("animBg", animateBackground != 0 && animateBackground != -2 ? QStringLiteral("1") : QString());
+            const EffectRef ref { m_page, own.id() };
+            const drawing::AbstractShape *shape = ref.shape();
+            const bool isOn = animateBackground != 0 && animateBackground != -2;
+            timing.ensureBuild(own).set("animBg", isOn ? QStringLiteral("1") : QString());
+            if (shape)
+                keepBackgroundEffects(&timing, shape, isOn);
             return S_OK;
         },
         int32_t(animateBackground));
@@ -264,9 +273,25 @@ HRESULT KVSequence::ConvertToAnimateInReverse(vynoldapi::Effect *effect, ZavTriS
     return convert(
         "ConvertToAnimateInReverse", effect, result,
         [&](SlideTiming &timing, AnimationEffect &own, int *) {
-            timing.ensureBuild(own).set("rev", animateInReverse != 0 ? QStringLiteral("1") : QString());
             own.setTextRunsBackwards(animateInReverse != 0);
+            setTextReversed(&timing, own.id(), animateInReverse != 0);
             return S_OK;
         },
         int32_t(animateInReverse));
+}
+
+HRESULT KVSequence::ConvertToTextUnitEffect(vynoldapi::Effect *effect, int32_t unit, float delay, vynoldapi::Effect **result)
+{
+    if (unit < AnimationEffect::AllAtOnce || unit > AnimationEffect::ByWord || !std::isfinite(delay))
+        return E_INVALIDARG;
+    return convert(
+        "ConvertToTextUnitEffect", effect, result,
+        [&](SlideTiming &timing, AnimationEffect &own, int *) {
+            constexpr double Second = 1000, Longest = 10.24;
+            SetTextUnitOnParagraph(&timing, own.id(), AnimationEffect::TextUnit(unit));
+            if (unit != AnimationEffect::AllAtOnce && delay != 0)
+                setTextDelay(&own, qBound(0.0, double(delay), Longest) * (usualTextDelay(own).isTime ? Second : 1));
+            return S_OK;
+        },
+        unit, delay);
 }

@@ -60,6 +60,8 @@ public:
         vynoldapi::Effect *effect, int32_t after, int32_t dimColor, int32_t dimSchemeColor, vynoldapi::Effect **result) override;
     HRESULT ConvertToAnimateBackground(vynoldapi::Effect *effect, oldapi::ZavTriState animateBackground, vynoldapi::Effect **result) override;
     HRESULT ConvertToAnimateInReverse(vynoldapi::Effect *effect, oldapi::ZavTriState animateInReverse, vynoldapi::Effect **result) override;
+    /// delay: as EffectInformation has it; 0 for the usual one.
+    HRESULT ConvertToTextUnitEffect(vynoldapi::Effect *effect, int32_t unit, float delay, vynoldapi::Effect **result) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -72,28 +72,19 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     HRESULT put_NumberFormatLocal(VARIANT value) override { return put_NumberFormat(VariantArg(value).toBstr()); }
     HRESULT get_Orientation(int32_t *result) override
     {
-        constexpr int Automatic = -4105, UnitsPerDegree = 60000;
         return read(result, [](const Node &axis) {
             const Node *body = axis.find("c:txPr/a:bodyPr");
-            const QString turn = body ? body->attribute("rot") : QString();
-            return turn.isEmpty() || std::abs(turn.toInt()) > 90 * UnitsPerDegree ? int32_t(Automatic) : int32_t(-turn.toInt() / UnitsPerDegree);
+            const bool isTurned = body && !body->attribute("rot").isEmpty() && std::abs(body->attribute("rot").toInt()) <= 90 * 60000;
+            return isTurned ? int32_t(turnOf(axis)) : int32_t(PlacedByItself);
         });
     }
     HRESULT put_Orientation(int32_t value) override
     {
-        // Automatic, horizontal, upwards, downwards; else degrees.
-        static const QHash<int, int> words = { { -4128, 0 }, { -4171, 90 }, { -4170, -90 } };
-        const int degrees = words.value(value, value);
-        if (value != -4105 && std::abs(degrees) > 90)
-            return E_INVALIDARG;
         return change("Orientation", [&](Node &axis, Node &) {
-            runFormats(axis);
-            Node *body = axis.make("c:txPr/a:bodyPr");
-            if (value == -4105)
-                body->removeAttribute("rot");
-            else
-                body->setAttribute("rot", QString::number(-degrees * 60000));
-            return S_OK;
+            const bool done = turnWords(axis, value == PlacedByItself ? int(TurnLevel) : value);
+            if (value == PlacedByItself)
+                axis.find("c:txPr/a:bodyPr")->removeAttribute("rot");
+            return done ? S_OK : E_FAIL;
         });
     }
     HRESULT get_LabelLevelCount(int32_t *result) override
@@ -445,7 +436,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
             return HRESULT(S_OK);
         });
     }
-    HRESULT get_DisplayUnitLabel(ZavDisplayUnitLabel **) override { return E_NOTIMPL; }
+    HRESULT get_DisplayUnitLabel(ZavDisplayUnitLabel **result) override
+    {
+        return element() && element()->find("c:dispUnits/c:dispUnitsLbl") ? createUnitLabel(this, chart(), part().axis, result) : E_ACCESSDENIED;
+    }
     HRESULT get_IsDeleted(VARIANT_BOOL *result) override { return readFlag(result, "c:delete", false); }
 };
 
@@ -485,6 +479,11 @@ protected:
     }
 };
 
+}
+
+HRESULT createTickLabels(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavTickLabels **out)
+{
+    return createChartObject<KVynTickLabels>(out, parent, chart, PartRef { Part::Axis, -1, -1, axis });
 }
 
 HRESULT chartAxes(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &type, int group, IKCoreObject **out)

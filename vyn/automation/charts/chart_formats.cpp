@@ -1,14 +1,18 @@
 // Looks of chart elements: the formats of shapes work on them, and the older members stand on these.
-#include "vyn/automation/charts/chart_object.h"
+#include "vyn/automation/charts/chart_texts.h"
 
 #include "core/chart/chart_view.h"
+#include "core/chart/extensions.h"
 #include "core/chart/part_formats.h"
+#include "core/drawing/shape_types.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/shapes/formats/line_format.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/formats/three_d_format.h"
 
 using namespace chart;
 using namespace oldapi;
@@ -61,7 +65,8 @@ QRectF placeOfPart(const KCTChartLayer *chart, const PartRef &part)
 HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part, const QRectF &wanted)
 {
     const QSizeF all = placeOfPart(chart, {}).size();
-    const bool hasPlace = element.is("c:title") || element.is("c:legend") || element.is("c:plotArea") || element.is("c:dLbl");
+    const bool isShifted = element.is("c:dLbl") || element.is("c:trendlineLbl");
+    const bool hasPlace = isShifted || element.is("c:title") || element.is("c:legend") || element.is("c:plotArea") || element.is("c:dispUnitsLbl");
     if (!hasPlace || all.isEmpty())
         return E_ACCESSDENIED;
     // It stays within the chart: what is moved keeps its size, what is resized keeps its place.
@@ -74,7 +79,7 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
         place.setWidth(std::max(0.0, std::min(wanted.width(), all.width() - wanted.left())));
         place.setHeight(std::max(0.0, std::min(wanted.height(), all.height() - wanted.top())));
     }
-    if (element.is("c:dLbl")) {
+    if (isShifted) {
         // Labels keep how far they were moved from the place that they choose themselves.
         const QPointF by = place.topLeft() - before.topLeft();
         const double x = element.number("c:layout/c:manualLayout/c:x"), y = element.number("c:layout/c:manualLayout/c:y");
@@ -91,11 +96,67 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
     layout->set("c:yMode", "edge");
     layout->set("c:x", place.left() / all.width());
     layout->set("c:y", place.top() / all.height());
-    if (!element.is("c:title")) {
+    if (element.is("c:legend") || element.is("c:plotArea")) {
         layout->set("c:w", place.width() / all.width());
         layout->set("c:h", place.height() / all.height());
     }
     return S_OK;
+}
+
+HRESULT placePart(Node &element, const KCTChartLayer *chart, const PartRef &part, int placing)
+{
+    if (placing == PlacedByHand)
+        return movePart(element, chart, part, placeOfPart(chart, part));
+    element.remove("c:layout");
+    return placing == PlacedByItself ? S_OK : E_FAIL;
+}
+
+static constexpr struct {
+    const char *way;
+    ChartTurn turn;
+} kTurns[] = { { "vert270", TurnUpwards }, { "vert", TurnDownwards }, { "wordArtVert", TurnStacked }, { "eaVert", TurnDownwards }, { "mongolianVert", TurnStacked } };
+constexpr int kUnitsPerDegree = 60000;
+
+int turnOf(const Node &element)
+{
+    const Node *body = element.find("c:tx/c:rich/a:bodyPr");
+    body = body ? body : element.find("c:txPr/a:bodyPr");
+    for (const auto &each : kTurns) {
+        if (body && body->attribute("vert") == QLatin1String(each.way))
+            return each.turn;
+    }
+    const int degrees = body ? -body->attribute("rot").toInt() / kUnitsPerDegree : 0;
+    return degrees && std::abs(degrees) <= 90 ? degrees : int(TurnLevel);
+}
+
+bool turnWords(Node &element, int turn)
+{
+    const char *way = "horz";
+    for (const auto &each : kTurns)
+        way = each.turn == turn && strcmp(way, "horz") == 0 ? each.way : way;
+    const bool isWay = strcmp(way, "horz") != 0 || turn == TurnLevel;
+    if (!isWay && std::abs(turn) > 90)
+        return false;
+    runFormats(element);
+    Node *rich = element.find("c:tx/c:rich"), *body = (rich ? rich : element.make("c:txPr"))->make("a:bodyPr");
+    body->setAttribute("vert", way);
+    body->setAttribute("rot", QString::number(isWay ? 0 : -turn * kUnitsPerDegree));
+    return true;
+}
+
+QString shownWords(const KCTChartLayer *chart, const PartRef &part)
+{
+    QByteArray markup;
+    const Node *element = elementOf(chart->shown(), part), *rich = element ? element->find("c:tx/c:rich") : nullptr;
+    for (const Node *paragraph : rich && !rich->toFragment().contains("<a:fld") ? rich->all("a:p") : std::vector<Node *>())
+        markup += paragraph->toFragment();
+    QString text = plainText(markup);
+    constexpr QSizeF Roomy(12000, 8000);
+    for (const SceneText &shown : markup.isEmpty() ? chart->scene(Roomy)->texts : std::vector<SceneText>()) {
+        for (const SceneText::Run &run : shown.of == part ? shown.runs : std::vector<SceneText::Run>())
+            text += run.text;
+    }
+    return text;
 }
 
 HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)
@@ -140,13 +201,44 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
     HRESULT get_Fill(ZavFillFormat **result) override { return asFace<KVynFillFormat>(this, chart(), part(), result); }
     HRESULT get_Glow(ZavGlowFormat **result) override { return asFace<KVynGlowFormat>(this, chart(), part(), result); }
     HRESULT get_Line(ZavLineFormat **result) override { return asFace<KVynLineFormat>(this, chart(), part(), result); }
-    HRESULT get_PictureFormat(ZavPictureFormat **) override { return E_NOTIMPL; }
+    HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }
     HRESULT get_Shadow(ZavShadowFormat **result) override { return asFace<KVynShadowFormat>(this, chart(), part(), result); }
     HRESULT get_SoftEdge(ZavSoftEdgeFormat **result) override { return asFace<KVynSoftEdgeFormat>(this, chart(), part(), result); }
-    HRESULT get_TextFrame2(ZavTextFrame2 **) override { return E_NOTIMPL; }
-    HRESULT get_ThreeD(ZavThreeDFormat **) override { return E_NOTIMPL; }
-    HRESULT get_MarkerFill(ZavFillFormat **) override { return E_NOTIMPL; }
-    HRESULT get_MarkerLine(ZavLineFormat **) override { return E_NOTIMPL; }
+    HRESULT get_TextFrame2(ZavTextFrame2 **result) override { return createChartTextFrame2(this, chart(), part(), result); }
+    HRESULT get_ThreeD(ZavThreeDFormat **result) override { return asFace<KVynThreeDFormat>(this, chart(), part(), result); }
+    HRESULT get_MarkerFill(ZavFillFormat **result) override { return ofMarker<KVynFillFormat>(result); }
+    HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KVynLineFormat>(result); }
+    HRESULT get_AutoShapeType(ZavAutoShapeType *result) override
+    {
+        if (part().part != Part::Labels)
+            return E_NOTIMPL;
+        return read(result, [](const Node &labels) {
+            const Node *extension = extensionOf(labels, kLabelExtension), *form = extension ? extension->find("c15:spPr/a:prstGeom") : nullptr;
+            int type = 1;
+            DmlConvertToZavShapeType(form ? drawing::presetShapeTypeFromName(form->attribute("prst").toLatin1()) : drawing::ShapeRect, &type);
+            return ZavAutoShapeType(type);
+        });
+    }
+    HRESULT put_AutoShapeType(ZavAutoShapeType value) override
+    {
+        int preset = 0;
+        if (part().part != Part::Labels)
+            return E_NOTIMPL;
+        const HRESULT hr = convertToDmlShapeType(int(value), &preset);
+        return FAILED(hr) ? hr : change("AutoShapeType", [&](Node &labels, Node &) {
+            return setLabelForm(labels, drawing::presetShapeName(drawing::PresetShapeType(preset))), S_OK;
+        });
+    }
+
+private:
+    /// Only lines and scattered points have signs at their points.
+    template <class Object, class Face> HRESULT ofMarker(Face **result)
+    {
+        const Node *series = element() && part().part == Part::Series ? findSeries(chart()->shown(), part().series) : nullptr;
+        return series && allowsInSeries(groupOf(chart()->shown(), series)->name(), "c:marker")
+            ? asFace<Object>(this, chart(), { Part::Marker, part().series, part().point }, result)
+            : E_ACCESSDENIED;
+    }
 };
 
 // ---------------------------------------------------------------------------------------------------- the older members
@@ -397,35 +489,124 @@ private:
     }
 };
 
-/// Words of a title. They are formatted as a whole.
-class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartCharacters>> {
-    CHART_INTERFACES(KVynChartCharacters, ChartCharacters)
-    void setRange(int start, int length) { m_start = std::max(0, start - 1), m_length = length; }
-    HRESULT get_Text(BSTR *result) override { return element() ? giveText(result, text().mid(m_start, m_length)) : E_ACCESSDENIED; }
-    HRESULT put_Text(BSTR value) override
+/// The font of a stretch of words. Where its letters differ, members are empty.
+class KVynCharactersFont : public KCoreObject<vynoldapi::ChartFont> {
+    Z_MAP_BEGIN(KVynCharactersFont)
+    Z_ITEM(vynoldapi::ChartFont)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, ZavFont2 *font)
     {
-        return change("Text", [&](Node &, Node &root) {
-            const QString changed = text().left(m_start) + bstrToQString(value) + (m_length < 0 ? QString() : text().mid(m_start + m_length));
-            Node *owner = part().part == Part::AxisTitle ? findAxis(root, part().axis) : root.make("c:chart");
-            setTitle(*owner, changed.isNull() ? QString(QLatin1String("")) : changed);
-            return S_OK;
-        });
+        m_font = font;
+        _Create(parent->GetApplication(), parent);
     }
-    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(text().mid(m_start, m_length).size()); }); }
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Bold(VARIANT *result) override { return flag(result, &ZavFont2::get_Bold); }
+    HRESULT put_Bold(VARIANT value) override { return m_font->put_Bold(triState(VariantArg(value).toBool())); }
+    HRESULT get_Italic(VARIANT *result) override { return flag(result, &ZavFont2::get_Italic); }
+    HRESULT put_Italic(VARIANT value) override { return m_font->put_Italic(triState(VariantArg(value).toBool())); }
+    HRESULT get_StrikeThrough(VARIANT *result) override { return flag(result, &ZavFont2::get_StrikeThrough); }
+    HRESULT get_Size(VARIANT *result) override
+    {
+        float size = 0;
+        const HRESULT hr = m_font->get_Size(&size);
+        return FAILED(hr) ? hr : giveVariant(result, size > 0 ? KVariant(double(size)) : KVariant());
+    }
+    HRESULT put_Size(VARIANT value) override { return m_font->put_Size(float(VariantArg(value).toDouble())); }
+    HRESULT get_Name(VARIANT *result) override
+    {
+        zbase::tv_bstr name;
+        const HRESULT hr = m_font->get_Name(name.put());
+        return FAILED(hr) ? hr : giveVariant(result, name.toQString());
+    }
+    HRESULT put_Name(VARIANT value) override { return VariantArg(value).isText() ? m_font->put_Name(VariantArg(value).toBstr()) : E_INVALIDARG; }
+    HRESULT get_Color(VARIANT *result) override
+    {
+        int32_t rgb = 0;
+        const HRESULT hr = withColor([&](ZavColorFormat *color) { return color->get_RGB(&rgb); });
+        return FAILED(hr) ? hr : giveVariant(result, hr == S_OK ? KVariant(rgb) : KVariant());
+    }
+    HRESULT put_Color(VARIANT value) override
+    {
+        return !VariantArg(value).isNumber() ? E_INVALIDARG : withColor([&](ZavColorFormat *color) { return color->put_RGB(VariantArg(value).toLong()); });
+    }
 
 private:
-    QString text() const
+    HRESULT flag(VARIANT *result, HRESULT (ZavFont2::*get)(ZavTriState *))
     {
-        QByteArray markup;
-        const Node *rich = element()->find("c:tx/c:rich");
-        for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
-            markup += paragraph->toFragment();
-        return plainText(markup);
+        ZavTriState state {};
+        const HRESULT hr = (m_font.get()->*get)(&state);
+        return FAILED(hr) ? hr : giveVariant(result, state == MixedCode ? KVariant() : KVariant(state != 0));
     }
-    int m_start = 0, m_length = -1;
+    template <class Call> HRESULT withColor(Call &&call)
+    {
+        zbase::tv_stdptr<ZavFillFormat> fill;
+        zbase::tv_stdptr<ZavColorFormat> color;
+        HRESULT hr = m_font->get_Fill(fill.put());
+        hr = FAILED(hr) ? hr : fill->get__ForeColor(color.put());
+        return FAILED(hr) ? hr : call(color.get());
+    }
+    zbase::tv_stdptr<ZavFont2> m_font;
 };
 
+/// A stretch of the words of a title or label.
+class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartCharacters>> {
+    CHART_INTERFACES(KVynChartCharacters, ChartCharacters)
+    void setRange(int start, int length) { m_start = std::max(1, start), m_length = length; }
+    HRESULT get_Text(BSTR *result) override
+    {
+        return with([&](ZavTextRange2 *words) { return words->get_Text(result); });
+    }
+    HRESULT put_Text(BSTR value) override
+    {
+        return with([&](ZavTextRange2 *words) { return words->put_Text(value); });
+    }
+    HRESULT get_Count(int32_t *result) override
+    {
+        return with([&](ZavTextRange2 *words) { return words->get_Length(result); });
+    }
+    HRESULT get_Font(ZavChartFont **result) override
+    {
+        if (m_start == 1 && m_length < 0)
+            return createChartFont(this, chart(), part(), result);
+        return with([&](ZavTextRange2 *words) {
+            zbase::tv_stdptr<ZavFont2> font;
+            const HRESULT hr = words->get_Font(font.put());
+            return FAILED(hr) ? hr : createChartObject<KVynCharactersFont>(result, static_cast<IKCoreObject *>(this), font.get());
+        });
+    }
+
+private:
+    template <class Call> HRESULT with(Call &&call)
+    {
+        zbase::tv_stdptr<ZavTextFrame2> frame;
+        zbase::tv_stdptr<ZavTextRange2> all, words;
+        HRESULT hr = element() ? createChartTextFrame2(this, chart(), part(), frame.put()) : E_ACCESSDENIED;
+        hr = FAILED(hr) ? hr : frame->get_TextRange(all.put());
+        hr = FAILED(hr) ? hr : all->Characters(m_start, m_length < 0 ? std::numeric_limits<int32_t>::max() : m_length, words.put());
+        return FAILED(hr) ? hr : call(words.get());
+    }
+    int m_start = 1, m_length = -1;
+};
+
+}
+
+HRESULT changeWords(Node &root, const PartRef &part, const QString &words)
+{
+    const QString text = QString(words).replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QLatin1Char('\r'), QLatin1Char('\n'));
+    Node *element = elementOf(root, part, true);
+    const Range cell = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
+    if (!element)
+        return E_ACCESSDENIED;
+    if (text.isEmpty())
+        element->remove("c:tx");
+    else if (cell.isEmpty())
+        setWords(*element, text);
+    else
+        setTexts(*element->make("c:tx"), {}, cell.toFormula());
+    if (part.part == Part::Title)
+        root.set("c:chart/c:autoTitleDeleted", false);
+    return S_OK;
 }
 
 HRESULT createChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)

@@ -40,6 +40,8 @@ protected:
     virtual chart::Node *find(const chart::Node &root, bool make) const { return findPart(root, m_part, make); }
     /// Null when the element is gone.
     const chart::Node *element() const { return chart() ? find(chart()->shown(), false) : nullptr; }
+    /// Elements within it that say the same for themselves, and take what is said for all.
+    virtual std::vector<chart::Node *> followers(chart::Node &, const char *) const { return {}; }
     /// Undo steps are called after it.
     virtual const char *apiName() const = 0;
 
@@ -109,7 +111,14 @@ private:
     /// Refuses what files don't allow in this kind of chart.
     template <class T> HRESULT setValue(const char *method, const char *path, const T &value)
     {
-        return change(method, [&](chart::Node &e, chart::Node &root) { return chart::allows(root, e, path) ? (e.set(path, value), S_OK) : E_INVALIDARG; });
+        return change(method, [&](chart::Node &e, chart::Node &root) {
+            if (!chart::allows(root, e, path))
+                return E_INVALIDARG;
+            e.set(path, value);
+            for (chart::Node *follower : followers(e, path))
+                follower->set(path, value);
+            return S_OK;
+        });
     }
 
     ObjectRef<chart::KCTChartLayer> m_chart;
@@ -129,6 +138,23 @@ private:
 #define CHART_NOTHING(Type, Name)                                                                                      \
     HRESULT get_##Name(Type *) override { return E_NOTIMPL; }                                                          \
     HRESULT put_##Name(Type) override { return E_NOTIMPL; }
+/// A plain dark one behind the element, or no effects at all.
+#define CHART_SHADOW                                                                                                   \
+    HRESULT get_Shadow(VARIANT_BOOL *result) override { return this->readShadow(result); }                             \
+    HRESULT put_Shadow(VARIANT_BOOL value) override { return this->writeShadow(value); }
+/// Degrees, or a number for words that stand level, upwards, downwards or below each other.
+#define CHART_TURN                                                                                                     \
+    HRESULT get_Orientation(VARIANT *result) override                                                                  \
+    {                                                                                                                  \
+        return this->element() ? giveVariant(result, int32_t(turnOf(*this->element()))) : E_ACCESSDENIED;              \
+    }                                                                                                                  \
+    HRESULT put_Orientation(VARIANT value) override                                                                    \
+    {                                                                                                                  \
+        const VariantArg wanted(value);                                                                                \
+        return !wanted.isNumber() ? E_INVALIDARG : this->change("Orientation", [&](chart::Node &e, chart::Node &) {    \
+            return turnWords(e, int(wanted.toDouble())) ? S_OK : E_INVALIDARG;                                         \
+        });                                                                                                            \
+    }
 #define CHART_INTERFACES(Class, Face)                                                                                  \
     Z_MAP_BEGIN(Class)                                                                                                 \
     Z_ITEM(vynoldapi::Face)                                                                                            \
@@ -165,6 +191,20 @@ HRESULT createChartCharacters(IKCoreObject *parent, chart::KCTChartLayer *chart,
 QRectF placeOfPart(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QRectF &wanted);
 HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
+/// The words of a title or label, be they somebody's own or automatic ones.
+QString shownWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);
+
+/// New words for a title or label. Empty ones give it back its own, "=Sheet1!$B$1" those of a cell: whoever calls it refreshes values.
+HRESULT changeWords(chart::Node &root, const chart::PartRef &part, const QString &text);
+
+enum ChartTurn { TurnLevel = -4128, TurnUpwards = -4171, TurnDownwards = -4170, TurnStacked = -4166 };
+int turnOf(const chart::Node &element);
+/// False when they can't be turned that far.
+bool turnWords(chart::Node &element, int turn);
+
+/// Whether people chose the place of an element.
+enum ChartPlacing { PlacedByItself = -4105, PlacedByHand = -4114 };
+HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, int placing);
 
 /// An element that is seen: it has a place and a look.
 template <class I> class KChartPart : public KChartObject<KCoreObject<I>> {
@@ -192,6 +232,15 @@ public:
         if (result)
             giveVariant(result, true);
         return this->change("Delete", [this](chart::Node &, chart::Node &root) { return chart::removeElement(root, this->part()) ? S_OK : E_FAIL; });
+    }
+    HRESULT readShadow(VARIANT_BOOL *result) const
+    {
+        return this->read(result, [](const chart::Node &e) { return e.find("c:spPr/a:effectLst/a:outerShdw") ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+    HRESULT writeShadow(VARIANT_BOOL value)
+    {
+        constexpr char Dark[] = "<a:effectLst><a:outerShdw dist=\"35921\" dir=\"2700000\" algn=\"br\"><a:srgbClr val=\"000000\"/></a:outerShdw></a:effectLst>";
+        return this->change("Shadow", [&](chart::Node &e, chart::Node &) { return chart::setEffects(e, value ? QByteArray(Dark) : QByteArray()), S_OK; });
     }
 #define PLACE(Name, getter, setter)                                                                                    \
     HRESULT get_##Name(double *result) override                                                                        \
@@ -232,4 +281,5 @@ HRESULT chartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VAR
 /// With those that are hidden.
 HRESULT allChartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
 HRESULT chartGroups(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
+HRESULT createTickLabels(IKCoreObject *parent, chart::KCTChartLayer *chart, int64_t axis, oldapi::ZavTickLabels **out);
 HRESULT chartAxes(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &type, int group, IKCoreObject **out);

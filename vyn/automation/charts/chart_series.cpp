@@ -4,6 +4,7 @@
 #include "core/api/chart_series.h"
 #include "core/api/chart_axis.h"
 #include "core/chart/chart_filter.h"
+#include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -19,6 +20,7 @@ constexpr ChartWord kCurves[] = { { "linear", -4132 }, { "log", -4133 }, { "poly
 constexpr ChartWord kErrors[] = { { "fixedVal", 1 }, { "percentage", 2 }, { "stdErr", 4 }, { "stdDev", -4155 }, { "cust", -4114 } };
 constexpr ChartWord kSplits[] = { { "pos", 1 }, { "val", 2 }, { "percent", 3 }, { "cust", 4 } };
 constexpr ChartWord kSizes[] = { { "area", 1 }, { "w", 2 } };
+constexpr ChartWord kPictures[] = { { "stretch", 1 }, { "stack", 2 }, { "stackScale", 3 } };
 constexpr double Largest = 1e300;
 constexpr int NoLabels = -4142; ///< a kind of data labels
 
@@ -46,16 +48,25 @@ const Series *seriesIn(const Source &source, int index)
     return nullptr;
 }
 
-HRESULT showLabels(Node &root, int series, int type, const VARIANT &name, const VARIANT &category, const VARIANT &value, const VARIANT &percent,
-    const VARIANT &size, const VARIANT &key, const VARIANT &separator)
+std::set<int> secondPoints(const Source &source, int series)
 {
-    constexpr int Value = 2, Percent = 3, Label = 4, LabelAndPercent = 5, Bubble = 6;
-    setLabels(root, series, type == NoLabels ? "none" : "");
-    for (Node *each : seriesOf(root)) {
-        Node *labels = each->find("c:dLbls");
-        if (!labels || (series >= 0 && int(each->number("c:idx")) != series))
-            continue;
-        const auto show = [&](const char *what, const VARIANT &wanted, bool usual) { labels->set(what, VariantArg(wanted).toBool(usual)); };
+    for (const Group &group : source.groups) {
+        if (!group.series.empty() && group.series[0].index == series)
+            return secondPoints(group);
+    }
+    return {};
+}
+
+/// What labels show: a kind, and single parts that are wanted beside or without it.
+struct LabelParts {
+    int type;
+    const VARIANT &key, &name, &category, &value, &percent, &size, &separator;
+
+    void showIn(Node &labels) const
+    {
+        constexpr int Value = 2, Percent = 3, Label = 4, LabelAndPercent = 5, Bubble = 6;
+        const auto show = [&](const char *what, const VARIANT &wanted, bool usual) { labels.set(what, VariantArg(wanted).toBool(usual)); };
+        labels.remove("c:delete");
         show("c:showLegendKey", key, false);
         show("c:showSerName", name, false);
         show("c:showCatName", category, type == Label || type == LabelAndPercent);
@@ -63,10 +74,9 @@ HRESULT showLabels(Node &root, int series, int type, const VARIANT &name, const 
         show("c:showPercent", percent, type == Percent || type == LabelAndPercent);
         show("c:showBubbleSize", size, type == Bubble);
         if (VariantArg(separator).isText())
-            labels->make("c:separator")->setText(bstrToQString(VariantArg(separator).toBstr()));
+            labels.make("c:separator")->setText(KVariant(separator).toQString());
     }
-    return S_OK;
-}
+};
 
 // ---------------------------------------------------------------------------------------------------------------- labels
 
@@ -74,9 +84,8 @@ HRESULT showLabels(Node &root, int series, int type, const VARIANT &name, const 
 template <class I> class LabelObject : public KChartPart<I> {
 public:
     HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, this->chart(), this->part(), result); }
-    HRESULT get_Orientation(VARIANT *result) override { return this->element() ? giveVariant(result, int32_t(0)) : E_ACCESSDENIED; }
-    HRESULT put_Orientation(VARIANT) override { return E_NOTIMPL; }
-    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    CHART_TURN
+    CHART_SHADOW
     HRESULT get_AutoText(VARIANT_BOOL *result) override { return this->read(result, [](const Node &e) { return e.find("c:tx") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_AutoText(VARIANT_BOOL value) override
     {
@@ -125,14 +134,23 @@ public:
     CHART_FLAG(ShowValue, "c:showVal", false)
     CHART_FLAG(ShowPercentage, "c:showPercent", false)
     CHART_FLAG(ShowBubbleSize, "c:showBubbleSize", false)
-    HRESULT get_Type(VARIANT *result) override { return this->element() ? giveVariant(result, int32_t(this->element()->flag("c:showPercent") ? 3 : 2)) : E_ACCESSDENIED; }
+    HRESULT get_Type(VARIANT *result) override
+    {
+        const Node *e = this->element();
+        if (!e)
+            return E_ACCESSDENIED;
+        const bool percent = e->flag("c:showPercent"), category = e->flag("c:showCatName");
+        return giveVariant(result, int32_t(percent && category ? 5 : percent ? 3 : category ? 4 : e->flag("c:showVal") ? 2 : e->flag("c:showBubbleSize") ? 6 : NoLabels));
+    }
     HRESULT put_Type(VARIANT value) override
     {
-        const int type = VariantArg(value).toLong();
-        return this->change("Type", [&](Node &e, Node &) {
-            e.set("c:showVal", type == 2);
-            e.set("c:showPercent", type == 3 || type == 5);
-            e.set("c:showCatName", type == 4 || type == 5);
+        const int type = VariantArg(value).isNumber() ? VariantArg(value).toLong() : 0;
+        const KVariant usual;
+        return (type < 2 || type > 6) && type != NoLabels ? E_INVALIDARG : this->change("Type", [&](Node &e, Node &) {
+            const LabelParts parts { type, usual, usual, usual, usual, usual, usual, usual };
+            parts.showIn(e);
+            for (Node *label : this->followers(e, ""))
+                parts.showIn(*label);
             return S_OK;
         });
     }
@@ -160,11 +178,52 @@ public:
     HRESULT get_Separator(VARIANT *result) override { return this->element() ? giveVariant(result, separator()) : E_ACCESSDENIED; }
     HRESULT put_Separator(VARIANT value) override
     {
+        constexpr int Automatic = 1;
+        const bool isAutomatic = VariantArg(value).isNumber() && VariantArg(value).toLong() == Automatic;
         const QString text = KVariant(value).toQString();
-        return this->change("Separator", [&](Node &e, Node &) { return e.make("c:separator")->setText(text), S_OK; });
+        return this->change("Separator", [&](Node &e, Node &) {
+            std::vector<Node *> all = this->followers(e, "");
+            all.push_back(&e);
+            for (Node *labels : all)
+                isAutomatic ? labels->remove("c:separator") : labels->make("c:separator")->setText(text);
+            return S_OK;
+        });
     }
     HRESULT get_SeparatorText(BSTR *result) override { return this->element() ? giveText(result, separator()) : E_ACCESSDENIED; }
-    CHART_NOTHING(BSTR, RangeFormula)
+    HRESULT get_ShowRange(VARIANT_BOOL *result) override
+    {
+        return this->read(result, [](const Node &e) {
+            const Node *extension = extensionOf(e, kLabelExtension);
+            return extension && extension->flag("c15:showDataLabelsRange") ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
+    HRESULT put_ShowRange(VARIANT_BOOL value) override
+    {
+        return this->change("ShowRange", [&](Node &e, Node &) {
+            std::vector<Node *> all = this->followers(e, "");
+            all.push_back(&e);
+            for (Node *labels : all)
+                value ? void(extensionOf(*labels, kLabelExtension, true)->set("c15:showDataLabelsRange", true))
+                      : removeFromExtension(*labels, kLabelExtension, "c15:showDataLabelsRange");
+            return S_OK;
+        });
+    }
+    /// The cells that all labels of the series take words from.
+    HRESULT get_RangeFormula(BSTR *result) override
+    {
+        const Node *series = this->element() ? findSeries(this->chart()->shown(), this->part().series) : nullptr;
+        const Node *extension = series ? extensionOf(*series, kDataExtension) : nullptr, *formula = extension ? extension->find("c15:datalabelsRange/c15:f") : nullptr;
+        return series ? giveText(result, formula ? QLatin1Char('=') + formula->text() : QString()) : E_ACCESSDENIED;
+    }
+    HRESULT put_RangeFormula(BSTR value) override
+    {
+        const QString text = bstrToQString(value);
+        const Range cells = Range::parse(text);
+        const auto book = this->element() ? this->chart()->workbook() : nullptr;
+        if (!value || !book || (cells.isEmpty() && !text.isEmpty()))
+            return this->element() ? E_INVALIDARG : E_ACCESSDENIED;
+        return this->change("RangeFormula", [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
+    }
 
 private:
     QString separator() const
@@ -176,34 +235,22 @@ private:
 
 class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     CHART_INTERFACES(KVynDataLabel, DataLabel)
-    HRESULT get_Characters(VARIANT, VARIANT, ZavChartCharacters **) override { return E_NOTIMPL; }
-    HRESULT get_IsTrendlineLabel(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
-    HRESULT get_Text(BSTR *result) override
+    HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
     {
-        if (!element())
-            return E_ACCESSDENIED;
-        QString shown;
-        for (const SceneText &text : chart()->scene({ 12000, 8000 })->texts) {
-            for (const SceneText::Run &run : text.of == part() ? text.runs : std::vector<SceneText::Run>())
-                shown += run.text;
-        }
-        return giveText(result, shown);
+        return element() ? createChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
+    HRESULT get_IsTrendlineLabel(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return part().part == Part::TrendlineLabel ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+    HRESULT get_Text(BSTR *result) override { return element() ? giveText(result, shownWords(chart(), part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
-        return change("Text", [&](Node &e, Node &) {
-            e.remove("c:tx");
-            Node *rich = e.make("c:tx/c:rich");
-            rich->make("a:bodyPr");
-            rich->make("a:lstStyle");
-            rich->make("a:p/a:r/a:t")->setText(text);
-            return S_OK;
-        });
+        return change("Text", [&](Node &, Node &root) { return changeWords(root, part(), text); });
     }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
-    CHART_NOTHING(VARIANT_BOOL, ShowRange)
 };
 
 class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
@@ -224,6 +271,14 @@ class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
             return FAILED(hr) ? hr : E_INVALIDARG;
         return createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Labels, part().series, number - 1 });
     }
+
+protected:
+    std::vector<Node *> followers(Node &labels, const char *) const override
+    {
+        std::vector<Node *> shown = labels.all("c:dLbl");
+        shown.erase(std::remove_if(shown.begin(), shown.end(), [](const Node *label) { return label->flag("c:delete"); }), shown.end());
+        return shown;
+    }
 };
 
 // ---------------------------------------------------------------------------------------------------------------- points
@@ -235,12 +290,32 @@ public:
     CHART_FLAG(InvertIfNegative, "c:invertIfNegative", false)
     CHART_NUMBER(int32_t, MarkerSize, "c:marker/c:size", 7, 2, 72)
     CHART_WORD(ZavMarkerStyle, MarkerStyle, "c:marker/c:symbol", kMarkers, "auto")
-    CHART_NOTHING(ZavChartPictureType, PictureType)
-    CHART_NOTHING(VARIANT_BOOL, ApplyPictToSides)
-    CHART_NOTHING(VARIANT_BOOL, ApplyPictToFront)
-    CHART_NOTHING(VARIANT_BOOL, ApplyPictToEnd)
-    CHART_NOTHING(int32_t, InvertColor)
-    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    CHART_WORD(ZavChartPictureType, PictureType, "c:pictureOptions/c:pictureFormat", kPictures, "stretch")
+    CHART_FLAG(ApplyPictToSides, "c:pictureOptions/c:applyToSides", false)
+    CHART_FLAG(ApplyPictToFront, "c:pictureOptions/c:applyToFront", false)
+    CHART_FLAG(ApplyPictToEnd, "c:pictureOptions/c:applyToEnd", false)
+    CHART_SHADOW
+    HRESULT get_InvertColor(int32_t *result) override
+    {
+        return this->read(result, [](const Node &e) {
+            constexpr unsigned White = 0xFFFFFF;
+            const Node *extension = extensionOf(e, kInvertExtension), *color = extension ? extension->find("c14:invertSolidFillFmt/c14:spPr/a:solidFill/a:srgbClr") : nullptr;
+            const unsigned rgb = color ? color->attribute("val").toUInt(nullptr, 16) : White;
+            return int32_t(qRed(rgb) | qGreen(rgb) << 8 | qBlue(rgb) << 16);
+        });
+    }
+    HRESULT put_InvertColor(int32_t value) override
+    {
+        return this->change("InvertColor", [&](Node &e, Node &root) {
+            if (!allows(root, e, "c:invertIfNegative"))
+                return E_FAIL;
+            Node *extension = extensionOf(e, kInvertExtension, true);
+            extension->clear();
+            const QColor color(value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF);
+            extension->make("c14:invertSolidFillFmt/c14:spPr/a:solidFill/a:srgbClr")->setAttribute("val", color.name().mid(1).toUpper());
+            return S_OK;
+        });
+    }
 };
 
 class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
@@ -280,13 +355,44 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
             return S_OK;
         });
     }
-    CHART_NOTHING(int32_t, PictureUnit)
-    CHART_NOTHING(VARIANT_BOOL, SecondaryPlot)
-    HRESULT ApplyDataLabels(int32_t type, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT, VARIANT *result) override
+    CHART_NUMBER(int32_t, PictureUnit, "c:pictureOptions/c:pictureStackUnit", 0, 1e-9, Largest)
+    /// Of a pie that has a second one, or a bar, for its small slices.
+    HRESULT get_SecondaryPlot(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) {
+            const std::set<int> points = secondPoints(*chart()->source(), part().series);
+            return points.count(part().point) ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
+    HRESULT put_SecondaryPlot(VARIANT_BOOL value) override
+    {
+        return change("SecondaryPlot", [&](Node &, Node &root) {
+            Node *group = groupOf(root, findSeries(root, part().series));
+            if (!group->is("c:ofPieChart"))
+                return E_FAIL;
+            std::set<int> points = secondPoints(*chart()->source(), part().series);
+            value ? void(points.insert(part().point)) : void(points.erase(part().point));
+            group->set("c:splitType", "cust");
+            group->remove("c:splitPos");
+            group->remove("c:custSplit");
+            for (const int point : points)
+                group->make("c:custSplit")->add("c:secondPiePt")->setAttribute("val", QString::number(point));
+            return S_OK;
+        });
+    }
+    HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT autoText, VARIANT, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,
+        VARIANT *result) override
     {
         if (result)
             giveVariant(result, true);
-        return put_HasDataLabel(type == NoLabels ? VARIANT_FALSE : VARIANT_TRUE);
+        const HRESULT hr = put_HasDataLabel(type == NoLabels ? VARIANT_FALSE : VARIANT_TRUE);
+        return FAILED(hr) || type == NoLabels ? hr : change("ApplyDataLabels", [&](Node &, Node &root) {
+            Node *label = elementOf(root, labelPart(), true);
+            if (VariantArg(autoText).toBool())
+                label->remove("c:tx");
+            LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*label);
+            return S_OK;
+        });
     }
 };
 
@@ -321,7 +427,13 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     CHART_INTERFACES(KVynTrendline, Trendline)
     CHART_NUMBER(double, Backward, "c:backward", 0, 0, 1e6)
     CHART_NUMBER(double, Forward, "c:forward", 0, 0, 1e6)
-    HRESULT get_DataLabel(ZavDataLabel **) override { return E_NOTIMPL; }
+    HRESULT get_DataLabel(ZavDataLabel **result) override
+    {
+        const Node *e = element();
+        return e && (e->flag("c:dispEq") || e->flag("c:dispRSqr"))
+            ? createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::TrendlineLabel, part().series, part().point })
+            : E_ACCESSDENIED;
+    }
     CHART_FLAG(DisplayEquation, "c:dispEq", false)
     CHART_FLAG(DisplayRSquared, "c:dispRSqr", false)
     HRESULT get_Index(int32_t *result) override { return read(result, [this](const Node &) { return part().point + 1; }); }
@@ -522,7 +634,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             return labels ? (labels->set("c:showLeaderLines", value != 0), S_OK) : E_ACCESSDENIED;
         });
     }
-    CHART_NOTHING(double, PictureUnit)
+    CHART_NUMBER(double, PictureUnit, "c:pictureOptions/c:pictureStackUnit", 0, 1e-9, Largest)
     HRESULT get_IsFiltered(VARIANT_BOOL *result) override
     {
         return read(result, [this](const Node &) { return isSeriesShown(chart()->shown(), part().series) ? VARIANT_FALSE : VARIANT_TRUE; });
@@ -551,7 +663,44 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const Formulas &from = data()->from;
         return giveText(result, QStringLiteral("=SERIES(%1,%2,%3,%4)").arg(from.name, from.categories, from.values).arg(data()->order + 1));
     }
-    HRESULT put_Formula(BSTR) override { return E_NOTIMPL; }
+    /// Names, categories and values of cells; the order among the series may follow.
+    HRESULT put_Formula(BSTR value) override
+    {
+        const QString text = bstrToQString(value).trimmed();
+        const int begin = text.indexOf(QLatin1Char('('));
+        const auto book = chart() ? chart()->workbook() : nullptr;
+        if (begin < 0 || !text.endsWith(QLatin1Char(')')) || !book)
+            return book ? E_INVALIDARG : E_ACCESSDENIED;
+        QStringList parts;
+        int depth = 0;
+        bool isQuoted = false;
+        QString part;
+        for (const QChar c : text.mid(begin + 1, text.size() - begin - 2)) {
+            isQuoted ^= c == QLatin1Char('\'');
+            depth += isQuoted ? 0 : c == QLatin1Char('(') ? 1 : c == QLatin1Char(')') ? -1 : 0;
+            if (c == QLatin1Char(',') && !isQuoted && depth == 0)
+                parts.append(std::exchange(part, QString()).trimmed());
+            else
+                part += c;
+        }
+        parts.append(part.trimmed());
+        if (parts.size() < 3 || Range::parseAll(parts[2]).empty())
+            return E_INVALIDARG;
+        return change("Formula", [&](Node &e, Node &root) {
+            const bool scattered = hasTwoValues(kindOf(typeOfGroup(*group(root))));
+            const char *const data[] = { "c:tx", scattered ? "c:xVal" : "c:cat", scattered ? "c:yVal" : "c:val" };
+            for (int i = 0; i < 3; ++i) {
+                if (parts[i].isEmpty())
+                    e.remove(data[i]);
+                else if (!Range::parseAll(parts[i]).empty())
+                    setTexts(*e.make(data[i]), {}, parts[i]);
+                else
+                    return E_INVALIDARG;
+            }
+            refreshValues(root, *book);
+            return S_OK;
+        });
+    }
 
     HRESULT DataLabels(VARIANT index, IKCoreObject **result) override
     {
@@ -573,7 +722,10 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const int number = VariantArg(index).toLong();
         return !element() ? E_ACCESSDENIED : number < 1 || size_t(number) > element()->all("c:trendline").size() ? E_INVALIDARG : give<KVynTrendline>(inside(Part::Trendline, number - 1), result);
     }
-    HRESULT get_LeaderLines(ZavLeaderLines **) override { return E_NOTIMPL; }
+    HRESULT get_LeaderLines(ZavLeaderLines **result) override
+    {
+        return element() && element()->flag("c:dLbls/c:showLeaderLines") ? give<KVynLeaderLines>(inside(Part::LeaderLines), result) : E_ACCESSDENIED;
+    }
     HRESULT ErrorBar(int32_t direction, int32_t include, int32_t type, VARIANT amount, VARIANT minus, VARIANT *result) override
     {
         const char *kind = nullptr;
@@ -598,12 +750,27 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             return S_OK;
         });
     }
-    HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT, VARIANT, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,
+    HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT, VARIANT lines, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,
         VARIANT *result) override
     {
         if (result)
             giveVariant(result, true);
-        return change("ApplyDataLabels", [&](Node &, Node &root) { return showLabels(root, part().series, type, name, category, value, percent, size, key, separator); });
+        return change("ApplyDataLabels", [&](Node &e, Node &root) {
+            setLabels(root, part().series, type == NoLabels ? "none" : "");
+            if (Node *labels = e.find("c:dLbls")) {
+                LabelParts { type, key, name, category, value, percent, size, separator }.showIn(*labels);
+                labels->set("c:showLeaderLines", VariantArg(lines).toBool() && allowsInSeries(group(root)->name(), "c:explosion"));
+            }
+            return S_OK;
+        });
+    }
+
+protected:
+    std::vector<Node *> followers(Node &series, const char *path) const override
+    {
+        std::vector<Node *> points = series.all("c:dPt");
+        points.erase(std::remove_if(points.begin(), points.end(), [path](const Node *point) { return !point->find(path); }), points.end());
+        return points;
     }
 
 private:
@@ -892,8 +1059,31 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
             return S_OK;
         });
     }
-    CHART_NOTHING(VARIANT_BOOL, HasRadarAxisLabels)
-    HRESULT get_RadarAxisLabels(ZavTickLabels **) override { return E_NOTIMPL; }
+    Node *radarAxis(const Node &root) const { return fits("radarChart") ? axisOf(root, CategoryAxis) : nullptr; }
+    HRESULT get_HasRadarAxisLabels(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) {
+            const Node *axis = radarAxis(chart()->shown());
+            return axis && !axis->flag("c:delete") && axis->value("c:tickLblPos") != QLatin1String("none") ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
+    HRESULT put_HasRadarAxisLabels(VARIANT_BOOL value) override
+    {
+        return change("HasRadarAxisLabels", [&](Node &, Node &root) {
+            Node *axis = radarAxis(root);
+            if (!axis)
+                return E_ACCESSDENIED;
+            axis->set("c:tickLblPos", value ? "nextTo" : "none");
+            if (value)
+                axis->set("c:delete", false);
+            return S_OK;
+        });
+    }
+    HRESULT get_RadarAxisLabels(ZavTickLabels **result) override
+    {
+        const Node *axis = element() ? radarAxis(chart()->shown()) : nullptr;
+        return axis ? createTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
+    }
 #define PART(Name, path, which)                                                                                        \
     HRESULT get_##Name(Zav##Name **result) override                                                                    \
     {                                                                                                                  \

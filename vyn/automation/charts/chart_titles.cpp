@@ -16,59 +16,22 @@ public:
         return this->element() ? createChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
     HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, this->chart(), this->part(), result); }
-    HRESULT get_Text(BSTR *result) override
-    {
-        const Node *title = this->element();
-        if (!title)
-            return E_ACCESSDENIED;
-        QByteArray markup;
-        const Node *rich = title->find("c:tx/c:rich");
-        for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
-            markup += paragraph->toFragment();
-        QString text = plainText(markup);
-        if (!rich) {
-            // What shows stands in the picture alone.
-            for (const SceneText &shown : this->chart()->scene({ 8000, 6000 })->texts) {
-                if (shown.of == this->part() && !shown.runs.empty())
-                    text = shown.runs.front().text;
-            }
-        }
-        return giveText(result, text);
-    }
+    HRESULT get_Text(BSTR *result) override { return this->element() ? giveText(result, shownWords(this->chart(), this->part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
         return this->change("Text", [&](Node &, Node &root) {
-            Node *owner = this->part().part == Part::AxisTitle ? findAxis(root, this->part().axis) : root.make("c:chart");
-            setTitle(*owner, text.isNull() ? QString(QLatin1String("")) : text);
-            return S_OK;
+            const HRESULT hr = changeWords(root, this->part(), text);
+            const auto book = this->chart()->workbook();
+            if (SUCCEEDED(hr) && book && text.startsWith(QLatin1Char('=')))
+                refreshValues(root, *book);
+            return hr;
         });
     }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
-    HRESULT get_Orientation(VARIANT *result) override
-    {
-        const Node *title = this->element();
-        if (!title)
-            return E_ACCESSDENIED;
-        const Node *body = title->find("c:tx/c:rich/a:bodyPr");
-        body = body ? body : title->find("c:txPr/a:bodyPr");
-        return giveVariant(result, int32_t(body ? -body->attribute("rot").toInt() / 60000 : 0));
-    }
-    HRESULT put_Orientation(VARIANT value) override
-    {
-        static const QHash<int, int> words = { { -4128, 0 }, { -4171, 90 }, { -4170, -90 } };
-        const int wanted = VariantArg(value).toLong(), degrees = words.value(wanted, wanted);
-        if (std::abs(degrees) > 90)
-            return E_INVALIDARG;
-        return this->change("Orientation", [&](Node &title, Node &) {
-            runFormats(title);
-            Node *rich = title.find("c:tx/c:rich");
-            (rich ? rich : title.make("c:txPr"))->make("a:bodyPr")->setAttribute("rot", QString::number(-degrees * 60000));
-            return S_OK;
-        });
-    }
-    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    CHART_TURN
+    CHART_SHADOW
     HRESULT get_IncludeInLayout(VARIANT_BOOL *result) override
     {
         return this->read(result, [](const Node &title) { return title.flag("c:overlay") ? VARIANT_FALSE : VARIANT_TRUE; });
@@ -76,12 +39,11 @@ public:
     HRESULT put_IncludeInLayout(VARIANT_BOOL value) override { return this->writeFlag("IncludeInLayout", "c:overlay", value ? VARIANT_FALSE : VARIANT_TRUE); }
     HRESULT get_Position(int32_t *result) override
     {
-        constexpr int Automatic = -4105, Custom = -4114;
-        return this->read(result, [](const Node &title) { return title.find("c:layout/c:manualLayout") ? int32_t(Custom) : int32_t(Automatic); });
+        return this->read(result, [](const Node &title) { return title.find("c:layout/c:manualLayout") ? int32_t(PlacedByHand) : int32_t(PlacedByItself); });
     }
     HRESULT put_Position(int32_t value) override
     {
-        return value != -4105 ? E_INVALIDARG : this->change("Position", [](Node &title, Node &) { return title.remove("c:layout"), S_OK; });
+        return this->change("Position", [&](Node &title, Node &) { return placePart(title, this->chart(), this->part(), value); });
     }
 };
 
@@ -91,6 +53,9 @@ class KVynChartTitle : public TitleObject<vynoldapi::ChartTitle> {
 class KVynAxisTitle : public TitleObject<vynoldapi::AxisTitle> {
     CHART_INTERFACES(KVynAxisTitle, AxisTitle)
 };
+class KVynDisplayUnitLabel : public TitleObject<vynoldapi::DisplayUnitLabel> {
+    CHART_INTERFACES(KVynDisplayUnitLabel, DisplayUnitLabel)
+};
 
 // ---------------------------------------------------------------------------------------------------------------- legend
 
@@ -98,16 +63,17 @@ class KVynLegendKey : public KChartPart<vynoldapi::LegendKey> {
     CHART_INTERFACES(KVynLegendKey, LegendKey)
     /// It stands for a series, which stays.
     HRESULT Delete(VARIANT *) override { return E_ACCESSDENIED; }
-    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    CHART_SHADOW
 };
 
 class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     CHART_INTERFACES(KVynLegendEntry, LegendEntry)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), { Part::Legend }, result); }
+    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
     HRESULT get_LegendKey(ZavLegendKey **result) override
     {
         // It looks like what it stands for.
-        return element() ? createChartObject<KVynLegendKey>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Series, part().series, part().point }) : E_ACCESSDENIED;
+        const PartRef named = part().group >= 0 ? PartRef { Part::Trendline, part().series, part().group } : PartRef { Part::Series, part().series, part().point };
+        return element() ? createChartObject<KVynLegendKey>(result, static_cast<IKCoreObject *>(this), chart(), named) : E_ACCESSDENIED;
     }
     HRESULT get_EntryText(BSTR *result) override
     {
@@ -193,8 +159,22 @@ class KVynLegend : public KChartPart<vynoldapi::Legend> {
         *result = entry;
         return found;
     }
-    CHART_WORD(ZavLegendPosition, Position, "c:legendPos", kSides, "r")
-    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    HRESULT get_Position(ZavLegendPosition *result) override
+    {
+        constexpr int Moved = -4161;
+        if (element() && result && element()->find("c:layout/c:manualLayout"))
+            return *result = ZavLegendPosition(Moved), S_OK;
+        return readWord(result, "c:legendPos", kSides, "r");
+    }
+    HRESULT put_Position(ZavLegendPosition value) override
+    {
+        for (const ChartWord &side : kSides) {
+            if (side.number == int(value))
+                return change("Position", [&](Node &legend, Node &) { return legend.remove("c:layout"), legend.set("c:legendPos", side.word), S_OK; });
+        }
+        return E_INVALIDARG;
+    }
+    CHART_SHADOW
     HRESULT get_IncludeInLayout(VARIANT_BOOL *result) override
     {
         return read(result, [](const Node &legend) { return legend.flag("c:overlay") ? VARIANT_FALSE : VARIANT_TRUE; });
@@ -207,6 +187,11 @@ class KVynLegend : public KChartPart<vynoldapi::Legend> {
 HRESULT createAxisTitle(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavAxisTitle **out)
 {
     return createChartObject<KVynAxisTitle>(out, parent, chart, PartRef { Part::AxisTitle, -1, -1, axis });
+}
+
+HRESULT createUnitLabel(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavDisplayUnitLabel **out)
+{
+    return createChartObject<KVynDisplayUnitLabel>(out, parent, chart, PartRef { Part::DisplayUnitLabel, -1, -1, axis });
 }
 
 HRESULT createChartTitle(IKCoreObject *parent, KCTChartLayer *chart, ZavChartTitle **out)

@@ -34,16 +34,18 @@ HRESULT ScriptSelection::get_TextRange(vynoldapi::TextRange **result)
     AbstractLayer *layer = GetSelectionType() == TextSelected ? innermostLayer() : nullptr;
     auto *selected =
         layer ? dynamic_cast<drawing::TextSelection *>(layer->getSelectionNoCreate(selectionKey())) : nullptr;
-    tv_stdptr<IKTextRange> text;
     if (!result || !selected)
         return result ? E_FAIL : E_INVALIDARG;
-    // A range of its own: the selection goes on.
-    const int first = std::min(selected->getRef(), selected->getInsertion());
-    const int length = std::abs(selected->getRef() - selected->getInsertion());
-    const HRESULT hr = _TxCreateTextRange(selected->GetTextStream(), { first, length }, text.put());
-    if (FAILED(hr))
-        return hr;
-    return createTextRange(this, TextTarget(text.get()), result);
+    // Ranges of their own: the selection goes on.
+    std::vector<TextPiece> pieces;
+    for (const TxPart &part : static_cast<AbstractTextStream *>(selected->GetTextStream())->partsOf(selected->range())) {
+        tv_stdptr<IKTextRange> text;
+        const HRESULT hr = _TxCreateTextRange(part.text, part.range, text.put());
+        if (FAILED(hr))
+            return hr;
+        pieces.emplace_back(text.get());
+    }
+    return pieces.empty() ? E_FAIL : createTextRange(this, TextTarget(std::move(pieces)), result);
 }
 
 HRESULT ScriptSelection::get_ShapeRange(vynoldapi::ShapeRange **result)

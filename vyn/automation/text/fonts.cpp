@@ -382,16 +382,13 @@ HRESULT setWordArt(const TextTarget &text, int32_t preset)
     const PresetStyles::ItemPara *look = PresetStyles::style(preset);
     if (!look)
         return E_INVALIDARG;
-    HRESULT hr = E_FAIL;
-    for (const TextPiece &piece : text.pieces()) {
-        hr = txChangeRuns(piece.range(), [=](IKTextFont *font) {
-            font->SetTextFill(look->fill);
-            font->SetTextOutline(look->outline);
-            font->SetTextEffects(look->effects);
-            return S_OK;
-        });
-        if (FAILED(hr))
-            return hr;
+    const HRESULT hr = text.changeRuns([=](IKTextFont *font, const TextPiece &) {
+        font->SetTextFill(look->fill);
+        font->SetTextOutline(look->outline);
+        font->SetTextEffects(look->effects);
+        return S_OK;
+    });
+    for (const TextPiece &piece : SUCCEEDED(hr) ? text.pieces() : std::vector<TextPiece>()) {
         piece.frame()->setTextFrameScene3D(look->scene);
         piece.frame()->setShape3DProperties(look->shape);
         piece.frame()->setFlatText(false);

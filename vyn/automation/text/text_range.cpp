@@ -196,9 +196,14 @@ MEMBER::Select()
 
 // ---- Its parts ----
 
+MEMBER::makePart(const TextTarget &text, TextUnit unit, Range **result)
+{
+    return createTextRange(this->GetParent(), text, result, unit);
+}
+
 MEMBER::part(const TxBeanGCPRange &range, Range **result)
 {
-    return createTextRange(this->GetParent(), TextTarget({ m_text.first().part(range) }), result);
+    return makePart(TextTarget({ m_text.first().part(range) }), TextUnit::Whole, result);
 }
 
 MEMBER::cut(TextUnit unit, int start, int length, Range **result)
@@ -208,7 +213,7 @@ MEMBER::cut(TextUnit unit, int start, int length, Range **result)
     std::vector<TextPiece> parts;
     for (const TextPiece &piece : m_text.pieces())
         parts.push_back(piece.part(unitsFrom(piece, unit, start, length)));
-    return createTextRange(this->GetParent(), TextTarget(std::move(parts)), result, unit);
+    return makePart(TextTarget(std::move(parts)), unit, result);
 }
 
 MEMBER::item(int index, Range **result)
@@ -219,7 +224,7 @@ MEMBER::item(int index, Range **result)
     for (const TextPiece &piece : m_text.pieces()) {
         const std::vector<TxBeanGCPRange> units = unitsOf(piece, m_unit);
         if (index >= 0 && index < int(units.size()))
-            return createTextRange(this->GetParent(), TextTarget({ piece.part(units[size_t(index)]) }), result);
+            return makePart(TextTarget({ piece.part(units[size_t(index)]) }), TextUnit::Whole, result);
         index -= int(units.size());
     }
     return E_INVALIDARG;
@@ -274,6 +279,8 @@ MEMBER::Replace(BSTR findText, BSTR replaceText, int32_t after, Switch matchCase
 
 static const NamedText kTyping { "vyn_vyncore", "Typing", "VY_Typing" };
 static const NamedText kInsertSymbol { "zav_drawing", "Insert Symbol", "DRAWING2_INSERT_SYMBOL" };
+static const NamedText kInsertDate { "vyn_textbean", "Date and Time", "TXTRANS_DATA_AND_TIME" };
+static const NamedText kInsertNumber { "vyn_textbean", "Insert Slide Number", "TXTRANS_INSERT_SLIDENUMBER" };
 
 MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
 {
@@ -312,9 +319,8 @@ MEMBER::InsertSymbol(BSTR fontName, int32_t charNumber, Switch, Range **result)
 HRESULT KVTextRange::InsertDateTime(int32_t format, oldapi::ZavTriState asField, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = changeText(
-        m_text, this, { ApiName, "InsertDateTime" }, [&] { return insertDateTime(m_text, format, asField, &added); }, format,
-        asField);
+    const HRESULT hr = changeTextAs(
+        m_text, kInsertDate.characters(), [&] { return insertDateTime(m_text, format, asField, &added); });
     return answerNew(hr, added, result);
 }
 
@@ -322,7 +328,7 @@ HRESULT KVTextRange::InsertSlideNumber(Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr =
-        changeText(m_text, this, { ApiName, "InsertSlideNumber" }, [&] { return insertSlideNumber(m_text, &added); });
+        changeTextAs(m_text, kInsertNumber.characters(), [&] { return insertSlideNumber(m_text, &added); });
     return answerNew(hr, added, result);
 }
 
@@ -371,6 +377,9 @@ HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **result)
 {
     return createOMaths(this, m_text, result);
 }
+
+template class KTextRangeFace<SlideTextFamily>;
+template class KTextRangeFace<SharedTextFamily>;
 
 // ---- Makers ----
 

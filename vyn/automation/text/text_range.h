@@ -86,6 +86,8 @@ public:
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
+    /// Ranges within this one are of its own kind.
+    virtual HRESULT makePart(const TextTarget &text, TextUnit unit, Range **result);
     HRESULT item(int index, Range **result);
     HRESULT cut(TextUnit unit, int start, int length, Range **result);
     /// Positions of the first text.

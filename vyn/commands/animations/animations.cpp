@@ -1,28 +1,31 @@
 #include "vyn/commands/animations/animations.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/shape_selection.h"
-#include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/context.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_frame_control.h"
-#include "core/text/text_stream.h"
+#include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application.h"
-#include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QDateTime>
 
 #include <algorithm>
 
@@ -31,70 +34,33 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText changeStep { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
 const NamedText removeStep { "vyn_vynuil", "Remove Smart Animation", "VyRemoveSmartAnimation" };
 
-/// What a list chose, and for which shapes that counts.
-struct Choice {
-    ISlideBase *slide = nullptr; ///< only compared
-    QList<AbstractShape *> shapes {};
-    std::vector<int> ids {};
-};
-Choice s_choice;
-
-bool isOf(const AnimationEffect &effect, const QList<AbstractShape *> &shapes)
-{
-    return std::any_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return shape->id() == effect.target().shape; });
-}
-
-/// The text that has the caret belongs to it.
-AbstractShape *editedShape()
-{
-    const auto shapes = selection::shapes();
-    return selection::editedText() && shapes.size() == 1 ? shapes.first() : nullptr;
-}
-
-/// Those with something in them, of the selected part of the text; empty for a caret.
-std::vector<int> selectedParagraphs(const AbstractShape *shape)
-{
-    std::vector<int> found;
-    const drawing::TextFrameControl *text = selection::editedText();
-    if (!text)
-        return found;
-    const TxBeanGCPRange range = selection::rangeIn(text);
-    int start = 0, number = 0;
-    for (const AnimatedParagraph &paragraph : paragraphsOf(shape)) {
-        const int end = start + paragraph.text.size() + 1;
-        if (range.length > 0 && start < range.end() && end > range.start && !paragraph.text.trimmed().isEmpty())
-            found.push_back(number);
-        start = end;
-        ++number;
-    }
-    return found;
-}
-
-/// The selected shapes, or the selected paragraphs of one.
-struct SelectedTargets {
-    QList<AbstractShape *> shapes = selection::shapes();
-    std::vector<int> paragraphs = editedShape() ? selectedParagraphs(editedShape()) : std::vector<int>();
-
-    bool has(const AnimationEffect &effect) const
-    {
-        const EffectTarget target = effect.target();
-        return isOf(effect, shapes)
-            && (paragraphs.empty() || std::any_of(paragraphs.begin(), paragraphs.end(), [&](int paragraph) {
-                   return target.firstParagraph <= paragraph && paragraph <= target.lastParagraph;
-               }));
-    }
-};
-
-/// Lists of points come one by one, everything else as a whole.
-TextBuild usualBuild(const AbstractShape *shape)
+/// Lists of points come one by one, everything else as a whole; but a text that is taken apart already can only come in pieces,
+/// and one that moves as a whole stays one.
+TextBuild usualBuild(const SlideTiming &timing, const AbstractShape *shape)
 {
     const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
     const Placeholder *placeholder = own ? own->placeholder() : nullptr;
     const bool isList = placeholder && (placeholder->type() == PlaceholderBody || placeholder->type() == PlaceholderObject);
+    for (const EffectSequence &sequence : timing.sequences) {
+        for (const AnimationEffect &effect : sequence.effects) {
+            if (effect.target().shape != shape->id() || effect.group() < 0)
+                continue;
+            const bool isWhole = textBuild(timing, effect) == TextBuild::AsOneObject;
+            return isWhole ? TextBuild::AsOneObject : isList ? TextBuild::ByParagraph : TextBuild::AllAtOnce;
+        }
+    }
     return isList && paragraphsOf(shape).size() > 1 ? TextBuild::ByParagraph : TextBuild::AsOneObject;
+}
+
+/// Titles move as a whole, and so do all texts of layouts and masters.
+bool takesParagraphs(const AnimationTargets &targets)
+{
+    const auto *own = dynamic_cast<const VynIndividualShape *>(targets.edited);
+    const Placeholder *placeholder = own ? own->placeholder() : nullptr;
+    const bool isTitle = placeholder && (placeholder->type() == PlaceholderTitle || placeholder->type() == PlaceholderCenterTitle);
+    return !isTitle && animations::slide().query<ISlide>();
 }
 
 /// Gives the ids of the new effects.
@@ -108,25 +74,24 @@ std::vector<int> add(SlideTiming *timing, const AnimationPreset &preset)
         }
         ids.insert(ids.end(), made.begin(), made.end());
     };
-    if (AbstractShape *shape = editedShape()) {
-        for (const int paragraph : selectedParagraphs(shape)) {
-            AnimationEffect effect = makeEffect(preset, { shape->id(), paragraph, paragraph });
-            effect.setGroup(timing->freeGroup(shape->id()));
-            timing->ensureBuild(effect).set("build", "p");
-            startWithOthers({ timing->insert(std::move(effect)).id() });
-        }
-        if (!ids.empty())
-            return ids;
+    const AnimationTargets targets = animations::targets();
+    for (const int paragraph : takesParagraphs(targets) ? targets.paragraphs : std::vector<int>()) {
+        AnimationEffect effect = makeEffect(preset, { targets.edited->id(), paragraph, paragraph });
+        effect.setGroup(timing->freeGroup(targets.edited->id()));
+        timing->ensureBuild(effect).set("build", "p");
+        startWithOthers({ timing->insert(std::move(effect)).id() });
     }
-    for (AbstractShape *shape : selection::shapes())
-        startWithOthers(addPreset(timing, shape, preset, usualBuild(shape)));
+    if (!ids.empty())
+        return ids;
+    for (AbstractShape *shape : targets.shapes)
+        startWithOthers(addPreset(timing, shape, preset, usualBuild(*timing, shape)));
     return ids;
 }
 
 /// Tells whether there were any.
 bool removeEffects(SlideTiming *timing)
 {
-    const SelectedTargets targets;
+    const AnimationTargets targets = animations::targets();
     bool found = false;
     for (EffectSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
@@ -306,38 +271,29 @@ bool animations::canChange()
     return slide() && !isActiveDocumentReadOnly();
 }
 
+static SlideSelection *activeSelection()
+{
+    VynDocumentLayer *document = selection::document();
+    const AbstractContext *view = document ? document->getActiveContext() : nullptr;
+    return view ? slideSelection(animations::slide().get(), view->getSelDescriptor()) : nullptr;
+}
+
+AnimationTargets animations::targets()
+{
+    const SlideSelection *own = activeSelection();
+    return own ? animationTargets(*own) : AnimationTargets();
+}
+
 void animations::choose(const std::vector<int> &ids)
 {
-    s_choice = { slide().get(), selection::shapes(), ids };
+    if (SlideSelection *own = activeSelection())
+        chooseEffects(own, ids);
 }
 
 std::vector<int> animations::selected()
 {
-    const auto shown = slide();
-    std::vector<int> ids;
-    if (!shown)
-        return ids;
-    const QList<AbstractShape *> shapes = selection::shapes();
-    const auto timing = timingOf(shown.get());
-    if (s_choice.slide == shown.get() && s_choice.shapes == shapes) {
-        for (const int id : s_choice.ids) {
-            if (timing->find(id))
-                ids.push_back(id);
-        }
-        if (!ids.empty())
-            return ids;
-    } else {
-        // It doesn't come back with the former shapes.
-        s_choice = {};
-    }
-    const SelectedTargets targets;
-    for (const EffectSequence &sequence : timing->sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
-            if (targets.has(effect))
-                ids.push_back(effect.id());
-        }
-    }
-    return ids;
+    SlideSelection *own = activeSelection();
+    return own ? selectedEffects(*own) : std::vector<int>();
 }
 
 HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &change)
@@ -345,7 +301,7 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     const auto shown = slide();
     if (!shown || !canChange())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), changeStep);
+    KTransToolGuard step(selection::transactionTool(), animationStep);
     SlideTiming timing(shown.get());
     if (!change(timing))
         return E_FAIL;
@@ -354,10 +310,34 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     return hr;
 }
 
+/// On layouts and masters slides take the first effect of each level, so it may not differ from the others.
+static void addLevelTemplates(const SlideTiming &timing, std::vector<int> *ids)
+{
+    if (!timing.slide()->isMasterKind())
+        return;
+    for (const int id : std::vector<int>(*ids)) {
+        const AnimationEffect *own = timing.find(id);
+        const auto paragraphs = own ? paragraphsOf(shapeOf(timing.slide(), *own)) : AnimatedParagraphs();
+        const auto levelOf = [&](const AnimationEffect &effect) {
+            const int paragraph = effect.target().firstParagraph;
+            return paragraph >= 0 && paragraph < int(paragraphs.size()) ? paragraphs[size_t(paragraph)].level : -1;
+        };
+        if (!own || levelOf(*own) < 0)
+            continue;
+        const auto &effects = timing.sequences.front().effects;
+        const auto first = std::find_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) {
+            return effect.target().shape == own->target().shape && effect.group() == own->group() && levelOf(effect) == levelOf(*own);
+        });
+        if (first != effects.end() && std::find(ids->begin(), ids->end(), first->id()) == ids->end())
+            ids->push_back(first->id());
+    }
+}
+
 HRESULT animations::changeSelected(const std::function<void(SlideTiming &timing, AnimationEffect &effect)> &change)
 {
-    const std::vector<int> ids = selected();
+    std::vector<int> ids = selected();
     return animations::change([&](SlideTiming &timing) {
+        addLevelTemplates(timing, &ids);
         for (const int id : ids) {
             if (AnimationEffect *effect = timing.find(id))
                 change(timing, *effect);
@@ -368,29 +348,44 @@ HRESULT animations::changeSelected(const std::function<void(SlideTiming &timing,
 
 void animations::chooseAlone(const std::vector<int> &ids)
 {
-    IKVynView *view = selection::view();
-    drawing::ShapeTreeControl *drawing = view ? view->GetShownShapeTreeControl() : nullptr;
-    // A text takes its caret away only when it is told.
-    if (drawing::TextFrameControl *text = selection::editedText())
-        text->onTextEditLeaveUIL();
-    if (drawing && !selection::shapes().isEmpty())
-        drawing->shapeSelection()->clearSelectionContent();
-    choose(ids);
+    VynDocumentLayer *document = selection::document();
+    AbstractContext *view = document ? document->getActiveContext() : nullptr;
+    if (SlideSelection *own = view ? activeSelection() : nullptr)
+        chooseEffectsAlone(document->getLayerControl(view), own, ids);
 }
 
 bool animations::areChosenAlone()
 {
-    return selection::shapes().isEmpty() && !selected().empty();
+    SlideSelection *own = activeSelection();
+    return own && ::areChosenAlone(*own);
 }
 
 HRESULT animations::remove()
 {
     const std::vector<int> ids = selected();
-    return ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
-        for (const int id : ids)
-            timing.remove(id);
+    const bool wereAlone = areChosenAlone();
+    int next = 0;
+    const HRESULT hr = ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
+        next = ::removeEffects(&timing, ids);
         return true;
     });
+    // So that the next press removes the next one.
+    if (SUCCEEDED(hr) && wereAlone && next)
+        chooseAlone({ next });
+    return hr;
+}
+
+HRESULT animations::copyInherited()
+{
+    std::vector<int> ids;
+    const HRESULT hr = change([&](SlideTiming &timing) {
+        ids = inheritAnimation(&timing, Inherit::ToKeep);
+        timing.setRootValue(1);
+        return !ids.empty();
+    });
+    if (SUCCEEDED(hr))
+        chooseAlone(ids);
+    return hr;
 }
 
 HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
@@ -423,9 +418,45 @@ HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
 unsigned animations::suitableEffects()
 {
     unsigned classes = EffectClass::All;
-    for (AbstractShape *shape : selection::shapes())
+    const auto narrow = [&classes](AbstractShape *shape, bool ofParagraph) {
         classes &= AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0;
+        if (ofParagraph)
+            classes &= ~unsigned(EffectClass::FillAndLineColor); // these belong to the shape behind it
+    };
+    const AnimationTargets own = targets();
+    for (AbstractShape *shape : own.shapes)
+        narrow(shape, !own.paragraphs.empty());
+    const auto shown = slide();
+    const auto timing = own.shapes.empty() && shown ? timingOf(shown.get()) : nullptr;
+    for (const int id : timing ? selected() : std::vector<int>()) {
+        const AnimationEffect *effect = timing->find(id);
+        narrow(shapeOf(shown.get(), *effect), effect->target().firstParagraph >= 0);
+    }
     return classes;
+}
+
+/// By these tags other programs know a shape whose numbers count up.
+static void markDynamicNumberShapes(const std::vector<AbstractShape *> &shapes, bool on)
+{
+    static const struct {
+        const char *name, *value; ///< null: must not be there
+    } marks[] = { { "ZAV_WM_UNIT_DIAGRAM_MODELTYPE", "dynamicNum" }, { "ZAV_WM_BEAUTIFY_FLAG", "#wm#" }, { "ZAV_WM_UNIT_TYPE", "\u03B6_h_f" },
+        { "ZAV_WM_UNIT_DYNAMIC_NUM_START", nullptr }, { "ZAV_WM_UNIT_DYNAMIC_NUM_END", nullptr }, { "ZAV_WM_UNIT_DYNMNUM_TYPE", "1" },
+        { "ZAV_WM_DYNAMICNUM_SPEED", "3" }, { "ZAV_WM_UNIT_DYNMNUM_DGM_ANIMTYPE", "5" }, { "ZAV_WM_UNIT_INDEX", "%1_1_1" } };
+    qint64 number = QDateTime::currentMSecsSinceEpoch();
+    for (AbstractShape *shape : shapes) {
+        tv_stdptr<IKTags> tags;
+        if (FAILED(shape->GetTags(tags.put(), on)) || !tags || (!on && tags->value(QLatin1String(marks[0].name)) != QLatin1String(marks[0].value)))
+            continue;
+        ++number;
+        for (const auto &mark : marks) {
+            const QString name = QLatin1String(mark.name), value = QString::fromUtf8(mark.value);
+            if (on && mark.value)
+                tags->setValue(name, value.contains(QLatin1Char('%')) ? value.arg(number) : value);
+            else if (!tags->value(name).isEmpty())
+                tags->remove(name);
+        }
+    }
 }
 
 HRESULT animations::apply(const AnimationPreset *preset, Others others)
@@ -442,6 +473,7 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
         const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
             ids = add(&timing, *preset);
+        markDynamicNumberShapes(targets().shapes, preset && preset->number == DynamicNumberEffect);
         return removed || !ids.empty();
     });
     if (SUCCEEDED(hr))
@@ -454,29 +486,83 @@ void (*animations::playSelected)() = nullptr;
 std::unique_ptr<SlideTiming> animations::preview(const AnimationPreset &preset)
 {
     const auto shown = slide();
-    if (!shown || selection::shapes().isEmpty())
+    const std::vector<int> chosen = shown && areChosenAlone() ? selected() : std::vector<int>();
+    if (!shown || (targets().shapes.empty() && chosen.empty()))
         return nullptr;
     auto timing = std::make_unique<SlideTiming>(shown.get());
+    for (const int id : chosen)
+        changePreset(timing->find(id), preset);
     // Others would only be in the way.
-    for (EffectSequence &sequence : timing->sequences)
-        sequence.effects.clear();
+    for (EffectSequence &sequence : timing->sequences) {
+        auto &effects = sequence.effects;
+        const auto isOther = [&](const AnimationEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); };
+        effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
+    }
+    if (!chosen.empty())
+        return timing;
     return add(timing.get(), preset).empty() ? nullptr : std::move(timing);
 }
 
-/// Moves them as far as they can go; false when nothing moves.
+std::set<std::pair<unsigned, int>> animations::unfoldedTexts()
+{
+    const SlideSelection *own = activeSelection();
+    return own ? own->effects.unfolded : std::set<std::pair<unsigned, int>>();
+}
+
+void animations::setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &texts)
+{
+    if (SlideSelection *own = activeSelection())
+        own->effects.unfolded = texts;
+}
+
+/// How many effects one line of the list stands for, from the one at that place on: by -1 upwards, 1 downwards.
+static int lineLength(const std::vector<AnimationEffect> &effects, int index, int by)
+{
+    const AnimationEffect &first = effects[size_t(index)];
+    const std::pair<unsigned, int> text(first.target().shape, first.group());
+    if (text.second < 0 || first.target().firstParagraph < 0 || animations::unfoldedTexts().count(text))
+        return 1;
+    int length = 0;
+    for (int i = index; i >= 0 && i < int(effects.size()); i += by, ++length) {
+        const AnimationEffect &effect = effects[size_t(i)];
+        if (effect.target().shape != text.first || effect.group() != text.second)
+            break;
+    }
+    return length;
+}
+
+/// One line up or down, and on into the next sequence; false when nothing moves.
 static bool moveEffects(SlideTiming &timing, const std::vector<int> &ids, int by)
 {
     bool moved = false;
     const auto isChosen = [&](const AnimationEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
-    for (EffectSequence &sequence : timing.sequences) {
-        auto &effects = sequence.effects;
-        const int count = int(effects.size());
-        for (int i = 0; i < count; ++i) {
-            const int own = by < 0 ? i : count - 1 - i, other = own + by;
-            if (other < 0 || other >= count || !isChosen(effects[size_t(own)]) || isChosen(effects[size_t(other)]))
+    const int last = int(timing.sequences.size()) - 1;
+    for (int s = by < 0 ? 0 : last; s >= 0 && s <= last; s -= by) {
+        auto &effects = timing.sequences[size_t(s)].effects;
+        for (int i = by < 0 ? 0 : int(effects.size()) - 1; i >= 0 && i < int(effects.size());) {
+            if (!isChosen(effects[size_t(i)])) {
+                i -= by;
                 continue;
-            std::swap(effects[size_t(own)], effects[size_t(other)]);
-            moved = true;
+            }
+            int end = i; // of those that are chosen, away from where they go
+            while (end - by >= 0 && end - by < int(effects.size()) && isChosen(effects[size_t(end - by)]))
+                end -= by;
+            const auto begin = effects.begin();
+            const int other = i + by, next = end - by;
+            if (other >= 0 && other < int(effects.size())) {
+                const int length = lineLength(effects, other, by);
+                by < 0 ? std::rotate(begin + i - length, begin + i, begin + end + 1) : std::rotate(begin + end, begin + i + 1, begin + i + 1 + length);
+                moved = true;
+            } else if (s + by >= 0 && s + by <= last) {
+                auto &others = timing.sequences[size_t(s + by)].effects;
+                const auto first = begin + qMin(i, end), behind = begin + qMax(i, end) + 1;
+                others.insert(by < 0 ? others.end() : others.begin(), first, behind);
+                effects.erase(first, behind);
+                moved = true;
+                i = by < 0 ? i : int(effects.size()) - 1;
+                continue;
+            }
+            i = next;
         }
     }
     return moved;

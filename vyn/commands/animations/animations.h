@@ -1,13 +1,17 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "vyn/animation/model/effect_selection.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <functional>
+#include <set>
 
 /// What the Animations tab, the animation pane and their menus work with.
 namespace animations {
+/// What can be animated of the selection in the active window.
+AnimationTargets targets();
 /// The slide, layout or master that is shown; null where nothing can be animated.
 zbase::tv_stdptr<ISlideBase> slide();
 /// Somebody may change its animations.
@@ -22,6 +26,9 @@ void choose(const std::vector<int> &ids);
 void chooseAlone(const std::vector<int> &ids);
 /// Effects are chosen, and no shapes.
 bool areChosenAlone();
+/// Texts whose paragraphs this window lists one by one, by shape and group. The others move up and down as one.
+std::set<std::pair<unsigned, int>> unfoldedTexts();
+void setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &texts);
 
 /// One undo step. False takes it back.
 HRESULT change(const std::function<bool(SlideTiming &timing)> &change);
@@ -41,6 +48,8 @@ std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
 /// The selected shapes, or effects that are chosen alone, go a way that is drawn on the slide next. tool: PathDrawing::Tool
 void drawPath(int tool, Others others, const std::function<void()> &drawn = {});
 HRESULT remove();
+/// What layout and master animate becomes the slide's own, to be changed like any other.
+HRESULT copyInherited();
 /// The effects come before the one at that place, whose number is that before the move.
 HRESULT moveTo(const std::vector<int> &ids, int sequence, int index);
 /// One place earlier or later among the others of their sequence.

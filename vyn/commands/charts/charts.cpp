@@ -67,10 +67,7 @@ class ChartCommand final : public KCommandPresentation {
             charts::changeData(chart, name, [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
             return S_OK;
         }
-        if (!s_windows.editData)
-            return E_FAIL;
-        s_windows.editData(chart);
-        return S_OK;
+        return charts::editData() ? S_OK : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -190,6 +187,14 @@ void charts::setWindows(const Windows &windows)
         s_windows.askForType = windows.askForType;
     if (windows.editData)
         s_windows.editData = windows.editData;
+}
+
+bool charts::editData()
+{
+    if (!canChange() || !s_windows.editData)
+        return false;
+    s_windows.editData(active()->chart());
+    return true;
 }
 
 CommandRows chartCommands()

@@ -39,6 +39,8 @@ struct Windows {
     void (*editData)(chart::KCTChartLayer *chart) = nullptr;
 };
 void setWindows(const Windows &windows);
+/// Shows the cells of the selected chart to people; false without one.
+bool editData();
 }
 
 /// A double click on a title begins typing in it, on anything else of a chart it opens the format pane.

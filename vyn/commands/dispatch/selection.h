@@ -18,6 +18,7 @@ class AbstractShape;
 class TextFrameControl;
 }
 struct TxBeanGCPRange;
+struct TxPart;
 
 namespace selection {
 /// Groups count as one shape. Of the active view.
@@ -28,6 +29,10 @@ drawing::AbstractShape *singleShape();
 drawing::TextFrameControl *editedText();
 /// What is selected of it; empty at a caret.
 TxBeanGCPRange rangeIn(const drawing::TextFrameControl *text);
+/// The same in the texts that store it: several where an outline shows them as one. Empty when none is edited.
+std::vector<TxPart> editedParts();
+/// The first of them; without a text when none is edited.
+TxPart editedPart();
 /// A shape inside a diagram.
 bool isDiagramElement(const drawing::AbstractShape *shape);
 /// A whole diagram or shapes inside of one.

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/notify_records.h"
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/shape_commands.h"
@@ -34,6 +35,7 @@
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/model/document/document_layer.h"
@@ -41,6 +43,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -93,11 +96,17 @@ objtable::VynObjTableControl *tableWithCells()
     return control && !control->selectedCells().isEmpty() ? control : nullptr;
 }
 
+/// Null for other texts.
+KOutlineTxFilterHelper *outlineEditor(const drawing::TextFrameControl *edited)
+{
+    return dynamic_cast<KOutlineTxFilterHelper *>(edited->getFilterHelper());
+}
+
 /// Null when there is nothing to copy.
 std::unique_ptr<QMimeData> copied()
 {
-    if (const drawing::TextFrameControl *edited = selection::editedText())
-        return copyOfText(dynamic_cast<KTextStreamBase *>(edited->textFrame()->textstream()), selection::rangeIn(edited));
+    if (selection::editedText())
+        return copyOfTexts(selection::editedParts());
     if (worksOnPages())
         return copyOfPages(selectedPages());
     if (objtable::VynObjTableControl *control = tableWithCells())
@@ -108,8 +117,10 @@ std::unique_ptr<QMimeData> copied()
 
 HRESULT removeSelected()
 {
-    if (const drawing::TextFrameControl *edited = selection::editedText())
-        return edited->getTextRange()->DeleteText(0);
+    if (const drawing::TextFrameControl *edited = selection::editedText()) {
+        KOutlineTxFilterHelper *outline = outlineEditor(edited);
+        return outline ? outline->deleteSelection() : edited->getTextRange()->DeleteText(0);
+    }
     if (worksOnPages()) {
         if (viewKind() == MasterThumbnailsView) {
             tv_stdptr<vynoldapi::GeneralMasterRange> range;
@@ -186,6 +197,10 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     const auto info = selection::info();
     for (int i = 0; info && i < added; ++i)
         info->SelectSlide(presentation->slides()->item(position + i), i > 0);
+    // The window offers the other format.
+    KVPresentation *document = KVApplication::getInstance()->activePresentation();
+    ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
+    document->FireCoreNotify(&pasted);
     return S_OK;
 }
 
@@ -210,7 +225,11 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
         int position = 0;
         while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position) != master)
             ++position;
-        hr = pasteMasters(data, presentation, position + 1);
+        int count = 0;
+        hr = pasteMasters(data, presentation, position + 1, &count);
+        // Nobody uses them yet, but somebody wanted them.
+        for (int i = 1; SUCCEEDED(hr) && i <= count; ++i)
+            presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
     }
     step.done = SUCCEEDED(hr);
     return hr;
@@ -219,6 +238,14 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
 HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data, PasteMode mode)
 {
     KTransToolGuard step(selection::transactionTool(), pasteStep);
+    if (KOutlineTxFilterHelper *outline = outlineEditor(edited)) {
+        const HRESULT hr = outline->replaceSelection([&](AbstractTextStream *text, int position) {
+            int added = 0;
+            return SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added)) ? added : -1;
+        });
+        step.done = SUCCEEDED(hr);
+        return hr;
+    }
     const TxBeanGCPRange old = selection::rangeIn(edited);
     int added = 0;
     const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);

@@ -7,6 +7,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
@@ -18,6 +19,8 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/outline/outline_stream.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -32,13 +35,12 @@ static const NamedText kReplace { "vyn_vynuil", "Replace", "VyREPLEASE" };
 
 KVFindReplaceIterator::Place KVFindReplaceIterator::selected()
 {
-    const drawing::TextFrameControl *text = selection::editedText();
-    if (!text) {
+    const TxPart edited = selection::editedPart();
+    if (!edited.text) {
         drawing::AbstractShape *shape = selection::singleShape();
         return { shape ? shape->textFrame() : nullptr, 0, 0 };
     }
-    const TxBeanGCPRange range = selection::rangeIn(text);
-    return { text->textFrame(), range.start, range.length };
+    return { edited.text->GetTextFrame(), edited.range.start, edited.range.length };
 }
 
 QString KVFindReplaceIterator::selectedText()
@@ -149,16 +151,48 @@ static int viewTypeFor(ISlideBase *page)
     }
 }
 
+static void select(drawing::TextFrameControl *edited, int start, int end)
+{
+    edited->getTextSelection(true)->setTextRange(start, end);
+    edited->getTextSelection(true)->setTextSelectionType(start < end ? TxSelCharacters : TxSelCaret);
+}
+
+/// Where people write in the outline, they go on there.
+static bool showInOutline(const KFoundText &found)
+{
+    drawing::TextFrameControl *edited = selection::editedText();
+    auto *outline = edited ? dynamic_cast<KVynOutlineTextStream *>(edited->textFrame()->textstream()) : nullptr;
+    const int start = outline ? outline->positionOf(found.frame, found.range.start) : -1;
+    if (start < 0)
+        return false;
+    select(edited, start, start + found.range.length);
+    if (KTxFilterHelper *editor = edited->getTextEditFilter()->existingHelper())
+        editor->OnSelectionMoved();
+    return true;
+}
+
 void showFoundText(const KFoundText &found)
 {
+    if (showInOutline(found))
+        return;
     KVDocumentWindow *window = activeDocumentWindow();
     ISlideBase *page = getSlideBase(found.frame);
     const auto info = selection::info();
     if (!window || !page || !info)
         return;
-    if (page != selection::slide().get()) {
+    auto *notes = dynamic_cast<INotesPage *>(page);
+    int32_t viewType = ViewType::None;
+    window->get_ViewType(&viewType);
+    const VynIndividualShape *notesBody = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
+    if (viewType == ViewType::Normal && notesBody && notesBody->textFrame() == found.frame) {
+        // People go on below their slides.
+        info->SelectSlide(notes->slide(), 0);
+        zavNotify show(NotifyShowNotesPane, static_cast<vynoldapi::DocumentWindow *>(window));
+        window->FireCoreNotify(&show);
+        if (KVPane *pane = window->findPaneByKind(NotesView))
+            pane->Activate();
+    } else if (page != selection::slide().get()) {
         window->showViewType(viewTypeFor(page));
-        auto *notes = dynamic_cast<INotesPage *>(page);
         if (auto *slide = notes ? notes->slide() : dynamic_cast<ISlide *>(page))
             selection::info()->SelectSlide(slide, 0);
         else if (auto *master = dynamic_cast<IMasterBase *>(page))
@@ -170,10 +204,8 @@ void showFoundText(const KFoundText &found)
     if (!text)
         return;
     text->enterTextEditState();
-    if (drawing::TextFrameControl *edited = selection::editedText()) {
-        edited->getTextSelection(true)->setTextRange(found.range.start, found.range.start + found.range.length);
-        edited->getTextSelection(true)->setTextSelectionType(found.range.length ? TxSelCharacters : TxSelCaret);
-    }
+    if (drawing::TextFrameControl *edited = selection::editedText())
+        select(edited, found.range.start, found.range.end());
 }
 
 // ---- The commands ----

@@ -28,9 +28,12 @@ TEST(FileCommands, LifeOfADocument)
     EXPECT_EQ(run(newFile), S_OK);
     ASSERT_EQ(documents->GetCount(), 1u);
     program.shell.chosen = program.file("talk.pptx");
-    EXPECT_LT(run(open), 0); // it isn't there yet
+    run(open);
+    EXPECT_EQ(program.shell.told.size(), 1) << "it isn't there yet";
     documents->presentationAt(0)->SaveAs(zbase::tv_bstr(program.shell.chosen).get(), KVariant::missing(), 11, {});
     documents->presentationAt(0)->Close(VARIANT_TRUE);
     EXPECT_EQ(run(open), S_OK);
+    documents->waitForOpenings();
+    ASSERT_EQ(documents->GetCount(), 1u);
     EXPECT_EQ(documents->presentationAt(0)->fullPath(), program.shell.chosen);
 }

@@ -16,6 +16,7 @@
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
 
 #include <QClipboard>
@@ -44,9 +45,10 @@ public:
     static tv_stdptr<LinkTarget> selected()
     {
         const auto target = zbase::adoptPtr(new LinkTarget);
-        if (drawing::TextFrameControl *edited = selection::editedText()) {
-            target->m_text = edited;
-            target->findText(selection::rangeIn(edited));
+        const TxPart edited = selection::editedPart();
+        if (edited.text) {
+            target->m_text = dynamic_cast<KTextStreamBase *>(edited.text);
+            target->findText(edited.range);
         } else {
             target->m_shape = selection::singleShape();
         }
@@ -61,7 +63,7 @@ public:
             createActionSettings(parent, m_shape, settings.put());
         } else {
             tv_stdptr<IKTextRange> range;
-            if (SUCCEEDED(m_text->getTextRange()->GetRange(m_range.start, m_range.length, range.put())) && range)
+            if (SUCCEEDED(_TxCreateTextRange(m_text, m_range, range.put())))
                 createActionSettings(parent, TextTarget(range.get()), settings.put());
         }
         return settings;
@@ -72,7 +74,7 @@ public:
     {
         LinkValue value;
         value.hasOwnText = m_shape;
-        value.text = m_shape ? QString() : stream()->text(m_range.start, m_range.length);
+        value.text = m_shape ? QString() : m_text->text(m_range.start, m_range.length);
         tv_stdptr<vynoldapi::ActionSetting> click;
         tv_stdptr<vynoldapi::Hyperlink> link;
         const auto settings = this->settings();
@@ -97,7 +99,7 @@ public:
     }
     HRESULT setLink(const LinkValue &value) override
     {
-        if (m_text && (!m_range.length || (!value.text.isEmpty() && value.text != stream()->text(m_range.start, m_range.length)))) {
+        if (m_text && (!m_range.length || (!value.text.isEmpty() && value.text != m_text->text(m_range.start, m_range.length)))) {
             const QString text = !value.text.isEmpty() ? value.text : value.address;
             const HRESULT hr = replaceText(text);
             if (FAILED(hr))
@@ -123,7 +125,7 @@ public:
         }
         link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
         if (m_text)
-            select();
+            showFoundText({ m_text->GetTextFrame(), { m_range.end(), 0 } });
         return S_OK;
     }
     HRESULT removeLink() override
@@ -135,25 +137,23 @@ public:
     IPresentation *presentation() override { return selection::presentation(); }
 
 private:
-    KTextStreamBase *stream() const { return dynamic_cast<KTextStreamBase *>(m_text->textFrame()->ensureTextStream()); }
     void findText(TxBeanGCPRange range)
     {
-        const KTextStreamBase *text = stream();
         m_range = range;
         if (range.length) { // the end of the paragraph is no part of a link
-            if (text->data().text.at(range.end() - 1) == QChar(TxParagraphMark))
+            if (m_text->data().text.at(range.end() - 1) == QChar(TxParagraphMark))
                 --m_range.length;
             return;
         }
         tv_stdptr<IKTxReadIterator> links;
         tv_stdptr<IUnknown> found;
         TxBeanGCPRange linked;
-        if (SUCCEEDED(stream()->CreateReadIterator(links.put())) && SUCCEEDED(links->MoveTo(std::max(range.start - 1, 0)))
+        if (SUCCEEDED(m_text->CreateReadIterator(links.put())) && SUCCEEDED(links->MoveTo(std::max(range.start - 1, 0)))
             && SUCCEEDED(links->GetInteraction(&linked, found.put())) && found && linked.end() >= range.start) {
             m_range = linked;
             return;
         }
-        const QString &all = text->data().text;
+        const QString &all = m_text->data().text;
         int start = range.start, end = range.start;
         while (start > 0 && isWordCharacter(all.at(start - 1)))
             --start;
@@ -164,22 +164,16 @@ private:
     }
     HRESULT replaceText(const QString &text)
     {
-        IKTextRange *range = m_text->getTextRange();
-        range->SetPos(m_range.start, 0);
-        range->SetPos(m_range.end(), 1);
-        const HRESULT hr = text.isEmpty() ? E_INVALIDARG : range->InsertText(wstr(text), text.size(), nullptr);
+        const HRESULT hr =
+            text.isEmpty() ? E_INVALIDARG : m_text->InsertText(m_range.start, m_range.length, wstr(text), text.size(), nullptr, 0);
         if (SUCCEEDED(hr))
             m_range.length = text.size();
-        if (drawing::AbstractTextframeVisual *visual = m_text->textFrame()->textVisual())
+        if (drawing::AbstractTextframeVisual *visual = m_text->GetTextFrame()->textVisual())
             visual->autoFit(0);
         return hr;
     }
-    void select()
-    {
-        m_text->getTextRange()->SetPos(m_range.end(), 0);
-    }
 
-    drawing::TextFrameControl *m_text = nullptr;
+    KTextStreamBase *m_text = nullptr;
     TxBeanGCPRange m_range;
     AbstractShape *m_shape = nullptr;
 };

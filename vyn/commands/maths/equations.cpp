@@ -33,10 +33,12 @@ const NamedText changeStep { "vyn_vynuil", "Change Equation", "VyCHANGEEQUATION"
 struct Edited {
     Edited()
         : control(selection::editedText())
-        , frame(control ? control->textFrame() : nullptr)
-        , manager(frame ? frame->mathMgr() : nullptr)
-        , range(control ? selection::rangeIn(control) : TxBeanGCPRange())
     {
+        const TxPart part = selection::editedPart();
+        frame = part.text ? part.text->GetTextFrame() : nullptr;
+        manager = frame ? frame->mathMgr() : nullptr;
+        range = part.range;
+        shift = control ? selection::rangeIn(control).start - range.start : 0;
         if (!manager || !manager->hasMath())
             return;
         const auto touched = manager->GetTopMaths(range);
@@ -48,7 +50,7 @@ struct Edited {
     }
     void select(int start, int end)
     {
-        control->getTextSelection(true)->setTextRange(start, end);
+        control->getTextSelection(true)->setTextRange(start + shift, end + shift);
         if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
             visual->autoFit(0);
         tv_stdptr<IKTextEditEx> editor;
@@ -59,9 +61,10 @@ struct Edited {
     }
 
     drawing::TextFrameControl *control;
-    drawing::AbstractTextFrame *frame;
+    drawing::AbstractTextFrame *frame; ///< of the slide, also in the outline
     IKOMathMgr *manager;
     TxBeanGCPRange range, equation;
+    int shift; ///< from the slide's text to what is edited
     bool isMath = false;
 };
 

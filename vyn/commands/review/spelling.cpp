@@ -31,15 +31,15 @@ SpellingWalk::SpellingWalk()
     if (!presentation)
         return;
     m_texts = textsOf(presentation);
-    const drawing::TextFrameControl *edited = selection::editedText();
+    const TxPart edited = selection::editedPart();
     const auto page = selection::slide();
     auto first = std::find_if(m_texts.begin(), m_texts.end(), [&](drawing::AbstractTextFrame *text) {
-        return edited ? text == edited->textFrame() : getSlideBase(text) == page.get();
+        return edited.text ? text == edited.text->GetTextFrame() : getSlideBase(text) == page.get();
     });
     if (first == m_texts.end())
         first = m_texts.begin();
-    else if (edited)
-        m_end = m_position = selection::rangeIn(edited).start;
+    else if (edited.text)
+        m_end = m_position = edited.range.start;
     std::rotate(m_texts.begin(), first, m_texts.end());
     if (!m_texts.empty())
         m_texts.push_back(m_texts.front());
@@ -144,24 +144,20 @@ QString textLanguageName(int language)
 
 SpellChecker::Mistake mistakeAtCaret()
 {
-    const drawing::TextFrameControl *edited = selection::editedText();
-    AbstractTextStream *text = edited ? edited->textFrame()->textstream() : nullptr;
+    const auto [text, selected] = selection::editedPart();
     if (!text)
         return {};
-    const TxBeanGCPRange selected = selection::rangeIn(edited);
     const SpellChecker::Mistake mistake = SpellChecker::instance()->mistakeAt(text, selected.start);
     return selected.length && selected != mistake.range ? SpellChecker::Mistake() : mistake;
 }
 
 SpellChecker::Mistake wordAtCaret()
 {
-    const drawing::TextFrameControl *edited = selection::editedText();
-    AbstractTextStream *text = edited ? edited->textFrame()->textstream() : nullptr;
+    auto [text, word] = selection::editedPart();
     if (!text)
         return {};
     const QString all = text->text();
     const auto isLetter = [&all](int at) { return at >= 0 && at < all.size() && (all[at].isLetterOrNumber() || all[at].isMark()); };
-    TxBeanGCPRange word = selection::rangeIn(edited);
     if (!word.length) {
         int end = word.start;
         while (isLetter(word.start - 1))
@@ -180,7 +176,7 @@ static HRESULT replaceAtCaret(const SpellChecker::Mistake &mistake, const QStrin
 {
     if (mistake.word.isEmpty() || isActiveDocumentReadOnly())
         return E_FAIL;
-    drawing::AbstractTextFrame *frame = selection::editedText()->textFrame();
+    drawing::AbstractTextFrame *frame = selection::editedPart().text->GetTextFrame();
     KTransToolGuard step(selection::transactionTool(), kReplace);
     const HRESULT hr = replaceText({ frame, mistake.range }, text);
     step.done = SUCCEEDED(hr);

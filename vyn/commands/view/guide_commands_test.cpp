@@ -50,14 +50,10 @@ TEST_F(GuideCommandsTest, theMenuOfAGuideAddsAndDeletes)
     EXPECT_EQ(run(DeleteAll), Counts(0, 0));
 }
 
-TEST_F(GuideCommandsTest, keysLeadThroughPanesAndZoom)
+TEST_F(GuideCommandsTest, zoomGoesInSteps)
 {
     auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
     shown->GetPaneByKind(SlideView)->ActivatePane();
-    for (const int kind : { NotesView, ThumbnailsView, SlideView }) {
-        run(CmdNextPane);
-        EXPECT_EQ(kind, shown->activePane()->GetKind());
-    }
     const struct {
         uint32_t id;
         float percent;

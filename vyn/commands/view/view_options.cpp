@@ -4,13 +4,10 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
-#include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_frame_visual.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
@@ -24,9 +21,6 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/view_types.h"
-#include "vyn/model/slides/notes_page.h"
-#include "vyn/model/slides/slide.h"
-#include "vyn/view/controls/document_control.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -197,51 +191,15 @@ class KCommand_About final : public KCommandSystem {
     }
 };
 
-/// From the thumbnails to the slide, to its notes, and round again.
+/// From pane to pane, to the status bar and the ribbon, and round again.
 class KCommand_NextPane final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &call) override
+    HRESULT run(const CommandCall &) override
     {
-        KVPane *pane = call.window && call.window->activePane() ? call.window->findPaneByKind(nextOf(call)) : nullptr;
-        if (!pane)
-            return S_FALSE;
-        goOnIn(pane);
-        if (pane->GetKind() == NotesView)
-            writeNotes(pane);
-        return S_OK;
+        KxMainWindow *window = KxApplication::currentMainWindow();
+        return window ? (window->moveFocus(1), S_OK) : S_FALSE;
     }
-    void tell(const CommandCall &call, ICommandItem &item) override
-    {
-        int32_t type = ViewType::None;
-        if (call.window)
-            call.window->get_ViewType(&type);
-        item.setEnabled(type == ViewType::Normal || type == ViewType::SlideMaster);
-    }
-    /// Notes below a slide are a text and nothing else: people go on typing.
-    static void writeNotes(KVPane *pane)
-    {
-        pane->documentControl()->prepareNotes();
-        auto *slide = dynamic_cast<ISlide *>(selection::slide().get());
-        INotesPage *notes = slide ? slide->getNotesPage() : nullptr;
-        zbase::tv_stdptr<IKShape> shape;
-        if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
-            return;
-        drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
-        if (drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr)
-            text->enterTextEditState();
-    }
-    static int nextOf(const CommandCall &call)
-    {
-        switch (call.window->activePane()->GetKind()) {
-        case ThumbnailsView:
-        case OutlineView: return SlideView;
-        case SlideView: return NotesView;
-        case NotesView: return ThumbnailsView;
-        case MasterThumbnailsView: return MasterView;
-        case MasterView: return MasterThumbnailsView;
-        default: return -1;
-        }
-    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(KxApplication::currentMainWindow()); }
 };
 
 /// Where the presentation is saved, in the program for files.

@@ -3,6 +3,8 @@
 
 #include <vector>
 
+class AbstractLayerControl;
+class SlideSelection;
 struct ISlideBase;
 
 /// What the marks of animations on a slide share with those who list effects. All marks follow one choice.
@@ -14,13 +16,7 @@ struct EffectMarks {
     bool areInUse() const { return areShown || arePathsShown || edited || drawing.isActive(); }
     int hovered = 0; ///< whose target is framed; 0: none
 
-    // Filled in by those who know what is selected. Null ones do nothing.
-    /// Nothing on slides that aren't in front.
-    std::vector<int> (*selected)(const ISlideBase *slide) = nullptr;
-    /// Effects alone: no shape stays selected.
-    void (*select)(const std::vector<int> &ids) = nullptr;
-    /// They were selected alone, so keys are theirs.
-    bool (*haveKeys)() = nullptr;
+    // Filled in by those who have lists and dialogs. Null ones do nothing.
     void (*openOptions)() = nullptr;
     /// At a point of the screen.
     std::function<void(const QPoint &at)> openMenu {};
@@ -28,20 +24,28 @@ struct EffectMarks {
     /// The path that is edited point by point; 0: none.
     int edited = 0;
     void editPoints(int effect);
-    enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, SmoothPoint };
-    /// Of the point or segment that was clicked last.
-    void run(PointCommand command);
+    enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, PointType };
+    /// Of the point or segment that was clicked last. value: PathPoints::Type
+    void run(PointCommand command, int value = 0);
     bool can(PointCommand command) const;
-    bool isOn(PointCommand command) const;
+    /// Whether the segment is a curve, or the point's type; -1 for none.
+    int valueOf(PointCommand command) const;
+    /// The point whose handles show; 0 for none.
+    int chosenPoint() const;
 
     /// The next strokes on a slide become a path.
     void draw(PathDrawing::Tool tool, PathDrawing::Finished finished);
     PathDrawing drawing;
     const ISlideBase *drawnOn = nullptr; ///< where it was begun; only compared
+    /// Nothing is drawn or edited any more.
+    void endTools();
 
     /// In every pane.
     void repaint() const;
 };
+
+/// Chooses effects of the slide that the pane shows, and no shape stays selected there. document: the pane's control
+void chooseEffectsAlone(AbstractLayerControl *document, SlideSelection *selection, const std::vector<int> &ids);
 
 /// Lets slides have marks.
 void registerEffectMarks();

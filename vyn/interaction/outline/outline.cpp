@@ -3,12 +3,14 @@
 #include "core/base/strings.h"
 #include "core/text/field.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_placeholders.h"
+#include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/outline/outline_stream.h"
+#include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -79,17 +81,31 @@ void appendParagraphs(const KTextStreamBase *source, int from, int length, KText
     copyText(source, from, length, target, target->GetLength() - 1, true);
 }
 
+void clearText(VynIndividualShape *shape)
+{
+    if (KTextStreamBase *text = streamOf(shape))
+        deleteText(text, 0, text->GetLength());
 }
 
-bool Outline::Paragraph::operator==(const Paragraph &o) const
+/// The layout may have none, or its slide lost it.
+VynIndividualShape *addPlaceholder(ISlide *slide, PlaceholderType type)
 {
-    return slide == o.slide && shape == o.shape && start == o.start && level == o.level && text == o.text;
+    if (VynIndividualShape *shape = slide->addPlaceholder(type, false))
+        return shape;
+    const bool isTitle = type == PlaceholderTitle;
+    QPointF position(838200, isTitle ? 365125 : 1825625);
+    QSizeF size(10515600, isTitle ? 1325563 : 4351338);
+    scaleToSlideSize(slide, &position, &size);
+    const Xfrm place { position.x(), position.y(), size.width(), size.height() };
+    return LayoutCreator::BuildOneShape(slide, -1, { type }, &place, {});
 }
 
-Outline::Outline(IPresentation *presentation)
-    : m_presentation(presentation)
+}
+
+Outline::Outline(KVynOutlineTextStream *text)
+    : m_text(text)
+    , m_presentation(text->presentation())
 {
-    read();
 }
 
 ISlide *Outline::slideAt(int index) const
@@ -97,64 +113,37 @@ ISlide *Outline::slideAt(int index) const
     return m_presentation->slides()->item(index);
 }
 
-std::vector<VynIndividualShape *> Outline::texts(int slide, bool withEmpty) const
+int Outline::startOfSlide(int index) const
 {
-    return outlineTexts(slideAt(slide), withEmpty, m_shown);
+    int start = 0, end = 0;
+    m_text->slideTextRange(index, &start, &end);
+    return start;
 }
 
-void Outline::read()
-{
-    m_paragraphs.clear();
-    int count = 0;
-    m_presentation->slides()->getCount(&count);
-    for (int slide = 0; slide < count; ++slide) {
-        const std::vector<VynIndividualShape *> shapes = texts(slide, false);
-        if (shapes.empty() || !isOutlineTitle(shapes.front()))
-            m_paragraphs.push_back({ slide, nullptr, 0, 0, QString() });
-        for (VynIndividualShape *shape : shapes) {
-            const int below = isOutlineTitle(shape) ? 0 : 1;
-            const auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
-            if (!text) {
-                m_paragraphs.push_back({ slide, shape, 0, below, QString() });
-                continue;
-            }
-            int start = 0;
-            for (const TxPara &para : text->data().paras) {
-                const int level = below ? below + int(getPropBagValue(para.pap.get(), Pap::Level)) : 0;
-                m_paragraphs.push_back({ slide, shape, start, level, text->data().text.mid(start, para.length - 1) });
-                start += para.length;
-            }
-        }
-    }
-}
+// ------------------------------------------------------------------------------------------------------------ deleting
 
-Outline::Place Outline::end() const
+bool Outline::isWithinUnit(const TxBeanGCPRange &range) const
 {
-    return m_paragraphs.empty() ? Place()
-                                : Place { int(m_paragraphs.size()) - 1, m_paragraphs.back().text.size() };
-}
-
-Outline::Place Outline::placeOf(const VynIndividualShape *shape, int position) const
-{
-    for (size_t i = 0; i < m_paragraphs.size(); ++i) {
-        const Paragraph &paragraph = m_paragraphs[i];
-        if (paragraph.shape == shape && position >= paragraph.start
-            && position <= paragraph.start + paragraph.text.size())
-            return { int(i), position - paragraph.start };
-    }
-    return {};
-}
-
-bool Outline::caretMoved(Place caret)
-{
-    const bool inside = caret.paragraph < int(m_paragraphs.size())
-        && m_shown.count(m_paragraphs[size_t(caret.paragraph)].shape);
-    if (m_shown.empty() || inside)
+    const KVynObjUnit *unit = m_text->locateUnit(range.start);
+    int start = 0, end = 0;
+    if (!unit || !unit->shape)
         return false;
-    m_shown.clear();
-    const size_t before = m_paragraphs.size();
-    read();
-    return m_paragraphs.size() != before;
+    const bool isSlide = m_text->slideTextRange(unit->slide, &start, &end) && range.start == start && range.end() == end;
+    return !isSlide && range.end() <= unit->end();
+}
+
+bool Outline::slidesThatGo(int from, int to, int *first, int *last) const
+{
+    const KVynObjUnit *begin = m_text->locateUnit(from), *end = m_text->locateUnit(to);
+    if (!begin || !end)
+        return false;
+    // With a whole title its slide goes. Where a title's rest stays, its slide does, too.
+    const bool wholeTitle = begin->isTitle && from == begin->start && begin != end;
+    // The first slide has none before that it could join.
+    const bool keepsLast = wholeTitle && (end->isTitle || !begin->slide);
+    *first = begin->slide + (wholeTitle ? 0 : 1);
+    *last = end->slide - (keepsLast ? 1 : 0);
+    return *first <= *last;
 }
 
 bool Outline::wouldLoseContent(int firstSlide, int lastSlide) const
@@ -173,44 +162,67 @@ bool Outline::wouldLoseContent(int firstSlide, int lastSlide) const
     return false;
 }
 
-bool Outline::slidesThatGo(Place from, Place to, int *first, int *last) const
+int Outline::deleteRange(int from, int to)
 {
-    if (to < from)
-        std::swap(from, to);
-    if (to.paragraph >= int(m_paragraphs.size()))
-        return false;
-    const Paragraph &begin = m_paragraphs[size_t(from.paragraph)], &end = m_paragraphs[size_t(to.paragraph)];
-    // From title to title these are whole slides: the last one stays as it is.
-    const bool whole = !from.offset && begin.startsSlide() && !to.offset && end.startsSlide();
-    *first = begin.slide + !whole;
-    *last = end.slide - whole;
-    return begin.slide != end.slide;
+    const KVynObjUnit *found = m_text->locateUnit(from);
+    if (!found || from >= to)
+        return from;
+    const KVynObjUnit first = *found, last = *m_text->locateUnit(to);
+    if (first.isTitle && from == first.start && first.slide < last.slide) {
+        const int gone = startOfSlide(last.slide) - from;
+        for (int slide = last.slide - 1; slide >= first.slide; --slide)
+            m_presentation->slides()->remove(slideAt(slide));
+        return deleteRange(from, to - gone);
+    }
+    if (first.start == last.start) {
+        const TxBeanGCPRange range { from, to - from };
+        m_text->DeleteText(&range, 1, 1, 0);
+        return from;
+    }
+    if (first.isTitle && from == first.start) {
+        // Without its title the slide joins the one before.
+        if (first.slide)
+            return deleteRange(from - 1, to);
+        const TxBeanGCPRange range { from, to - from };
+        m_text->DeleteText(&range, 1, 1, 0);
+        return from;
+    }
+    if (first.slide != last.slide || to - from > 1)
+        joinTexts(first, from, last, to);
+    return from;
 }
 
-VynIndividualShape *Outline::ensureShape(Place at)
+/// What is left of the last paragraph closes up to the first. The paragraphs behind it stay where they are, unless their
+/// slide has lost its title.
+void Outline::joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &last, int to)
 {
-    if (at.paragraph >= int(m_paragraphs.size()))
-        return nullptr;
-    const Paragraph &paragraph = m_paragraphs[size_t(at.paragraph)];
-    if (paragraph.shape)
-        return paragraph.shape;
-    VynIndividualShape *made = slideAt(paragraph.slide)->addPlaceholder(PlaceholderTitle, false);
-    read();
-    return made;
-}
-
-VynIndividualShape *Outline::ensureBody(int slide)
-{
-    const std::vector<VynIndividualShape *> filled = texts(slide, false), all = texts(slide, true);
-    if (!filled.empty() && !isOutlineTitle(filled.back()))
-        return filled.back();
-    const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isOutlineTitle(shape); });
-    return body != all.end() ? *body : slideAt(slide)->addPlaceholder(PlaceholderBody, false);
+    VynIndividualShape *shape = ensureTitle(first.start);
+    KTextStreamBase *head = streamOf(shape), *tail = streamOf(last.shape);
+    if (!head)
+        return;
+    const int pos = from - first.start, rest = to - last.start;
+    deleteText(head, pos, head->GetLength() - 1 - pos);
+    if (tail) {
+        TxBeanGCPRange paragraph;
+        tail->GetCurPapx(tail->LocateParaGCP(rest), nullptr, &paragraph, 0);
+        copyText(tail, rest, paragraph.end() - 1 - rest, head, pos, false);
+        deleteText(tail, 0, paragraph.end());
+    }
+    const std::vector<VynIndividualShape *> all = outlineTexts(slideAt(first.slide), true);
+    for (auto one = std::find(all.begin(), all.end(), shape) + 1; one < all.end() && *one != last.shape; ++one)
+        clearText(*one);
+    if (first.slide != last.slide) {
+        moveBodies(last.slide, first.slide, last.shape);
+        for (int slide = last.slide; slide > first.slide; --slide)
+            m_presentation->slides()->remove(slideAt(slide));
+    }
+    m_text->showPlaceholder(shape);
+    fit(first.slide, first.slide);
 }
 
 void Outline::moveBodies(int from, int to, const VynIndividualShape *first)
 {
-    const std::vector<VynIndividualShape *> shapes = texts(from, true);
+    const std::vector<VynIndividualShape *> shapes = outlineTexts(slideAt(from), true);
     for (auto one = first ? std::find(shapes.begin(), shapes.end(), first) : shapes.begin(); one != shapes.end(); ++one) {
         VynIndividualShape *shape = *one;
         KTextStreamBase *source = streamOf(shape);
@@ -220,161 +232,154 @@ void Outline::moveBodies(int from, int to, const VynIndividualShape *first)
     }
 }
 
-Outline::Place Outline::replace(Place from, Place to, const QString &text)
+void Outline::fit(int firstSlide, int lastSlide)
 {
-    if (m_paragraphs.empty()) {
+    m_text->sync();
+    for (int i = qMax(0, firstSlide); i <= lastSlide; ++i) {
+        ISlide *slide = slideAt(i);
+        for (VynIndividualShape *shape : slide ? outlineTexts(slide, false) : std::vector<VynIndividualShape *>())
+            fitSlideText(shape->textFrame());
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------------- new slides
+
+VynIndividualShape *Outline::ensureTitle(int position)
+{
+    if (m_text->units().empty()) {
         tv_stdptr<ISlide> first;
         insertSlide(m_presentation, 0, first.put());
-        read();
     }
-    if (to < from)
-        std::swap(from, to);
-    int firstGone = 0, lastGone = 0;
-    if (slidesThatGo(from, to, &firstGone, &lastGone) && firstGone == m_paragraphs[size_t(from.paragraph)].slide) {
-        for (int slide = lastGone; slide >= firstGone; --slide)
-            m_presentation->slides()->remove(slideAt(slide));
-        read();
-        to = from;
-    }
-    VynIndividualShape *shape = ensureShape(from);
-    KTextStreamBase *stream = streamOf(shape);
-    if (!stream)
-        return from;
-    const Paragraph first = m_paragraphs[size_t(from.paragraph)], last = m_paragraphs[size_t(to.paragraph)];
-    const int pos = first.start + from.offset;
-    m_shown = { shape };
-    if (last.shape == shape) {
-        const int removed = last.start + to.offset - pos;
-        if (text.isEmpty())
-            deleteText(stream, pos, removed);
-        else
-            stream->InsertText(pos, removed, wstr(text), text.size(), nullptr, 0);
-        finish(first.slide, first.slide);
-        return placeOf(shape, pos + text.size());
-    }
-
-    // What is left of the last paragraph closes up to the first; the paragraphs behind it stay where they are, unless
-    // their slide has lost its title.
-    deleteText(stream, pos, stream->GetLength() - 1 - pos);
-    KTextStreamBase *tail = streamOf(last.shape);
-    if (tail) {
-        copyText(tail, last.start + to.offset, last.text.size() - to.offset, stream, pos, false);
-        deleteText(tail, 0, last.start + last.text.size() + 1);
-    }
-    if (!text.isEmpty())
-        stream->InsertText(pos, 0, wstr(text), text.size(), nullptr, 0);
-    const std::vector<VynIndividualShape *> all = texts(first.slide, true);
-    for (auto one = std::find(all.begin(), all.end(), shape) + 1; one < all.end() && *one != last.shape; ++one)
-        deleteText(streamOf(*one), 0, streamOf(*one)->GetLength());
-    if (first.slide != last.slide) {
-        moveBodies(last.slide, first.slide, last.shape);
-        for (int slide = last.slide; slide > first.slide; --slide)
-            m_presentation->slides()->remove(slideAt(slide));
-    }
-    finish(first.slide, first.slide);
-    return placeOf(shape, pos + text.size());
+    const KVynObjUnit *unit = m_text->locateUnit(position);
+    if (!unit || unit->shape)
+        return unit ? unit->shape : nullptr;
+    VynIndividualShape *made = addPlaceholder(slideAt(unit->slide), PlaceholderTitle);
+    m_text->sync();
+    return made;
 }
 
-Outline::Place Outline::paste(Place from, Place to, const QString &text)
+VynIndividualShape *Outline::ensureBody(int slide)
 {
-    QString plain = text;
-    plain.replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QChar::ParagraphSeparator, QLatin1Char('\n'));
-    plain.replace(QLatin1Char('\r'), QLatin1Char('\n')).replace(QChar::LineSeparator, QChar(TxLineBreak));
-    const QStringList lines = plain.split(QLatin1Char('\n'));
-    Place caret = replace(from, to, lines.first());
-    for (int i = 1; i < lines.size(); ++i) {
-        caret = breakParagraph(caret);
-        caret = replace(caret, caret, lines.at(i));
-    }
-    return caret;
+    const std::vector<VynIndividualShape *> filled = outlineTexts(slideAt(slide), false);
+    if (!filled.empty() && !isOutlineTitle(filled.back()))
+        return filled.back();
+    const std::vector<VynIndividualShape *> all = outlineTexts(slideAt(slide), true);
+    const auto body = std::find_if(all.begin(), all.end(), [](const VynIndividualShape *shape) { return !isOutlineTitle(shape); });
+    return body != all.end() ? *body : addPlaceholder(slideAt(slide), PlaceholderBody);
 }
 
-Outline::Place Outline::breakParagraph(Place at)
+int Outline::splitSlideAt(int position)
 {
-    VynIndividualShape *shape = ensureShape(at);
-    KTextStreamBase *stream = streamOf(shape);
-    if (!stream)
-        return at;
-    const Paragraph paragraph = m_paragraphs[size_t(at.paragraph)];
-    const int pos = paragraph.start + at.offset;
-    if (!isOutlineTitle(shape)) {
-        stream->InsertParagraph(pos);
-        m_shown = { shape };
-        finish(paragraph.slide, paragraph.slide);
-        return placeOf(shape, pos + 1);
-    }
-
-    // The text stays with all that the slide holds below its title, and a new slide takes the other part of the title.
-    m_shown.clear();
-    const std::vector<VynIndividualShape *> all = texts(paragraph.slide, true);
-    const bool before = pos == 0 ? stream->GetLength() > 1
-                                 : std::any_of(all.begin(), all.end(), [](const VynIndividualShape *one) {
-                                       return !isOutlineTitle(one) && one->textFrame()->hasText();
-                                   });
-    const int slide = paragraph.slide + (before ? 0 : 1);
+    VynIndividualShape *shape = ensureTitle(position);
+    KTextStreamBase *title = streamOf(shape);
+    if (!title)
+        return position;
+    const KVynObjUnit unit = *m_text->locateUnit(position);
+    const int pos = position - unit.start;
+    const bool before = !pos && title->GetLength() > 1;
+    const int slide = unit.slide + (before ? 0 : 1);
     tv_stdptr<ISlide> added;
     if (FAILED(insertSlide(m_presentation, slide, added.put())))
-        return at;
-    const std::vector<VynIndividualShape *> fresh = texts(slide, true);
-    const int from = before ? 0 : pos, length = before ? pos : stream->GetLength() - 1 - pos;
-    KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
-    if (title && length > 0) {
-        copyText(stream, from, length, title, 0, false);
-        deleteText(stream, from, length);
-    }
-    finish(slide, slide + 1);
-    return before ? placeOf(shape, 0) : placeOf(title ? fresh.front() : nullptr, 0);
-}
-
-Outline::Place Outline::goOn(Place at)
-{
-    if (m_paragraphs.empty())
-        return replace(at, at, QString());
-    const Paragraph paragraph = m_paragraphs[size_t(at.paragraph)];
-    const std::vector<VynIndividualShape *> all = texts(paragraph.slide, true);
-    auto next = std::find(all.begin(), all.end(), paragraph.shape);
-    next = next == all.end() ? all.begin() : next + 1;
-    if (next != all.end()) {
-        m_shown = { *next };
-        read();
-        return placeOf(*next, 0);
-    }
-    tv_stdptr<ISlide> added;
-    insertSlide(m_presentation, paragraph.slide + 1, added.put());
-    read();
-    for (size_t i = size_t(at.paragraph); i < m_paragraphs.size(); ++i) {
-        if (m_paragraphs[i].slide > paragraph.slide)
-            return { int(i), 0 };
-    }
-    return at;
-}
-
-void Outline::finish(int firstSlide, int lastSlide)
-{
-    read();
-    int count = 0;
-    m_presentation->slides()->getCount(&count);
-    for (int slide = qMax(0, firstSlide); slide <= qMin(lastSlide, count - 1); ++slide) {
-        for (VynIndividualShape *shape : texts(slide, false)) {
-            // Elsewhere it is fitted when it is shown.
-            const auto &visuals = shape->textFrame()->visuals();
-            if (auto *visual = visuals.empty()
-                    ? nullptr
-                    : dynamic_cast<drawing::AbstractTextframeVisual *>(visuals.front().visual))
-                visual->autoFit(0);
+        return position;
+    if (!before) {
+        const std::vector<VynIndividualShape *> old = outlineTexts(slideAt(unit.slide), true), fresh = outlineTexts(added.get(), true);
+        KTextStreamBase *target = fresh.empty() || !isOutlineTitle(fresh.front()) ? nullptr : streamOf(fresh.front());
+        if (target && title->GetLength() - 1 > pos) {
+            copyText(title, pos, title->GetLength() - 1 - pos, target, 0, false);
+            deleteText(title, pos, title->GetLength() - 1 - pos);
+        }
+        moveBodies(unit.slide, slide, nullptr);
+        for (VynIndividualShape *text : old) {
+            if (!isOutlineTitle(text))
+                clearText(text);
         }
     }
+    fit(unit.slide, unit.slide + 1);
+    return startOfSlide(unit.slide + 1);
 }
 
-bool Outline::canIndent(int first, int last, int by) const
+int Outline::gotoNextPlaceholder(int position)
 {
-    for (int i = first; i <= last; ++i) {
-        const Paragraph &paragraph = m_paragraphs[size_t(i)];
-        const bool isFirstSlide = !paragraph.level && !paragraph.slide;
-        if (by < 0 ? !paragraph.level : paragraph.level >= MostLevels || isFirstSlide)
-            return false;
+    const KVynObjUnit *found = m_text->locateUnit(position);
+    if (!found) {
+        ensureTitle(0);
+        return 0;
     }
-    return !m_paragraphs.empty();
+    const KVynObjUnit unit = *found;
+    const std::vector<VynIndividualShape *> all = outlineTexts(slideAt(unit.slide), true);
+    auto next = std::find(all.begin(), all.end(), unit.shape);
+    next = next == all.end() ? all.begin() : next + 1;
+    VynIndividualShape *shape = next != all.end() ? *next : unit.isTitle ? ensureBody(unit.slide) : nullptr;
+    if (shape) {
+        m_text->showPlaceholder(shape);
+        return m_text->positionOf(shape->textFrame(), 0);
+    }
+    tv_stdptr<ISlide> added;
+    insertSlide(m_presentation, unit.slide + 1, added.put());
+    return startOfSlide(unit.slide + 1);
+}
+
+int Outline::splitTitle(int from, int to)
+{
+    // From behind: what comes before keeps its place.
+    const QString text = m_text->text(from, to - from);
+    int last = to;
+    for (int i = text.size() - 1; i >= 0; --i) {
+        if (text.at(i) != QChar(TxParagraphMark))
+            continue;
+        const TxBeanGCPRange mark { from + i, 1 };
+        m_text->DeleteText(&mark, 1, 1, 0);
+        const int slide = splitSlideAt(from + i);
+        if (last == to)
+            last = slide + text.size() - 1 - i;
+        else
+            ++last; // the new title has a mark of its own
+    }
+    return last;
+}
+
+// -------------------------------------------------------------------------------------------------------------- levels
+
+std::vector<Outline::Paragraph> Outline::collectParagraphs(const TxBeanGCPRange &range) const
+{
+    std::vector<Paragraph> paragraphs;
+    const int last = qMax(range.start, range.end() - 1); // one that is only touched at its start isn't meant
+    for (const KVynObjUnit &unit : m_text->units()) {
+        if (unit.end() <= range.start || unit.start > last)
+            continue;
+        for (int i = 0, start = 0; start < unit.length; ++i) {
+            TxBeanGCPRange place { 0, 1 };
+            tv_stdptr<zav::KPropertyBag> format;
+            if (unit.text)
+                unit.text->GetCurPapx(i, format.put(), &place, 0);
+            const int level = unit.isTitle ? 0 : 1 + int(getPropBagValue(format.get(), Pap::Level));
+            start = place.end();
+            if (unit.start + start > range.start && unit.start + place.start <= last)
+                paragraphs.push_back({ unit.slide, unit.shape, place.start, place.length - 1, level });
+        }
+    }
+    return paragraphs;
+}
+
+bool Outline::canIndent(const TxBeanGCPRange &range, int by) const
+{
+    const std::vector<Paragraph> paragraphs = collectParagraphs(range);
+    return !paragraphs.empty() && std::all_of(paragraphs.begin(), paragraphs.end(), [by](const Paragraph &one) {
+        const bool isFirstSlide = !one.level && !one.slide;
+        return by < 0 ? one.level > 0 : one.level < MostLevels && !isFirstSlide;
+    });
+}
+
+bool Outline::titlesIn(const TxBeanGCPRange &range, int *firstSlide, int *lastSlide) const
+{
+    *firstSlide = -1;
+    for (const Paragraph &paragraph : collectParagraphs(range)) {
+        if (paragraph.level)
+            continue;
+        *lastSlide = paragraph.slide;
+        *firstSlide = *firstSlide < 0 ? paragraph.slide : *firstSlide;
+    }
+    return *firstSlide >= 0;
 }
 
 /// With the text behind it, the paragraph becomes a slide of its own.
@@ -384,12 +389,12 @@ void Outline::promote(const Paragraph &paragraph)
     tv_stdptr<ISlide> added;
     if (!source || FAILED(insertSlide(m_presentation, paragraph.slide + 1, added.put())))
         return;
-    const std::vector<VynIndividualShape *> fresh = texts(paragraph.slide + 1, true), old = texts(paragraph.slide, false);
+    const std::vector<VynIndividualShape *> fresh = outlineTexts(added.get(), true), old = outlineTexts(slideAt(paragraph.slide), false);
     KTextStreamBase *title = !fresh.empty() && isOutlineTitle(fresh.front()) ? streamOf(fresh.front()) : nullptr;
     if (!title)
         return;
-    copyText(source, paragraph.start, paragraph.text.size(), title, 0, false);
-    const int rest = paragraph.start + paragraph.text.size() + 1, length = source->GetLength() - 1 - rest;
+    copyText(source, paragraph.start, paragraph.length, title, 0, false);
+    const int rest = paragraph.start + paragraph.length + 1, length = source->GetLength() - 1 - rest;
     if (length > 0) {
         if (KTextStreamBase *body = streamOf(ensureBody(paragraph.slide + 1)))
             appendParagraphs(source, rest, length, body);
@@ -397,52 +402,50 @@ void Outline::promote(const Paragraph &paragraph)
     const auto next = std::find(old.begin(), old.end(), paragraph.shape) + 1;
     if (next != old.end())
         moveBodies(paragraph.slide, paragraph.slide + 1, *next);
-    for (auto one = next; one != old.end(); ++one)
-        deleteText(streamOf(*one), 0, streamOf(*one)->GetLength());
+    std::for_each(next, old.end(), clearText);
     // The mark before it goes, too, or an empty paragraph would stay.
     const int from = qMax(0, paragraph.start - 1);
     deleteText(source, from, source->GetLength() - 1 - from);
 }
 
-Outline::Place Outline::indent(int first, int last, int by, Place caret)
+/// The slide goes, and all its text joins the one before.
+void Outline::demoteTitle(const Paragraph &paragraph, bool keepsEmpty)
 {
-    if (!canIndent(first, last, by))
-        return caret;
-    const std::vector<Paragraph> before = m_paragraphs;
+    VynIndividualShape *target = ensureBody(paragraph.slide - 1);
+    KTextStreamBase *body = streamOf(target), *title = streamOf(paragraph.shape);
+    if (!body)
+        return;
+    const bool hasText = title && title->GetLength() > 1;
+    if (hasText || keepsEmpty) {
+        if (body->GetLength() > 1)
+            body->InsertParagraph(body->GetLength() - 1);
+        if (hasText)
+            copyText(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
+        else
+            m_text->showPlaceholder(target);
+        zav::KPropertyBagRef level(getDefaultParaPropTable());
+        level.set(Pap::Level, 0);
+        body->SetParaProp({ body->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
+    }
+    moveBodies(paragraph.slide, paragraph.slide - 1, nullptr);
+    m_presentation->slides()->remove(slideAt(paragraph.slide));
+}
+
+void Outline::indent(const TxBeanGCPRange &range, int by)
+{
+    const std::vector<Paragraph> before = collectParagraphs(range);
     // From behind: what comes before keeps its place.
-    for (int i = last; i >= first; --i) {
-        const Paragraph &paragraph = before[size_t(i)];
-        if (paragraph.level + by > 0 && paragraph.level > 0) {
+    for (auto paragraph = before.rbegin(); paragraph != before.rend(); ++paragraph) {
+        if (paragraph->level + by > 0 && paragraph->level > 0) {
             zav::KPropertyBagRef level(getDefaultParaPropTable());
-            level.set(Pap::Level, paragraph.level - 1 + by);
-            streamOf(paragraph.shape)->SetParaProp({ paragraph.start, 0 }, level.get(), TxMerge, 0, 0);
+            level.set(Pap::Level, paragraph->level - 1 + by);
+            streamOf(paragraph->shape)->SetParaProp({ paragraph->start, 0 }, level.get(), TxMerge, 0, 0);
         } else if (by < 0) {
-            promote(paragraph);
-        } else if (paragraph.startsSlide()) {
-            VynIndividualShape *target = ensureBody(paragraph.slide - 1);
-            KTextStreamBase *body = streamOf(target), *title = streamOf(paragraph.shape);
-            if (!body)
-                continue;
-            const bool hasText = title && title->GetLength() > 1;
-            // An empty title goes, unless somebody is about to write there.
-            if (hasText || i == caret.paragraph) {
-                if (body->GetLength() > 1)
-                    body->InsertParagraph(body->GetLength() - 1);
-                if (hasText)
-                    copyText(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
-                else
-                    m_shown = { target };
-                zav::KPropertyBagRef level(getDefaultParaPropTable());
-                level.set(Pap::Level, 0);
-                body->SetParaProp({ body->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);
-            }
-            const std::vector<VynIndividualShape *> texts = this->texts(paragraph.slide, false);
-            if (!texts.empty())
-                moveBodies(paragraph.slide, paragraph.slide - 1, texts.front());
-            m_presentation->slides()->remove(slideAt(paragraph.slide));
+            promote(*paragraph);
+        } else if (!paragraph->start) {
+            demoteTitle(*paragraph, !range.length);
         }
     }
-    finish(before[size_t(first)].slide - 1, before[size_t(last)].slide + last - first + 1);
-    // All paragraphs are still there, in the same order, but for empty titles.
-    return { qBound(0, caret.paragraph, qMax(0, int(m_paragraphs.size()) - 1)), caret.offset };
+    if (!before.empty())
+        fit(before.front().slide - 1, before.back().slide + int(before.size()));
 }

@@ -1,80 +1,69 @@
 #pragma once
-#include <QString>
+// What keys in an outline do to slides.
+#include "core/text/text_range.h"
 
-#include <set>
 #include <vector>
 
-class AbstractTextStream;
+class KVynOutlineTextStream;
 class VynIndividualShape;
 struct IPresentation;
 struct ISlide;
+struct KVynObjUnit;
 
-/// Titles and texts of all slides as one text, in which each title begins a slide. It holds no text of its own: every
-/// change goes to the slides, and the paragraphs are read anew. Changes belong into a step of the undo history.
+/// Splits, joins, raises and lowers slides and their texts, where a title begins a slide. Positions are those of the
+/// outline's text. Changes belong into a step of the undo history, and answer where the caret stands then.
 class Outline {
 public:
-    struct Paragraph {
-        int slide = 0; ///< from 0
-        VynIndividualShape *shape = nullptr; ///< null: the title that the slide lacks
-        int start = 0; ///< in the text of the shape
-        int level = 0; ///< 0: of a title
-        QString text; ///< without its mark
-        bool operator==(const Paragraph &other) const;
-        bool operator!=(const Paragraph &other) const { return !(*this == other); }
-        bool startsSlide() const { return !level && !start; }
-    };
-    struct Place {
-        int paragraph = 0, offset = 0;
-        bool operator<(const Place &other) const
-        {
-            return paragraph != other.paragraph ? paragraph < other.paragraph : offset < other.offset;
-        }
-        bool operator==(const Place &other) const { return paragraph == other.paragraph && offset == other.offset; }
-    };
     static constexpr int MostLevels = 9;
 
-    explicit Outline(IPresentation *presentation);
-    void read();
-    const std::vector<Paragraph> &paragraphs() const { return m_paragraphs; }
-    Place end() const;
+    explicit Outline(KVynOutlineTextStream *text);
 
-    /// Empty texts are shown while the caret stands in them. True when one has gone.
-    bool caretMoved(Place caret);
-
-    /// The slides that go when this is replaced: those whose titles go, from the first to the last; false: none.
-    bool slidesThatGo(Place from, Place to, int *first, int *last) const;
+    /// Whether a deletion is the business of a single title or text, which keeps its last mark. Whole slides aren't.
+    bool isWithinUnit(const TxBeanGCPRange &range) const;
+    /// The slides that go when this is deleted, from the first to the last; false: none.
+    bool slidesThatGo(int from, int to, int *first, int *last) const;
     /// Slides with more on them than a change of the outline could bring elsewhere, among those that it would delete:
     /// pictures, say, or notes. Ask before.
     bool wouldLoseContent(int firstSlide, int lastSlide) const;
 
-    // All answer where the caret stands afterwards.
+    /// Makes the first slide, or the title that a slide lacks.
+    VynIndividualShape *ensureTitle(int position);
+    /// Slides whose titles go join the one before. The texts of a slide stay apart when only the mark between them goes.
+    int deleteRange(int from, int to);
+    /// In a title; the new slide takes the text behind the position and the texts of the slide along. At the start of a
+    /// title it comes empty before it.
+    int splitSlideAt(int position);
+    /// To the next text of the slide, or to a new slide.
+    int gotoNextPlaceholder(int position);
+    /// The paragraphs between came into a title: all but the first begin slides.
+    int splitTitle(int from, int to);
 
-    /// Text without paragraph marks in the place of what is selected; slides whose titles go join the one before.
-    Place replace(Place from, Place to, const QString &text);
-    /// The same with paragraphs, as if they were typed.
-    Place paste(Place from, Place to, const QString &text);
-    /// In a title this begins a slide, which takes the text after the caret along.
-    Place breakParagraph(Place at);
-    /// To the next text on the slide, or to a new slide.
-    Place goOn(Place at);
     /// One level up (-1) or down (1): titles become text of the slide before, text of the first level becomes titles.
-    bool canIndent(int first, int last, int by) const;
-    Place indent(int first, int last, int by, Place caret);
+    bool canIndent(const TxBeanGCPRange &range, int by) const;
+    /// False: there are none.
+    bool titlesIn(const TxBeanGCPRange &range, int *firstSlide, int *lastSlide) const;
+    /// All paragraphs stay in their order. Only an empty title goes, unless the caret stands there.
+    void indent(const TxBeanGCPRange &range, int by);
 
 private:
-    std::vector<VynIndividualShape *> texts(int slide, bool withEmpty) const;
+    struct Paragraph {
+        int slide;
+        VynIndividualShape *shape; ///< null: the title that the slide lacks
+        int start, length; ///< in its own text, without the mark
+        int level; ///< 0: of a title
+    };
+    std::vector<Paragraph> collectParagraphs(const TxBeanGCPRange &range) const;
     ISlide *slideAt(int index) const;
-    Place placeOf(const VynIndividualShape *shape, int position) const;
-    /// Makes the title that the slide lacks; null when its layout has none.
-    VynIndividualShape *ensureShape(Place at);
+    int startOfSlide(int index) const;
     VynIndividualShape *ensureBody(int slide);
     /// Text of a slide that goes, from a shape on (null: all), joins another slide's.
     void moveBodies(int from, int to, const VynIndividualShape *first);
+    void joinTexts(const KVynObjUnit &first, int from, const KVynObjUnit &last, int to);
     void promote(const Paragraph &paragraph);
-    /// After each change: reads, and fits the texts of these slides into their frames.
-    void finish(int firstSlide, int lastSlide);
+    void demoteTitle(const Paragraph &title, bool keepsEmpty);
+    /// Texts that have changed fit their frames again.
+    void fit(int firstSlide, int lastSlide);
 
+    KVynOutlineTextStream *m_text;
     IPresentation *m_presentation;
-    std::vector<Paragraph> m_paragraphs;
-    std::set<const VynIndividualShape *> m_shown; ///< empty texts that the user is about to fill
 };

@@ -1,8 +1,10 @@
 #include "vyn/interaction/outline/outline.h"
 
 #include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/outline/outline_frame.h"
 
 #include <gtest/gtest.h>
 
@@ -12,125 +14,139 @@ namespace {
 struct OutlineTest : testing::Test {
     OutlineTest()
         : presentation(program.addPresentation())
-        , outline(presentation->coreDocument())
-    {
-        type("One|-a|--b|-c/Two|-d/Three");
-    }
-    void type(const QString &wanted)
+        , frame(VynOutlineTextFrame::create(presentation->coreDocument()))
+        , text(frame->outline())
+        , outline(text)
     {
         KTransToolGuard step(&presentation->undo(), u"type");
-        Outline::Place at = outline.replace({ 0, 0 }, outline.end(), QString());
-        bool firstSlide = true;
-        for (const QString &slide : wanted.split('/')) {
-            if (!firstSlide) {
-                at = outline.end();
-                while (outline.paragraphs()[size_t(at.paragraph)].level)
-                    at = outline.goOn(at);
-                // Breaking a title that has text would take that along.
-                at = outline.paragraphs()[size_t(at.paragraph)].text.isEmpty() ? at : outline.breakParagraph(at);
-            }
-            firstSlide = false;
-            bool isTitle = true, isFirstText = true;
-            for (QString line : slide.split('|')) {
-                if (!isTitle)
-                    at = isFirstText ? outline.goOn(at) : outline.breakParagraph(at);
-                isFirstText = isTitle;
-                int level = 0;
-                for (; line.startsWith('-'); ++level)
-                    line.remove(0, 1);
-                at = outline.replace(at, at, line);
-                while (!isTitle && outline.paragraphs()[size_t(at.paragraph)].level != level)
-                    at = outline.indent(at.paragraph, at.paragraph,
-                        outline.paragraphs()[size_t(at.paragraph)].level < level ? 1 : -1, at);
-                isTitle = false;
-            }
-        }
+        write("One|-a|--b|-c/Two|-d/Three");
         step.done = 1;
     }
-    QString text()
+    ~OutlineTest() override { frame->decRef(); }
+
+    void write(const QString &wanted)
     {
-        outline.read();
+        int at = outline.ensureTitle(0) ? 0 : -1;
+        const QStringList slides = wanted.split('/');
+        for (int slide = 0; slide < slides.size(); ++slide) {
+            const QStringList lines = slides.at(slide).split('|');
+            for (int line = 0; line < lines.size(); ++line) {
+                if (line)
+                    at = line == 1 ? outline.gotoNextPlaceholder(at) : (text->InsertParagraph(at, '\r'), at + 1);
+                else if (slide)
+                    at = outline.gotoNextPlaceholder(at);
+                QString letters = lines.at(line);
+                const int level = letters.count('-');
+                letters.remove('-');
+                text->InsertText(at, 0, reinterpret_cast<const WCHAR *>(letters.utf16()), letters.size(), nullptr, 0);
+                at += letters.size();
+                while (levelAt(at) < level)
+                    outline.indent({ at, 0 }, 1);
+                while (levelAt(at) > level)
+                    outline.indent({ at, 0 }, -1);
+            }
+        }
+    }
+    int levelAt(int position)
+    {
+        const KVynObjUnit *unit = text->locateUnit(position);
+        zbase::tv_stdptr<zav::KPropertyBag> format;
+        text->GetCurPapx(text->LocateParaGCP(position), format.put(), nullptr, 0);
+        return unit->isTitle ? 0 : 1 + int(getPropBagValue(format.get(), Pap::Level));
+    }
+    QString shown()
+    {
         QString all;
-        for (const Outline::Paragraph &paragraph : outline.paragraphs()) {
-            if (!all.isEmpty())
-                all += paragraph.startsSlide() ? '/' : '|';
-            all += QString(paragraph.level, '-') + paragraph.text;
+        for (int i = 0; i < text->GetParaCount() && !text->units().empty(); ++i) {
+            TxBeanGCPRange range;
+            text->GetCurPapx(i, nullptr, &range, 0);
+            const int level = levelAt(range.start);
+            all += !i ? "" : level ? "|" : "/";
+            all += QString(level, '-') + text->text(range.start, range.length - 1);
         }
         return all;
     }
     /// The place of a letter; "a+" is behind it.
-    Outline::Place place(const QString &letter)
-    {
-        const auto &all = outline.paragraphs();
-        for (size_t i = 0; i < all.size(); ++i) {
-            const int at = all[i].text.indexOf(letter.at(0));
-            if (at >= 0)
-                return { int(i), at + letter.size() - 1 };
-        }
-        return outline.end();
-    }
+    int place(const QString &letter) { return text->text().indexOf(letter.at(0)) + letter.size() - 1; }
 
     TestProgram program;
     KVPresentation *presentation;
+    VynOutlineTextFrame *frame;
+    KVynOutlineTextStream *text;
     Outline outline;
 };
 
 }
 
-TEST_F(OutlineTest, changesGoToTheSlidesAndBackInOneStep)
+TEST_F(OutlineTest, deletingJoinsWhatIsLeft)
 {
-    using Place = Outline::Place;
-    const QString start = "One|-a|--b|-c/Two|-d/Three";
-    ASSERT_EQ(start, text());
-    const auto replace = [this](const char *from, const char *to, const char *with) {
-        return [=] { return outline.replace(place(from), place(to), with); };
+    const struct {
+        const char *from, *to;
+        const char *result;
+        const char *caret; ///< the letter before it
+        int firstGone, lastGone; ///< slides about which people are asked; -1: none
+    } cases[] = {
+        { "a+", "b", "One|-ab|-c/Two|-d/Three", "a+", -1, -1 },
+        { "e+", "a", "One|-a|--b|-c/Two|-d/Three", "e+", -1, -1 }, // title and text stay apart
+        { "e", "a", "Ona|--b|-c/Two|-d/Three", "n+", -1, -1 }, // unless letters go, too
+        { "c+", "T", "One|-a|--b|-cTwo|-d/Three", "c+", 1, 1 },
+        { "n", "h+", "Oree", "O+", 1, 2 },
+        { "T", "h", "One|-a|--b|-c/hree", "", 1, 1 },
+        { "O", "T", "Two|-d/Three", "", 0, 0 },
+        { "T", "d", "One|-a|--b|-cd/Three", "c+", 1, 1 }, // a slide without a title joins the one before
+        { "O", "b", "|--b|-c/Two|-d/Three", "", -1, -1 }, // there is none before
+        { "d", "d+", "One|-a|--b|-c/Two|-/Three", "", -1, -1 }, // people may go on writing there
+    };
+    const QString start = shown();
+    const int steps = presentation->undo().GetUndoCount();
+    for (const auto &c : cases) {
+        int caret = 0, first = -1, last = -1;
+        if (!outline.slidesThatGo(place(c.from), place(c.to), &first, &last))
+            first = last = -1;
+        EXPECT_EQ(c.firstGone, first) << c.result;
+        EXPECT_EQ(c.lastGone, last) << c.result;
+        {
+            KTransToolGuard step(&presentation->undo(), u"change");
+            caret = outline.deleteRange(place(c.from), place(c.to));
+            step.done = 1;
+        }
+        EXPECT_EQ(c.result, shown());
+        if (*c.caret) {
+            EXPECT_EQ(place(c.caret), caret) << c.result;
+        }
+        if (presentation->undo().GetUndoCount() > steps)
+            presentation->undo().Undo(0, 1);
+        ASSERT_EQ(start, shown()) << c.result;
+    }
+}
+
+TEST_F(OutlineTest, keysChangeSlidesAndBackInOneStep)
+{
+    const auto indent = [this](const char *from, const char *to, int by) {
+        return [=] { outline.indent({ place(from), place(to) - place(from) }, by); };
     };
     const struct {
         const char *what;
-        std::function<Place()> change;
+        std::function<void()> change;
         const char *result;
-        const char *caret; ///< the paragraph and the offset in it
     } cases[] = {
-        { "typing", replace("b", "b+", "xyz"), "One|-a|--xyz|-c/Two|-d/Three", "2 3" },
-        { "joining paragraphs", replace("a+", "b", ""), "One|-ab|-c/Two|-d/Three", "1 1" },
-        { "text joins its title", replace("e+", "a", ""), "Onea|--b|-c/Two|-d/Three", "0 3" },
-        { "a title joins the slide before", replace("c+", "T", ""), "One|-a|--b|-cTwo|-d/Three", "3 1" },
-        { "over several slides", replace("n", "h+", "-"), "O-ree", "0 2" },
-        { "a whole slide", [this] { return outline.replace(place("T"), { 6, 0 }, QString()); }, "One|-a|--b|-c/Three", "4 0" },
-        { "the first slide", replace("O", "T", "+"), "+Two|-d/Three", "0 1" },
-        { "an empty body goes", replace("d", "d+", ""), "One|-a|--b|-c/Two|-/Three", "5 0" },
-        { "enter in a text", [this] { return outline.breakParagraph(place("b+")); }, "One|-a|--b|--|-c/Two|-d/Three", "3 0" },
-        { "enter in a title", [this] { return outline.breakParagraph(place("n")); }, "O/ne|-a|--b|-c/Two|-d/Three", "1 0" },
-        { "enter before a title", [this] { return outline.breakParagraph(place("T")); }, "One|-a|--b|-c//Two|-d/Three", "5 0" },
-        { "deeper", [this] { return outline.indent(1, 3, 1, { 2, 1 }); }, "One|--a|---b|--c/Two|-d/Three", "2 1" },
-        { "a title becomes text", [this] { return outline.indent(4, 4, 1, { 4, 0 }); }, "One|-a|--b|-c|-Two|-d/Three", "4 0" },
-        { "a new title becomes the first text",
-            [this] { return outline.breakParagraph(outline.end()), outline.indent(7, 7, 1, { 7, 0 }); },
-            "One|-a|--b|-c/Two|-d/Three|-", "7 0" },
-        { "a new title becomes the last text",
-            [this] { return outline.breakParagraph(place("T")), outline.indent(4, 4, 1, { 4, 0 }); },
-            "One|-a|--b|-c|-/Two|-d/Three", "4 0" },
-        { "text becomes a title", [this] { return outline.indent(1, 1, -1, { 1, 1 }); }, "One/a|--b|-c/Two|-d/Three", "1 1" },
-        { "pasting", [this] { return outline.paste(place("c"), place("c+"), "p\nq"); }, "One|-a|--b|-p|-q/Two|-d/Three", "4 1" },
+        { "enter in a title", [this] { outline.splitSlideAt(place("n")); }, "O/ne|-a|--b|-c/Two|-d/Three" },
+        { "enter before a title", [this] { outline.splitSlideAt(place("T")); }, "One|-a|--b|-c//Two|-d/Three" },
+        { "deeper", indent("a", "c+", 1), "One|--a|---b|--c/Two|-d/Three" },
+        { "a title becomes text", indent("T", "T", 1), "One|-a|--b|-c|-Two|-d/Three" },
+        { "text becomes a title", indent("a", "a", -1), "One/a|--b|-c/Two|-d/Three" },
+        { "text amid others becomes a title", indent("c", "c", -1), "One|-a|--b/c/Two|-d/Three" },
     };
+    const QString start = shown();
+    ASSERT_EQ("One|-a|--b|-c/Two|-d/Three", start);
     for (const auto &c : cases) {
-        Place caret;
         {
             KTransToolGuard step(&presentation->undo(), u"change");
-            caret = c.change();
+            c.change();
             step.done = 1;
         }
-        EXPECT_EQ(c.result, text()) << c.what;
-        EXPECT_EQ(QString(c.caret), QStringLiteral("%1 %2").arg(caret.paragraph).arg(caret.offset)) << c.what;
+        EXPECT_EQ(c.result, shown()) << c.what;
         presentation->undo().Undo(0, 1);
-        outline.read();
-        outline.caretMoved({ 0, 0 });
-        ASSERT_EQ(start, text()) << c.what;
+        ASSERT_EQ(start, shown()) << c.what;
     }
-    EXPECT_EQ(7, outline.goOn(outline.end()).paragraph);
-    EXPECT_EQ(start + "|-", text());
-    EXPECT_TRUE(outline.caretMoved({ 0, 0 }));
-    EXPECT_EQ(start, text()) << "an empty text is seen while the caret stands in it";
-    EXPECT_FALSE(outline.canIndent(0, 0, 1)) << "there is no slide before the first";
-    EXPECT_FALSE(outline.canIndent(0, 1, -1));
 }

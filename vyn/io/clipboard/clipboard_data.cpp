@@ -156,6 +156,30 @@ std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRang
     return data;
 }
 
+std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts)
+{
+    if (parts.size() == 1)
+        return copyOfText(dynamic_cast<KTextStreamBase *>(parts.front().text), parts.front().range);
+    QStringList plain;
+    QString html;
+    for (const TxPart &part : parts) {
+        auto *text = dynamic_cast<KTextStreamBase *>(part.text);
+        // The marks between the texts are line feeds already.
+        const TxBeanGCPRange visible { part.range.start, std::min(part.range.length, part.text->GetLength() - 1 - part.range.start) };
+        if (!text || visible.length < 1)
+            continue;
+        const TxBeanGCPRange range = text->integralRange(visible);
+        plain.append(plainTextOf(text, range));
+        html += htmlParagraphsOf(text, range);
+    }
+    if (plain.isEmpty())
+        return nullptr;
+    auto data = std::make_unique<QMimeData>();
+    data->setText(plain.join(QLatin1Char('\n')));
+    data->setHtml(htmlPage(html));
+    return data;
+}
+
 static const TableGraphic *tableOf(const drawing::AbstractShape *shape)
 {
     return dynamic_cast<const TableGraphic *>(const_cast<drawing::AbstractShape *>(shape)->getGraphicData());

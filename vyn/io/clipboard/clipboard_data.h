@@ -1,4 +1,5 @@
 #pragma once
+#include "core/text/text_stream_face.h"
 #include "vyn/io/clipboard/clipboard_formats.h"
 #include "vyn/io/filters/presentation_module.h"
 
@@ -51,6 +52,8 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation);
 
 // Copies of things as they are now; null when there is nothing to copy, or when it can't be written.
 std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// Several texts, one below the other, come without a piece of our own.
+std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &parts);
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes);
 /// A table of these cells alone, and their texts.
 std::unique_ptr<QMimeData> copyOfCells(const objtable::TableGraphic *table, const KObjTableCellRange &cells);

@@ -52,31 +52,32 @@ bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
     return result == S_OK || result == IoPasswordNeeded;
 }
 
-HRESULT KVynFilterService::prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium,
-    IKFilterEventNotify *notifier, IBreakIO *work, uint32_t *filterId, IKPrepared **out)
+PreparedFile KVynFilterService::prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium,
+    IKFilterEventNotify *notifier, IBreakIO *work)
 {
     for (const FilterReader &reader : readers) {
-        const HRESULT result
-            = reader.prepare(reader.type->filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), work, out);
-        if (result == NotHandled)
-            continue;
-        *filterId = reader.type->filterId;
-        return result;
+        PreparedFile file { NotHandled, reader.type->filterId, {} };
+        file.result = reader.prepare(
+            file.filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), work, file.content.put());
+        if (file.result != NotHandled)
+            return file;
     }
-    return IoUnknownFormat;
+    return { IoUnknownFormat, 0, {} };
 }
 
-HRESULT KVynFilterService::load(
-    const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *document, uint32_t *filterId)
+HRESULT PreparedFile::fill(IUnknown *document, IKFilterEventNotify *notifier) const
 {
-    tv_stdptr<IKPrepared> prepared;
-    const HRESULT result = prepare(readersFor(medium), medium, notifier, nullptr, filterId, prepared.put());
     if (result != S_OK)
         return FAILED(result) ? result : IoUnknownFormat;
-    const FileType *type = fileTypeById(*filterId);
+    const FileType *type = fileTypeById(filterId);
     const KExceptExecScope running("load", type ? type->extension : "");
     const PerfProxy::KEnvState measured("Load");
-    return prepared->fill(document, notifier);
+    return content->fill(document, notifier);
+}
+
+HRESULT KVynFilterService::load(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *document)
+{
+    return prepare(readersFor(medium), medium, notifier, nullptr).fill(document, notifier);
 }
 
 HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/ptr.h"
 #include "core/markup/filter_service.h"
 
 #include <vector>
@@ -14,20 +15,30 @@ struct FilterReader {
     FilterPrepare *prepare = nullptr;
 };
 
-/// Reads and writes documents through the modules that know their formats. One for the program.
+/// What the first half of reading has brought, which needs no document.
+struct PreparedFile {
+    /// The other half, on the window's thread. The document answers IPresentation.
+    HRESULT fill(IUnknown *document, IKFilterEventNotify *notifier) const;
+
+    HRESULT result = E_FAIL; ///< S_OK, or why there is no content
+    uint32_t filterId = 0; ///< tells what the file is
+    zbase::tv_stdptr<IKPrepared> content;
+};
+
+/// Reads and writes documents through the modules that know their formats.
 class KVynFilterService {
 public:
     /// Those to ask, the one that the file's name speaks for first. On the window's thread, where modules load.
     static std::vector<FilterReader> readersFor(const tagFILTERMEDIUM *medium);
     /// The one for files of that format; it may be missing.
     static FilterReader readerOf(int format);
-    /// On any thread. The filter id tells what the file is. IoUnknownFormat: nobody knows it.
-    static HRESULT prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier,
-        IBreakIO *work, uint32_t *filterId, IKPrepared **out);
+    /// On any thread. IoUnknownFormat: nobody knows the file.
+    static PreparedFile prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium,
+        IKFilterEventNotify *notifier, IBreakIO *work);
+    /// Both halves at once.
+    static HRESULT load(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *document);
 
-    /// Fills the document (it answers IPresentation) at once.
-    HRESULT load(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *document, uint32_t *filterId);
     /// The first half of saving; the other may run on any thread.
-    HRESULT takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out);
-    HRESULT save(const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document);
+    static HRESULT takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out);
+    static HRESULT save(const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document);
 };

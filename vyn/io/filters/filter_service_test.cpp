@@ -47,9 +47,7 @@ TEST(FilterService, asksWhomTheNameSpeaksForAndThenTheOthers)
         file.kind = MediumFile;
         file.name = bstrFrom(QString(c.name));
         const KFilterMediumGuardian guardian(file);
-        uint32_t id = 0;
-        zbase::tv_stdptr<IKPrepared> prepared;
-        EXPECT_EQ(c.result, KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, nullptr, nullptr, &id, prepared.put()));
+        EXPECT_EQ(c.result, KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, nullptr, nullptr).result);
         EXPECT_EQ(c.asked, s_asked.join(' ').toStdString()) << c.name;
     }
     zbase::registerBuiltinModule(QStringLiteral("pptreader"), {});

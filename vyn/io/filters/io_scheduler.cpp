@@ -9,6 +9,7 @@
 #include <QWidget>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -104,9 +105,45 @@ int KPptBreakIO::percent() const
     return int(m_position * 100 / Total);
 }
 
+struct KPptBreakIO::Question {
+    std::function<HRESULT()> ask;
+    std::optional<HRESULT> answer;
+};
+
+HRESULT KPptBreakIO::ask(std::function<HRESULT()> question)
+{
+    const auto asked = std::make_shared<Question>(Question { std::move(question), {} });
+    std::unique_lock<std::mutex> lock(m_mutex);
+    m_question = asked;
+    m_answered.wait(lock, [&] { return asked->answer || m_cancelled; });
+    m_question.reset();
+    return asked->answer.value_or(IoStoppedByUser);
+}
+
+void KPptBreakIO::putQuestion()
+{
+    const zbase::tv_stdptr<KPptBreakIO> held(this); // a question runs events
+    std::unique_lock<std::mutex> lock(m_mutex);
+    const std::shared_ptr<Question> question = std::exchange(m_question, nullptr);
+    if (!question)
+        return;
+    lock.unlock();
+    const HRESULT answer = question->ask();
+    lock.lock();
+    question->answer = answer;
+    m_answered.notify_all();
+}
+
+void KPptBreakIO::cancel()
+{
+    const std::lock_guard<std::mutex> lock(m_mutex);
+    m_cancelled = true;
+    m_answered.notify_all();
+}
+
 /// The functions may hold documents, so they end on the window's thread, where this object is let go.
 struct KIOScheduler::Run {
-    std::function<HRESULT(IBreakIO *)> task;
+    std::function<HRESULT(KPptBreakIO *)> task;
     std::function<void(HRESULT)> done;
     const zbase::tv_stdptr<KPptBreakIO> work = zbase::adoptPtr(new KPptBreakIO);
     std::future<HRESULT> result;
@@ -129,7 +166,7 @@ KIOScheduler::~KIOScheduler()
 }
 
 void KIOScheduler::start(
-    const QString &title, std::function<HRESULT(IBreakIO *)> task, std::function<void(HRESULT)> done)
+    const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done)
 {
     constexpr int Look = 50; ///< milliseconds
     Q_ASSERT(!m_run);
@@ -148,9 +185,12 @@ void KIOScheduler::finishWhenCalm()
 {
     if (m_run->shown)
         m_run->shown->setProgress(m_run->work->percent(), 100);
+    const std::shared_ptr<Run> run = m_run;
     const bool isCalm = !s_waiting && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
         && QGuiApplication::mouseButtons() == Qt::NoButton && !(m_isBusy && m_isBusy());
-    if (isCalm && m_run->hasEnded())
+    if (isCalm)
+        run->work->putQuestion();
+    if (isCalm && m_run == run && run->hasEnded())
         finish();
 }
 
@@ -180,14 +220,16 @@ HRESULT KIOScheduler::wait()
     {
         const InputStop noInput(*this);
         ++s_waiting;
-        while (m_run == run && !run->hasEnded())
+        while (m_run == run && !run->hasEnded()) {
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents); // the timer wakes it
+            run->work->putQuestion();
+        }
         --s_waiting;
     }
     return m_run == run ? finish() : S_OK;
 }
 
-HRESULT KIOScheduler::runHere(const std::function<HRESULT(IBreakIO *)> &task)
+HRESULT KIOScheduler::runHere(const std::function<HRESULT(KPptBreakIO *)> &task)
 {
     if (m_run) {
         m_run->result.wait();

@@ -6,8 +6,10 @@
 #include <QString>
 
 #include <atomic>
+#include <condition_variable>
 #include <functional>
 #include <memory>
+#include <mutex>
 
 /// How far a piece of writing or reading is, and whether it should stop. The worker counts, the window's thread looks.
 class KPptBreakIO : public zbase::KUnknown<IBreakIO> {
@@ -17,13 +19,23 @@ public:
     HRESULT StepProgress(uint64_t amount) override;
     void SetProgressPercent(uint64_t percent) override;
 
-    void cancel() { m_cancelled = true; }
+    void cancel();
     int percent() const;
 
+    /// For the worker: somebody is asked on the window's thread, once nobody is in the middle of something. What the question
+    /// needs, it holds itself: cancelled work goes on without an answer, with IoStoppedByUser.
+    HRESULT ask(std::function<HRESULT()> question);
+    /// On the window's thread: puts the question that waits, if any.
+    void putQuestion();
+
 private:
+    struct Question;
     void moveTo(uint64_t position);
 
     std::atomic<bool> m_cancelled { false };
+    std::mutex m_mutex;
+    std::condition_variable m_answered;
+    std::shared_ptr<Question> m_question; ///< that nobody was asked yet
     std::atomic<uint64_t> m_position { 0 };
     uint64_t m_step = 0; ///< one of the things that the phase counts
     int m_phase = 0;
@@ -41,12 +53,12 @@ public:
     /// title: for the status bar; none is shown for an empty one. The task gets plain data only.
     /// `done` comes when no other scheduler waits, no dialog is up, no mouse button is down and the owner isn't busy.
     /// Not while one is running.
-    void start(const QString &title, std::function<HRESULT(IBreakIO *)> task, std::function<void(HRESULT)> done);
+    void start(const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done);
     /// Only for what a user started. Paints on, and calls `done` when the task has ended. Escape stops the work, other
     /// input reaches no document. A dialog that is up goes on working.
     HRESULT wait();
-    /// For writing, without events: lets a running task end, calls its `done`, then runs this one on the calling thread.
-    HRESULT runHere(const std::function<HRESULT(IBreakIO *)> &task);
+    /// For writing, without events and questions: lets a running task end, calls its `done`, then runs this one on the calling thread.
+    HRESULT runHere(const std::function<HRESULT(KPptBreakIO *)> &task);
     static bool isWaiting(); ///< somebody is in wait(): nobody else may edit
     void cancel();
     bool isRunning() const { return bool(m_run); } ///< until `done` was called

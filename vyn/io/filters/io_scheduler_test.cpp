@@ -74,6 +74,23 @@ TEST(IOScheduler, stopsWhenItIsCancelled)
     EXPECT_EQ(HRESULT(IoStoppedByUser), result) << "nobody hears of it when the scheduler goes";
 }
 
+TEST(IOScheduler, questionsOfTheWorkerAreAskedOnTheWindowsThread)
+{
+    const auto asks = [](KPptBreakIO *work) {
+        return work->ask([] { return QThread::currentThread() == qApp->thread() ? S_OK : E_FAIL; });
+    };
+    KIOScheduler scheduler;
+    HRESULT result = E_FAIL;
+    scheduler.start({}, asks, [&](HRESULT hr) { result = hr; });
+    EXPECT_EQ(S_OK, scheduler.wait());
+    EXPECT_EQ(S_OK, result);
+    // Nobody is there to answer: the work ends without.
+    scheduler.start({}, asks, [&](HRESULT hr) { result = hr; });
+    scheduler.cancel();
+    scheduler.runHere([](IBreakIO *) { return S_OK; });
+    EXPECT_EQ(HRESULT(IoStoppedByUser), result);
+}
+
 TEST(IOScheduler, threePhasesMakeUpTheWhole)
 {
     const auto work = zbase::adoptPtr(new KPptBreakIO);

@@ -4,16 +4,17 @@
 #include "core/app/dialog/password_dialog.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/interfaces/presentation_info.h"
-#include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/io_scheduler.h"
+
+#include <QCoreApplication>
+#include <QThread>
 
 using zbase::tv_stdptr;
 
-KVynFilterEventNotifyImp::KVynFilterEventNotifyImp(
-    IKVynApplication *application, IKPresentationInfo *presentation, QString path)
+KVynFilterEventNotifyImp::KVynFilterEventNotifyImp(IKVynApplication *application, QString path)
     : m_application(application)
-    , m_presentation(presentation)
     , m_path(std::move(path))
 {
 }
@@ -24,79 +25,100 @@ void KVynFilterEventNotifyImp::setPasswords(const QString &open, const QString &
     m_modify = modify;
 }
 
-static void answer(VARIANT *value, const QString &text)
+void KVynFilterEventNotifyImp::setBreakIO(KPptBreakIO *work)
+{
+    m_work = work;
+}
+
+static HRESULT give(const QString &text, VARIANT *value)
 {
     if (!value)
-        return;
+        return S_OK;
     VariantClear(value);
     value->vt = VT_BSTR;
     value->bstrVal = bstrFrom(text);
+    return S_OK;
 }
 
 HRESULT KVynFilterEventNotifyImp::askOpenPassword(bool again, VARIANT *value)
 {
-    if (!std::exchange(m_openTried, true) && !m_open.isEmpty()) {
-        answer(value, m_open);
-        return S_OK;
-    }
+    if (!m_open.isEmpty())
+        return give(std::exchange(m_open, {}), value);
     const auto shell = zbase::queryInterface<IKShellService>(m_application->shellApplication());
     if (m_quiet || !shell)
         return IoPasswordNeeded;
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("PathFileName"), m_path);
     tv_stdptr<IROStringsMap> reply;
-    if (shell->InputBox(again ? OpenPasswordAgainBox : OpenPasswordBox, &parameters, reply.put()) != PasswordGiven
-        || !reply)
+    if (shell->InputBox(again ? OpenPasswordAgainBox : OpenPasswordBox, &parameters, reply.put()) != PasswordGiven || !reply)
         return E_FAIL;
-    m_open = mapValue(reply.get(), u"Password");
-    answer(value, m_open);
-    return S_OK;
+    return give(mapValue(reply.get(), u"Password"), value);
 }
 
 /// Whoever doesn't know it may still read.
-HRESULT KVynFilterEventNotifyImp::askModifyPassword(VARIANT *value)
+HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
 {
-    if (!std::exchange(m_modifyTried, true) && !m_modify.isEmpty()) {
-        answer(value, m_modify);
-        return S_OK;
-    }
+    static const NamedText wrong { "zav_zavcomm",
+        "The password is incorrect, please reenter.\nYou can choose Read-only button to open it as read-only.",
+        "_zav_Prompt_ModifyPassword" };
+    if (!m_modify.isEmpty())
+        return give(std::exchange(m_modify, {}), value);
     const auto shell = zbase::queryInterface<IKShellService>(m_application->shellApplication());
-    if (m_quiet || !shell) {
-        m_presentation->SetReadOnly(1);
+    if (m_quiet || !shell)
         return S_FALSE;
-    }
+    if (again)
+        m_application->showMessage(wrong.text(), BoxWarning);
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("PathFileName"), m_path);
     tv_stdptr<IROStringsMap> reply;
     const int chosen = shell->InputBox(ModifyPasswordBox, &parameters, reply.put());
-    if (chosen == PasswordGiven && reply) {
-        m_modify = mapValue(reply.get(), u"Password");
-        answer(value, m_modify);
-        return S_OK;
-    }
-    if (chosen != PasswordReadOnly)
-        return IoStoppedByUser;
-    m_presentation->SetReadOnly(1);
-    return S_FALSE;
+    if (chosen == PasswordGiven && reply)
+        return give(mapValue(reply.get(), u"Password"), value);
+    return chosen == PasswordReadOnly ? S_FALSE : IoStoppedByUser;
 }
 
-HRESULT KVynFilterEventNotifyImp::onEvent(uint32_t event, ZVALUE argument, VARIANT *value)
+HRESULT KVynFilterEventNotifyImp::show(const VARIANT *text, uint32_t flags) const
 {
-    const bool isText = value && value->vt == VT_BSTR;
+    if (text && text->vt == VT_BSTR && !m_quiet)
+        m_application->showMessage(bstrToQString(text->bstrVal), flags);
+    return S_OK;
+}
+
+HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIANT *value)
+{
     switch (event) {
     case OpenPassword:
         return askOpenPassword(argument != 0, value);
     case ModifyPassword:
-        return askModifyPassword(value);
+        return askModifyPassword(argument != 0, value);
     case FatalMessage:
-        if (isText && !m_quiet)
-            m_application->showMessage(bstrToQString(value->bstrVal), BoxWarning);
+        show(value, BoxWarning);
         return IoStoppedByUser;
     case Message:
-        if (isText && !m_quiet)
-            m_application->showMessage(bstrToQString(value->bstrVal), BoxOk);
+        return show(value, BoxOk);
+    case Damage:
+        if (!m_damage || !value || value->vt != VT_BSTR)
+            return E_FAIL;
+        *m_damage = bstrToQString(value->bstrVal);
         return S_OK;
     default:
         return E_FAIL;
     }
+}
+
+HRESULT KVynFilterEventNotifyImp::onEvent(uint32_t event, ZVALUE argument, VARIANT *value)
+{
+    if (QThread::currentThread() == qApp->thread())
+        return answer(event, argument, value);
+    if (!m_work)
+        return event == OpenPassword ? IoPasswordNeeded : E_FAIL;
+    const tv_stdptr<KVynFilterEventNotifyImp> self(this);
+    const auto copy = std::make_shared<KVariant>();
+    if (value)
+        VariantCopy(copy.get(), value);
+    const HRESULT result = m_work->ask([self, event, argument, copy] { return self->answer(event, argument, copy.get()); });
+    // After a cancelled question somebody may still be writing his answer.
+    if (value && result != IoStoppedByUser)
+        VariantCopy(value, copy.get());
+    return result;
 }

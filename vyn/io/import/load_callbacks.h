@@ -4,34 +4,42 @@
 
 #include <QString>
 
-struct IKPresentationInfo;
+class KPptBreakIO;
 struct IKVynApplication;
 
-/// Answers a filter while it reads or writes a presentation: passwords and messages go to the user.
+/// Answers a filter while it reads or writes a presentation: passwords and messages go to the user. Questions of a worker are
+/// put on the window's thread, and it waits for the answer.
 class KVynFilterEventNotifyImp : public IKFilterEventNotify {
     Z_MAP_BEGIN(KVynFilterEventNotifyImp)
     Z_ITEM(IKFilterEventNotify)
     Z_MAP_END
 public:
-    KVynFilterEventNotifyImp(IKVynApplication *application, IKPresentationInfo *presentation, QString path);
+    /// path: of the file that is meant; may be empty.
+    KVynFilterEventNotifyImp(IKVynApplication *application, QString path);
     virtual ~KVynFilterEventNotifyImp() = default;
 
     /// Known already; the user is asked only when they don't fit.
     void setPasswords(const QString &open, const QString &modify);
     /// Nobody is asked and nothing is shown.
     void setQuiet(bool quiet) { m_quiet = quiet; }
-    const QString &openPassword() const { return m_open; } ///< the last one that was tried
+    /// Receives what a damaged file lacks; else the filter tells the user.
+    void keepDamage(QString *text) { m_damage = text; }
+    /// The work of the thread that will ask.
+    void setBreakIO(KPptBreakIO *work);
 
+    /// ModifyPassword answers S_FALSE when the document is only to be read.
     HRESULT onEvent(uint32_t event, ZVALUE argument, VARIANT *value) override;
 
 private:
+    HRESULT answer(uint32_t event, ZVALUE argument, VARIANT *value);
     HRESULT askOpenPassword(bool again, VARIANT *value);
-    HRESULT askModifyPassword(VARIANT *value);
+    HRESULT askModifyPassword(bool again, VARIANT *value);
+    HRESULT show(const VARIANT *text, uint32_t flags) const;
 
     IKVynApplication *const m_application;
-    IKPresentationInfo *const m_presentation;
     const QString m_path;
-    QString m_open, m_modify;
+    QString m_open, m_modify; ///< known and not tried yet
     bool m_quiet = false;
-    bool m_openTried = false, m_modifyTried = false; ///< what was known
+    QString *m_damage = nullptr;
+    zbase::tv_stdptr<KPptBreakIO> m_work;
 };

@@ -1,12 +1,25 @@
 #pragma once
 #include <QPointF>
-#include <QStringList>
+#include <QString>
+
+#include <vector>
 
 struct ISlideBase;
+
+/// One paragraph as animations see it.
+struct AnimatedParagraph {
+    int level = 0; ///< 0 is the first
+    QString text {};
+
+    friend bool operator==(const AnimatedParagraph &a, const AnimatedParagraph &b) { return a.level == b.level && a.text == b.text; }
+};
+using AnimatedParagraphs = std::vector<AnimatedParagraph>;
 
 /// Animation lies above the models. Here it hears of changes that its effects have to follow, within the step of the change.
 class AnimationKeeper {
 public:
+    /// Videos and sounds say from then on how they play.
+    virtual void shapesAdded(ISlideBase *slide, const std::vector<unsigned> &shapes) = 0;
     /// Some shapes of the slide went.
     virtual void shapesRemoved(ISlideBase *slide) = 0;
     /// A way that the shape goes doesn't follow it to another place.
@@ -16,7 +29,9 @@ public:
     /// Paragraphs of the shape's text move on their own.
     virtual bool followsText(ISlideBase *slide, unsigned shape) = 0;
     /// before and after: all of its paragraphs.
-    virtual void textChanged(ISlideBase *slide, unsigned shape, const QStringList &before, const QStringList &after) = 0;
+    virtual void textChanged(ISlideBase *slide, unsigned shape, const AnimatedParagraphs &before, const AnimatedParagraphs &after) = 0;
+    /// Perhaps it can be seen now what lies behind their texts, or no longer.
+    virtual void shapesChanged(ISlideBase *slide, const std::vector<unsigned> &shapes) = 0;
 
 protected:
     ~AnimationKeeper() = default;

@@ -1,7 +1,7 @@
 #include "vyn/model/layouts/slide_reset.h"
 
 #include "core/layer/change_hints.h"
-#include "core/text/text_commands.h"
+#include "core/text/font_info.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
@@ -35,9 +35,7 @@ static void resetFrame(drawing::AbstractTextFrame *frame)
 /// Levels, languages and links are contents.
 static void resetText(AbstractTextStream *text)
 {
-    zbase::tv_stdptr<IKTextRange> all;
-    if (SUCCEEDED(_TxCreateTextRange(text, { 0, text->GetLength() }, all.put())))
-        txClearFormats(all.get());
+    KFontInfo(TextTarget({ wholeText(text->GetTextFrame()) })).ClearFormats();
     zav::KPropertyBagRef looks(getDefaultParaPropTable());
     for (const uint32_t id : { Pap::OwnBulletChar, Pap::OwnBulletFont, Pap::OwnBulletColor, Pap::OwnBulletSize,
              Pap::BulletChar, Pap::ListType, Pap::ListId, Pap::BulletSize, Pap::BulletColor, Pap::BulletFont,

@@ -1,6 +1,8 @@
 #include "vyn/model/outline/outline_frame.h"
 
 #include "core/layer/layer_types.h"
+#include "core/layer/selection.h"
+#include "core/maths/math_settings.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 
@@ -35,4 +37,22 @@ AbstractGlobalData *VynOutlineTextFrame::getGlobalData()
 void VynOutlineTextFrame::notifyModelChanged(unsigned hint)
 {
     onLayerAfterModelChanged(this, hint);
+}
+
+AbstractContext *VynOutlineTextFrame::getActiveContext()
+{
+    return visuals().empty() ? nullptr : visuals().front().context;
+}
+
+void VynOutlineTextFrame::onSelectionChange(AbstractSelection *selection, int event, AbstractModel *model)
+{
+    VynTextFrame::onSelectionChange(selection, event, model);
+    m_presentation->documentLayer()->onSelectionBelowChanged(this, selection->getSelectionId());
+}
+
+IKOMathSettings *VynOutlineTextFrame::getOMathSettings()
+{
+    zbase::tv_stdptr<IUnknown> kept;
+    m_presentation->getMathSettings(kept.put());
+    return kept.query<IKOMathSettings>().get(); // the presentation holds them
 }

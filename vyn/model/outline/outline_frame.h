@@ -11,10 +11,17 @@ public:
 
     KVynOutlineTextStream *outline() const { return static_cast<KVynOutlineTextStream *>(m_stream); }
     AbstractTextStream *ensureTextStream() override { return m_stream; }
+    bool isInUse() const override { return true; }
     int getModelType() const override;
     AbstractGlobalData *getGlobalData() override;
     /// Visuals and controls hear it; there is nobody above.
     void notifyModelChanged(unsigned hint) override;
+    void notifyModelChanging(unsigned) override { }
+    /// That of its pane.
+    AbstractContext *getActiveContext() override;
+    /// Whoever listens to the selection of the window hears of the caret here, too.
+    void onSelectionChange(AbstractSelection *selection, int event, AbstractModel *model) override;
+    IKOMathSettings *getOMathSettings() override;
 
 private:
     explicit VynOutlineTextFrame(IPresentation *presentation);

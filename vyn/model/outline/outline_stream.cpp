@@ -110,6 +110,8 @@ void KVynOutlineTextStream::moveRanges(const std::vector<KVynObjUnit> &now)
         _OnDataDeleted(place, removed, 0);
     if (added)
         _OnDataInserted(place, added, 0);
+    if (removed || added)
+        m_changedUpTo = place + added;
 }
 
 void KVynOutlineTextStream::sync()
@@ -201,6 +203,17 @@ void KVynOutlineTextStream::showPlaceholder(VynIndividualShape *shape)
     sync();
 }
 
+void KVynOutlineTextStream::caretMoved(int position)
+{
+    const KVynObjUnit *unit = m_shown.empty() ? nullptr : locateUnit(position);
+    if (!unit || m_shown.count(unit->shape))
+        return;
+    m_shown.clear();
+    m_changeNumber = m_changeNumber - 1;
+    sync();
+    takeChange();
+}
+
 std::vector<TxPart> KVynOutlineTextStream::partsOf(const TxBeanGCPRange &range)
 {
     std::vector<TxPart> parts;
@@ -227,6 +240,7 @@ HRESULT KVynOutlineTextStream::write(
     if (!found || !found->shape)
         return E_FAIL;
     KVynObjUnit &unit = m_units[size_t(found - m_units.data())];
+    m_shown = { unit.shape }; // also when nothing is left
     AbstractTextStream *text = unit.shape->textFrame()->ensureTextStream();
     if (!text)
         return E_FAIL;
@@ -250,6 +264,8 @@ HRESULT KVynOutlineTextStream::forUnits(
     const TxBeanGCPRange &range, const std::function<HRESULT(AbstractTextStream *, const TxBeanGCPRange &own)> &change)
 {
     const std::vector<TxPart> parts = partsOf(range);
+    if (const KVynObjUnit *unit = locateUnit(range.start))
+        m_shown = { unit->shape };
     m_isWriting = true;
     HRESULT hr = S_OK;
     for (auto part = parts.rbegin(); part != parts.rend() && SUCCEEDED(hr); ++part)

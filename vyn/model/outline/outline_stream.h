@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <set>
+#include <utility>
 #include <vector>
 
 class VynIndividualShape;
@@ -43,9 +44,12 @@ class KVynOutlineTextStream : public AbstractTextStream {
     Z_MAP_END
 public:
     void setPresentation(IPresentation *presentation) { m_presentation = presentation; }
+    IPresentation *presentation() const { return m_presentation; }
 
     /// Brings everything in line with the slides. Cheap when nothing has changed. All other calls begin with it.
     void sync();
+    /// The place behind what others changed since the last call; -1: nothing.
+    int takeChange() { return std::exchange(m_changedUpTo, -1); }
     const std::vector<KVynObjUnit> &units();
     /// Null without slides.
     const KVynObjUnit *locateUnit(int position);
@@ -55,6 +59,8 @@ public:
     int positionOf(const drawing::AbstractTextFrame *frame, int position);
     /// An empty text that is about to be filled.
     void showPlaceholder(VynIndividualShape *shape);
+    /// It goes when the caret has left it.
+    void caretMoved(int position);
     std::vector<TxPart> partsOf(const TxBeanGCPRange &range) override;
     uint32_t revision() const override;
 
@@ -119,6 +125,7 @@ private:
     KTextRangeRegister m_rangeRegister;
     QString m_joined; ///< made when somebody asks for all of it
     uint32_t m_changeNumber = 0;
+    int m_changedUpTo = -1;
     int m_length = 0, m_paras = 0, m_spans = 0, m_fields = 0;
     bool m_isKnown = false, m_isWriting = false;
 };

@@ -1,6 +1,7 @@
 #include "vyn/model/shapes/shape_copy.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/format_imp.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -134,6 +135,12 @@ void complete(const AbstractModel *source, AbstractModel *copy, KPresentation *t
 
 void completeCopy(const AbstractModel *source, AbstractModel *copy)
 {
+    // Outside of its group a shape keeps the fill that the group laid over it.
+    auto *shape = dynamic_cast<AbstractShape *>(copy);
+    if (shape && !shape->isChildShape() && !shape->fill().isNull() && shape->fill().type() == drawing::FillGroup) {
+        auto *member = const_cast<AbstractShape *>(dynamic_cast<const AbstractShape *>(source));
+        shape->setFill(Imp_Helper::GetFillFormatImp(member)->_getFill(member));
+    }
     VynDocumentLayer *document = getDocumentLayer(copy);
     if (document)
         complete(source, copy, static_cast<KPresentation *>(document->getPresentation()),

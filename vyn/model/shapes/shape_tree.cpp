@@ -229,12 +229,29 @@ void VynShapeTree::fireDrawingChange(AbstractShape *shape)
 void VynShapeTree::notifyInsertShapes(const std::vector<AbstractShape *> &shapes)
 {
     ShapeTree::notifyInsertShapes(shapes);
+    if (animationKeeper() && m_slide && !isTransactionExecuting()) {
+        std::vector<unsigned> added;
+        for (const AbstractShape *shape : shapes)
+            added.push_back(shape->id());
+        animationKeeper()->shapesAdded(m_slide, added);
+    }
     fireDrawingChange(nullptr);
 }
 
 void VynShapeTree::notifyModifyShapes(const std::vector<AbstractShape *> &shapes, const std::vector<unsigned> &hints)
 {
     ShapeTree::notifyModifyShapes(shapes, hints);
+    // Undo brings the effects back itself.
+    if (animationKeeper() && m_slide && !isTransactionExecuting()) {
+        constexpr unsigned Look = ChangeHint::Fill | ChangeHint::Outline;
+        std::vector<unsigned> changed;
+        for (size_t i = 0; i < shapes.size(); ++i) {
+            if (hints[i] & Look)
+                changed.push_back(shapes[i]->id());
+        }
+        if (!changed.empty())
+            animationKeeper()->shapesChanged(m_slide, changed);
+    }
     fireDrawingChange(nullptr);
 }
 

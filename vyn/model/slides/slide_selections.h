@@ -1,10 +1,20 @@
 #pragma once
 #include "core/layer/selection.h"
 
+#include <set>
+#include <utility>
 #include <vector>
 
 class SlideContainer;
 class SlideLayer;
+
+/// Effects that somebody chose in a list of them. The animations above the models know what it means.
+struct EffectChoice {
+    std::vector<int> ids {};
+    std::vector<const AbstractModel *> shapes {}; ///< that were selected then; only compared
+    std::vector<int> paragraphs {}; ///< the same of the text in one of them
+    std::set<std::pair<unsigned, int>> unfolded {}; ///< texts whose paragraphs are listed one by one: shape and group
+};
 
 /// Of one slide: its shape tree is the only thing to select in.
 class SlideSelection : public DefaultSingleSubLayerSelection {
@@ -12,6 +22,8 @@ public:
     using DefaultSingleSubLayerSelection::DefaultSingleSubLayerSelection;
     /// A background never is.
     bool isSelected(AbstractModel *model) override;
+
+    EffectChoice effects;
 };
 
 /// Of one category of slides, in one window: the slide that is shown, and the selected ones in the order of selecting.

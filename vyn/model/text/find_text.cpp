@@ -1,7 +1,8 @@
 #include "vyn/model/text/find_text.h"
 
 #include "core/base/strings.h"
-#include "core/chart/chart_layer.h"
+#include "core/drawing/shape_face.h"
+#include "core/layer/layer_types.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -61,14 +62,17 @@ static drawing::AbstractShape *shapeOf(const AbstractTextFrame *frame)
 
 static void collect(AbstractModel *model, bool isSlide, std::vector<AbstractTextFrame *> &out)
 {
-    if (auto *frame = dynamic_cast<AbstractTextFrame *>(model)) {
+    auto *frame = dynamic_cast<AbstractTextFrame *>(model);
+    if (frame && frame->getLayerType() != LayerType::ChartTextFrame) {
         const VynIndividualShape *placeholder = isSlide ? nullptr : asPlaceholder(shapeOf(frame));
         const bool isPrompt = placeholder && !isHeaderFooterType(placeholder->placeholderType());
         if (frame->textstream() && frame->hasText() && !isPrompt)
             out.push_back(frame);
     }
-    if (auto *chart = dynamic_cast<chart::KCTChartLayer *>(model))
-        chart->makeTextFrames();
+    if (auto *content = dynamic_cast<drawing::IShapeContent *>(model)) {
+        for (AbstractTextFrame *words : content->wordTexts())
+            out.push_back(words);
+    }
     for (AbstractModel *child : model->children())
         collect(child, isSlide, out);
 }
@@ -84,8 +88,9 @@ std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
         add(slide, true);
         add(slide->getNotesPage(), true);
     }
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
         add(master, false);
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         for (int k = 0; k < master->followLayoutCount(); ++k)
             add(master->followLayout(k), false);
     }

@@ -28,8 +28,8 @@ struct KFoundText {
     TxBeanGCPRange range;
 };
 
-/// Texts with contents in the order in which people go through them: slides with their notes, masters with their
-/// layouts, the masters of notes and handouts. Prompts of placeholders are no contents.
+/// Texts with contents in the order in which people go through them: slides with their notes, masters, layouts,
+/// the masters of notes and handouts. Prompts of placeholders are no contents.
 std::vector<drawing::AbstractTextFrame *> textsOf(IPresentation *presentation);
 
 /// The first match at or behind a position, going on from the first text after the last one. Null frame: none.

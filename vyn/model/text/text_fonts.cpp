@@ -137,9 +137,27 @@ HRESULT KVynNotespageTextFont::Clone(KTextFontBase **out)
     return S_OK;
 }
 
+ZVALUE windowTextFill()
+{
+    static tv_stdptr<drawing::DlFill> fill;
+    static QColor made;
+    const QColor own = NotesTextLook::current().color;
+    const QColor color = own.isValid() ? own : QGuiApplication::palette().color(QPalette::WindowText);
+    if (!fill || color != made) {
+        fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(color))));
+        made = color;
+    }
+    return reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get()));
+}
+
+int fontIdOf(IKFontTable *table, const QString &family)
+{
+    int id = -1;
+    return table && SUCCEEDED(table->Add(TxFontFamilyName(family), &id)) ? id : -1;
+}
+
 bool KVynNotespageTextFont::fixedProp(uint32_t id, ZVALUE &value)
 {
-    const NotesTextLook &look = NotesTextLook::current();
     switch (id) {
     case Chp::UnderlineFill:
     case Chp::Outline:
@@ -147,34 +165,21 @@ bool KVynNotespageTextFont::fixedProp(uint32_t id, ZVALUE &value)
         value = 0;
         return true;
     case Chp::FontSize:
-        value = look.fontSize * 20;
+        value = NotesTextLook::current().fontSize * 20;
         return true;
-    case Chp::TextColor: {
-        static tv_stdptr<drawing::DlFill> fill;
-        static QColor made;
-        const QColor color = look.color.isValid() ? look.color : QGuiApplication::palette().color(QPalette::WindowText);
-        if (!fill || color != made) {
-            fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(color))));
-            made = color;
-        }
-        value = reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get()));
+    case Chp::TextColor:
+        value = windowTextFill();
         return true;
-    }
     case Chp::FontLatin:
-    case Chp::FontAsian: {
-        int index = 0;
-        if (m_bag.value(Chp::Math) || !m_fontTable
-            || FAILED(m_fontTable->Add(TxFontFamilyName(QGuiApplication::font().family()), &index)))
-            return false;
-        value = index;
-        return true;
-    }
+    case Chp::FontAsian:
+        value = m_bag.value(Chp::Math) ? -1 : fontIdOf(m_fontTable, QGuiApplication::font().family());
+        return value >= 0;
     default:
         return false;
     }
 }
 
-ZVALUE KVynNotespageTextFont::GetPropA(uint32_t id, int *inherited)
+ZVALUE KPaneTextFont::GetPropA(uint32_t id, int *inherited)
 {
     ZVALUE value = 0;
     if (!fixedProp(id, value))
@@ -184,7 +189,7 @@ ZVALUE KVynNotespageTextFont::GetPropA(uint32_t id, int *inherited)
     return value;
 }
 
-ZVALUE KVynNotespageTextFont::GetProp2(uint32_t id, int *inherited, int *isDefault)
+ZVALUE KPaneTextFont::GetProp2(uint32_t id, int *inherited, int *isDefault)
 {
     ZVALUE value = 0;
     if (!fixedProp(id, value))

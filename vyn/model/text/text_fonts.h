@@ -41,14 +41,27 @@ struct NotesTextLook {
     static NotesTextLook &current();
 };
 
-class KVynNotespageTextFont : public KVynTextFont {
+/// The colour of the window's own texts, as runs hold it; borrowed.
+ZVALUE windowTextFill();
+/// The font table's id of a family; negative: none.
+int fontIdOf(IKFontTable *table, const QString &family);
+
+/// Characters of which a pane says some properties itself, whatever their formats say.
+class KPaneTextFont : public KVynTextFont {
 public:
-    HRESULT Clone(KTextFontBase **out) override;
     ZVALUE GetPropA(uint32_t id, int *inherited) override;
     ZVALUE GetProp2(uint32_t id, int *inherited, int *isDefault) override;
 
-private:
-    bool fixedProp(uint32_t id, ZVALUE &value);
+protected:
+    virtual bool fixedProp(uint32_t id, ZVALUE &value) = 0;
+};
+
+class KVynNotespageTextFont : public KPaneTextFont {
+public:
+    HRESULT Clone(KTextFontBase **out) override;
+
+protected:
+    bool fixedProp(uint32_t id, ZVALUE &value) override;
 };
 
 class KVynNotespageTextPara : public KTextParaBase {

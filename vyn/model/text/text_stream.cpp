@@ -152,15 +152,15 @@ void KVynTextStream::recordParagraphUnit(ITextParagraph *removed)
         m_events->removed.append(removed);
 }
 
-static QStringList paragraphTexts(const KTextStreamBase &stream)
+static AnimatedParagraphs paragraphsOf(const KTextStreamBase &stream)
 {
-    QStringList texts;
+    AnimatedParagraphs found;
     int start = 0;
     for (const TxPara &paragraph : stream.data().paras) {
-        texts.append(stream.data().text.mid(start, paragraph.length - 1));
+        found.push_back({ int(getPropBagValue(paragraph.pap.get(), Pap::Level)), stream.data().text.mid(start, paragraph.length - 1) });
         start += paragraph.length;
     }
-    return texts;
+    return found;
 }
 
 static const drawing::AbstractShape *shapeOf(const AbstractModel *frame)
@@ -175,12 +175,12 @@ void KVynTextStream::beginParagraphEvents()
     ISlideBase *home = animationKeeper() && m_frame && m_frame->textstream() == this ? slide() : nullptr;
     const drawing::AbstractShape *shape = home ? shapeOf(m_frame) : nullptr;
     if (shape && animationKeeper()->followsText(home, shape->id()))
-        m_before = paragraphTexts(*this);
+        m_before = paragraphsOf(*this);
 }
 
 void KVynTextStream::tellAnimation()
 {
-    const QStringList before = std::exchange(m_before, {}), after = before.isEmpty() ? QStringList() : paragraphTexts(*this);
+    const AnimatedParagraphs before = std::exchange(m_before, {}), after = before.empty() ? AnimatedParagraphs() : paragraphsOf(*this);
     const drawing::AbstractShape *shape = before == after ? nullptr : shapeOf(m_frame);
     if (shape && slide())
         animationKeeper()->textChanged(slide(), shape->id(), before, after);

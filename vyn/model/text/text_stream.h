@@ -4,6 +4,7 @@
 
 #include <memory>
 
+struct AnimatedParagraph;
 struct IAnimTextIterator;
 struct ISlideBase;
 
@@ -86,7 +87,7 @@ private:
 
     IEffectTextNotify *m_effects = nullptr;
     std::unique_ptr<ParagraphEvents> m_events; ///< since the last flush
-    QStringList m_before; ///< paragraphs before a change, while effects follow them
+    std::vector<AnimatedParagraph> m_before; ///< before a change, while effects follow them
 };
 
 /// The text of a placeholder on a slide or notes page.

@@ -16,6 +16,8 @@ public:
     struct Parts {
         KTextFormatPainter *(*formatPainter)() = nullptr;
         VynTextEditFilter *(*placeholderFilter)() = nullptr;
+        /// The editor of an outline, ready to work.
+        HRESULT (*outlineEditor)(drawing::AbstractTextframeVisual *visual, IKTextHost *host, IKTextEdit **out) = nullptr;
         KDgTxCmds *(*commands)() = nullptr;
         /// Text with its formats, as drags carry it.
         std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;

@@ -39,9 +39,8 @@ ITextStream *VynNotespageTextFrameVisual::getITextStreamForRender() const
     AbstractTextStream *text = getTextStream();
     if (!text)
         return nullptr;
-    if (!m_text || m_text->text() != text)
-        m_text = std::make_unique<NotespageTextStreamProxy>(text);
-    return m_text.get();
+    m_text.setText(text);
+    return &m_text;
 }
 
 void VynNotespageTextFrameVisual::prepareTextEditEnv(TxEditEnv &env) const

@@ -43,5 +43,5 @@ protected:
     bool hasFrameBorder() const override { return false; }
 
 private:
-    mutable std::unique_ptr<NotespageTextStreamProxy> m_text;
+    mutable NotespageTextStreamProxy m_text;
 };

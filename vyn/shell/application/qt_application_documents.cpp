@@ -10,6 +10,8 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/shell/application/qt_application.h"
 
+#include <QFileInfo>
+
 static KRecentFiles *recentFiles()
 {
     return KVApplication::getInstance()->recentFiles();
@@ -45,11 +47,10 @@ QStringList KxVynApplication::recentFileList()
 
 void KxVynApplication::openRecentFile(const QString &path)
 {
-    const int index = recentFileList().indexOf(path);
-    if (index < 0)
-        openDocumentFromParams(path, {});
-    else
-        recentFiles()->fileAt(index)->Open(nullptr);
+    KVApplication::getInstance()->presentations()->startOpening(path, {}, [this, path](KVPresentation *opened) {
+        if (!opened && !QFileInfo::exists(path))
+            removeRecentFile(path);
+    });
 }
 
 void KxVynApplication::removeRecentFile(const QString &path)
@@ -68,7 +69,7 @@ void KxVynApplication::openDocumentFromParams(const QString &path, const QMap<QS
 {
     VynOpenArgs args;
     args.readOnly = parameters.value(QStringLiteral("readonly")) == QLatin1String("1");
-    KVApplication::getInstance()->presentations()->openFile(path, args, nullptr);
+    KVApplication::getInstance()->presentations()->startOpening(path, args);
 }
 
 void KxVynApplication::getAutoSaveFilePath(zbase::tv_wstring *path)

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/show/slide_show_window.h"
@@ -9,6 +10,8 @@
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/ui/show/count_down.h"
+#include "vyn/ui/show/preview_window.h"
+#include "vyn/ui/views/document_view.h"
 
 namespace {
 
@@ -41,6 +44,18 @@ private:
     IKSlideShowWindow *m_show;
 };
 
+/// Null while nobody sees the pane.
+KxVynView *viewOf(const IKView *pane)
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    const KxSubWindow *document = window ? window->currentDocumentWindow() : nullptr;
+    for (KxVynView *view : document ? document->findChildren<KxVynView *>() : QList<KxVynView *>()) {
+        if (view->coreView() == pane && view->isVisible())
+            return view;
+    }
+    return nullptr;
+}
+
 /// Null without one.
 KxMainWindow *mainWindowOf(IKVynWindow *document)
 {
@@ -59,7 +74,12 @@ bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
     auto *show = dynamic_cast<IKSlideShowWindow *>(window);
     if (!show)
         return true;
-    const auto *own = dynamic_cast<KVSlideShowWindow *>(window);
+    auto *own = dynamic_cast<KVSlideShowWindow *>(window);
+    if (own && own->previewPane()) {
+        if (KxVynView *pane = viewOf(own->previewPane()))
+            new KxVynShowWindowPreview(own, pane);
+        return true;
+    }
     if (own && !own->hasOwnWidget()) {
         new ReadingLinks(show);
         return true;

@@ -22,10 +22,17 @@ void openFirstDocuments(const KxStartup &startup)
     // The window shows them as it does with files that are dropped on it: shows run at once.
     if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow())
         window->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
-    if (application->hasPresentations() || startup.runState() & KxStartup::NoNewDocument)
+    // Scripts and other programs find them open.
+    if (startup.getAppMode() == KxStartup::RpcMode)
+        application->presentations()->waitForOpenings();
+    if (startup.runState() & KxStartup::NoNewDocument)
         return;
-    if (application->openUserBlankTemplate() != S_OK)
-        application->newPresentation();
-    if (KVPresentation *blank = application->presentations()->presentationAt(0))
-        blank->setReplaceable();
+    application->presentations()->afterOpening([application] {
+        if (application->hasPresentations())
+            return;
+        if (application->openUserBlankTemplate() != S_OK)
+            application->newPresentation();
+        if (KVPresentation *blank = application->presentations()->presentationAt(0))
+            blank->setReplaceable();
+    });
 }

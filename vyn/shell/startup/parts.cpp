@@ -20,8 +20,9 @@ void registerParts()
     registerAnimations();
     registerChartShapes();
     registerTextClipboard();
+    registerConverter();
     registerAutomation();
     registerFilmWriter();
-    registerMotionPaths();
+    registerSectionMoves();
     registerUserInterface();
 }

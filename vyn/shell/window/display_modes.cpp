@@ -40,10 +40,21 @@ void KxVynMainWindow::setDisplayMode(int number)
         applyTaskPane(mode);
 }
 
+/// Pages that fill the window have controls of their own; else it is as the user wants it.
+void KxVynMainWindow::updateStatusBar()
+{
+    zbase::tv_stdptr<IKSettings> settings;
+    if (getCoreApplication())
+        getCoreApplication()->queryService(iidOf<IKSettings>(), reinterpret_cast<void **>(settings.put()));
+    const int type = currentViewType();
+    const bool isWanted = type != ViewPage::Presenter && type != ViewPage::PrintPreview && (!settings || settings->number(Setting::ShowStatusBar));
+    if (statusBar() && statusBar()->isHidden() == isWanted)
+        statusBar()->setVisible(isWanted);
+}
+
 void KxVynMainWindow::followDisplayMode()
 {
-    if (statusBar())
-        statusBar()->setVisible(currentViewType() != ViewPage::Presenter);
+    updateStatusBar();
     switch (currentViewType()) {
     case ViewPage::PrintPreview: return setDisplayMode(PreviewMode + 1);
     case ViewPage::Presenter:
@@ -64,12 +75,6 @@ void KxVynMainWindow::showChrome(bool tabs, bool pages)
     }
 }
 
-KxTaskPaneApiAdapter *KxVynMainWindow::selectionPane() const
-{
-    KxTaskPaneContainer *panes = taskpaneContainer();
-    return panes && panes->isActivated(PaneObjectSelect) ? panes->activeItem() : nullptr;
-}
-
 // The user's own choice of panes stands for when the document leaves the mode.
 void KxVynMainWindow::applyTaskPane(int mode)
 {
@@ -77,15 +82,11 @@ void KxVynMainWindow::applyTaskPane(int mode)
     if (!panes)
         return;
     if (fillsWindow(mode) || mode == PreviewMode) {
-        m_selectionPaneWasOpen = panes->isVisible() && selectionPane();
-        panes->hide();
+        panes->hideAll();
         return;
     }
-    if (m_selectionPaneWasOpen)
-        panes->activateItem(PaneObjectSelect);
-    else
-        panes->setVisible(!curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
-    m_selectionPaneWasOpen = false;
+    panes->putBack();
+    panes->setVisible(!curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
 }
 
 void KxVynMainWindow::updateTaskPaneEnabled()

@@ -1,10 +1,12 @@
 // Documents as tabs of the main window, and how they close.
+#include "core/app/command/format_helper.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/format_pane.h"
 #include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -15,6 +17,7 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -47,6 +50,58 @@ struct DocumentTabsTest : WindowTest {
 
 }
 
+TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
+{
+    window->activateWindow();
+    window->currentView()->setFocus();
+    QCoreApplication::processEvents();
+    QWidget *const slide = window->focusWidget();
+    const auto kindWithKeys = [this] {
+        const auto *view = qobject_cast<KxVynView *>(window->focusWidget());
+        return view ? view->paneKind() : -1;
+    };
+    std::vector<int> kinds;
+    do {
+        kinds.push_back(kindWithKeys());
+        window->moveFocus(1);
+    } while (window->focusWidget() != slide && kinds.size() < 9);
+    EXPECT_EQ((std::vector<int> { SlideView, NotesView, -1, -1, ThumbnailsView }), kinds) << "between them status bar and ribbon";
+    window->moveFocus(-1);
+    EXPECT_EQ(int(ThumbnailsView), kindWithKeys());
+}
+
+TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
+{
+    // In the program, each main window of the core gets its widget by itself.
+    struct Makers {
+        static HRESULT make(KVApplication *application, IKVynMainWindow **out)
+        {
+            const HRESULT result = KVMainWindow::create(application, out);
+            KxApplication::instance()->addMainWindow(new KxVynMainWindow(KxApplication::instance(), *out));
+            return result;
+        }
+    };
+    windowMakers().mainWindow = Makers::make;
+    const auto settle = [] {
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    };
+    auto *moved = static_cast<KVDocumentWindow *>(second->documentWindows()->activeWindow());
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(moved));
+    settle();
+    EXPECT_EQ(tabs(), QStringList("Presentation1"));
+    const QPointer<KMainWindow> other = KxApplication::instance()->getMainWindows().last();
+    ASSERT_NE(other, window);
+    EXPECT_TRUE(other->windowTitle().startsWith("Presentation2 -")) << other->windowTitle().toStdString();
+    edit(second);
+    EXPECT_TRUE(other->windowTitle().startsWith("Presentation2 * -")) << "it follows its document there";
+    ASSERT_EQ(S_OK, program->application->moveWindow(moved, core));
+    settle();
+    EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2 *" }));
+    EXPECT_FALSE(other) << "it came for one document only";
+}
+
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)
 {
     EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2" }));
@@ -75,19 +130,29 @@ TEST_F(DocumentTabsTest, whatACrashLeftIsCalledSoUntilItIsSaved)
     EXPECT_EQ(tabs().first(), "a.pptx");
 }
 
-TEST_F(DocumentTabsTest, droppedFilesAreOpened)
+TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)
 {
     const QString path = program->file("dropped.pptx");
     first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
     QMimeData files;
     files.setUrls({ QUrl::fromLocalFile(path), QUrl::fromLocalFile("/nowhere/picture.png") });
     QDragEnterEvent enter({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(window, &enter);
     QDropEvent drop({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
-    QCoreApplication::sendEvent(window, &drop);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(tabs().last(), "dropped.pptx");
-    EXPECT_EQ(tabs().size(), 3);
+    for (const bool isTyping : { true, false }) {
+        QCoreApplication::sendEvent(window, &enter);
+        QCoreApplication::sendEvent(window, &drop);
+        QCoreApplication::processEvents();
+        const KSubWindow *active = window->currentSubWindow();
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, {}, "a");
+        if (isTyping)
+            QCoreApplication::sendEvent(window->currentView(), &letter);
+        program->application->presentations()->waitForOpenings();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(tabs().last(), "dropped.pptx");
+        EXPECT_EQ(tabs().size(), 3);
+        EXPECT_EQ(window->currentSubWindow() == active, isTyping) << "the next letters go where the first went";
+        closeTab(2);
+    }
 }
 
 TEST_F(DocumentTabsTest, theFirstSlideIsSeenAtOnce)
@@ -166,9 +231,8 @@ TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
     };
     const auto before = color(other.get());
     IKApplication *application = program->application;
-    changeInStep(application, "Red", [] {
-        page_background::change([](drawing::Fill &fill) { fill = drawing::Fill(drawing::Color::fromRgb(0xFF0000)); });
-    });
+    KxFormatGetter::active().change(FormatOptionBackground, "Red", FormatReach::AsSelected,
+        [](FormatItem &item) { return item.setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))); });
     EXPECT_EQ(color(slide), 0xFF0000u);
     EXPECT_EQ(color(other.get()), before);
     changeInStep(application, "All", page_background::applyToAll);

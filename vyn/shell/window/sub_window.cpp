@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/notice_bar.h"
 #include "vyn/ui/views/pages/normal_page.h"
 #include "vyn/ui/views/pages/podium_page.h"
 #include "vyn/ui/views/pages/view_pages.h"
@@ -20,6 +21,7 @@
 #include <QApplication>
 #include <QScreen>
 #include <QHBoxLayout>
+#include <QVBoxLayout>
 #include <QPaintEvent>
 #include <QPainter>
 
@@ -80,7 +82,12 @@ KxVynSubWindow::KxVynSubWindow(QWidget *parent, IKWindow *window)
 {
     m_layout->setSpacing(0);
     m_layout->setContentsMargins(0, 0, 0, 0);
-    m_layout->addWidget(m_pages);
+    auto *column = new QVBoxLayout;
+    column->setSpacing(0);
+    if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
+        column->addWidget(new KxVynDrTipWidget(presentation, this));
+    column->addWidget(m_pages);
+    m_layout->addLayout(column);
     setWindowIcon(smallIcon());
     connect(m_pages, &KxVynViewPages::pageAdded, this, &KxVynSubWindow::createViewPage);
     for (uint32_t i = 0; i < m_pages->corePages()->GetCount(); ++i)
@@ -177,16 +184,10 @@ bool KxVynSubWindow::showsPage(int viewType) const
     return m_pages->currentViewType() == viewType;
 }
 
-void KxVynSubWindow::gotoNextSlide()
+QVector<QWidget *> KxVynSubWindow::focusStops() const
 {
-    if (KxVynViewPage *page = currentPage())
-        page->goNextSlide();
-}
-
-void KxVynSubWindow::gotoPreviousSlide()
-{
-    if (KxVynViewPage *page = currentPage())
-        page->goPreviousSlide();
+    const KxVynViewPage *page = currentPage();
+    return page ? page->focusStops() : QVector<QWidget *>();
 }
 
 void KxVynSubWindow::refreshCurrentPage()
@@ -210,6 +211,8 @@ void KxVynSubWindow::onPageChanged()
     if (type == before)
         return;
     followPage();
+    if (auto *notices = findChild<KxVynDrTipWidget *>())
+        notices->setWanted(type != ViewPage::Presenter && type != ViewPage::Reading);
     KxMainWindow *window = mainWindow();
     if (window && (type == ViewPage::PrintPreview || before == ViewPage::PrintPreview))
         window->refreshToolBarGroup(true);

@@ -24,8 +24,6 @@ public:
     KxVynViewPage *currentPage() const;
     KxView *currentPageView() const;
     bool showsPage(int viewType) const;
-    void gotoNextSlide();
-    void gotoPreviousSlide();
 
     QSize sizeHint() const override { return { 600, 300 }; }
     int lastViewType() const override { return m_lastViewType; }
@@ -33,6 +31,7 @@ public:
     QIcon smallIcon() const override;
     QIcon largeIcon() const override { return smallIcon(); }
     void refreshCurrentPage() override;
+    QVector<QWidget *> focusStops() const override;
     KxPluginPane *createPluginPane(const QMetaObject &paneClass) override;
     void closeExclusivePluginPane() override;
     KxPluginPane *pluginPane() const override { return m_pluginPane; }

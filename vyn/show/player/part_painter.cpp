@@ -1,35 +1,59 @@
 #include "vyn/show/player/part_painter.h"
 
+#include "core/text/text_block.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/transition_painter.h"
 
 #include <QPainter>
 
 #include <cmath>
 
+/// change: gives another colour for each, in hue, saturation and lightness.
+template <class Change> static QImage recolored(const QImage &picture, Change &&change)
+{
+    QImage image = picture.convertToFormat(QImage::Format_ARGB32);
+    // Most pixels are like their neighbours.
+    QRgb last = 0, changed = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        auto *pixels = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (int x = 0; x < image.width(); ++x) {
+            if (!qAlpha(pixels[x]))
+                continue;
+            if (pixels[x] != last) {
+                last = pixels[x];
+                changed = change(QColor::fromRgba(last).toHsl()).rgba();
+            }
+            pixels[x] = changed;
+        }
+    }
+    return image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+}
+
+static QColor hslColor(double hue, double saturation, double lightness, double alpha)
+{
+    return QColor::fromHslF(hue - std::floor(hue), qBound(0.0, saturation, 1.0), qBound(0.0, lightness, 1.0), alpha);
+}
+
 /// A part with other colours; the same picture when they are its own.
 static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const ObjectLook::Shade &shade)
 {
     if (!shade.isNone()) {
-        image = image.convertToFormat(QImage::Format_ARGB32);
-        // Most pixels are like their neighbours.
-        QRgb last = 0, changed = 0;
-        for (int y = 0; y < image.height(); ++y) {
-            auto *pixels = reinterpret_cast<QRgb *>(image.scanLine(y));
-            for (int x = 0; x < image.width(); ++x) {
-                if (!qAlpha(pixels[x]))
-                    continue;
-                if (pixels[x] != last) {
-                    last = pixels[x];
-                    const QColor color = QColor::fromRgba(last).toHsl();
-                    const double hue = qMax(0.0, color.hslHueF()) + shade.hue;
-                    changed = QColor::fromHslF(hue - std::floor(hue), qBound(0.0, color.hslSaturationF() + shade.saturation, 1.0),
-                        qBound(0.0, color.lightnessF() + shade.lightness, 1.0), color.alphaF()).rgba();
-                }
-                pixels[x] = changed;
-            }
-        }
-        image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+        image = recolored(image, [&](const QColor &own) {
+            return hslColor(qMax(0.0, own.hslHueF()) + shade.hue, own.hslSaturationF() + shade.saturation, own.lightnessF() + shade.lightness, own.alphaF());
+        });
+    }
+    if (tint.turn && tint.strength > 0 && tint.strength < 1) {
+        const QColor to = tint.color.toHsl();
+        return recolored(image, [&](const QColor &own) {
+            // Greys have no hue of their own.
+            const double hue = own.hslHueF() < 0 ? qMax(0.0, to.hslHueF()) : own.hslHueF();
+            double way = to.hslHueF() < 0 ? 0 : to.hslHueF() - hue;
+            if (way * tint.turn < 0)
+                way += tint.turn;
+            const auto mixed = [&](double from, double end) { return from + tint.strength * (end - from); };
+            return hslColor(hue + tint.strength * way, mixed(own.hslSaturationF(), to.hslSaturationF()), mixed(own.lightnessF(), to.lightnessF()), own.alphaF());
+        });
     }
     if (tint.strength > 0) {
         QPainter colors(&image);
@@ -94,6 +118,45 @@ static QImage restyledText(const QImage &text, const ObjectLook &look, const QRe
     painter.end();
     image.setDevicePixelRatio(text.devicePixelRatio());
     return image;
+}
+
+static QString countedText(const QString &number, double progress)
+{
+    const TextNumber form = ScanNumbers(number + QLatin1Char(' ')).front();
+    const double value = QString(number).remove(QLatin1Char(',')).toDouble();
+    QString text = QString::number(value * progress, 'f', form.decimals);
+    const int point = text.indexOf(QLatin1Char('.'));
+    constexpr int Group = 3;
+    for (int at = (point < 0 ? text.size() : point) - Group; form.hasGroups && at > 0; at -= Group)
+        text.insert(at, QLatin1Char(','));
+    return text;
+}
+
+SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page, double ratio)
+{
+    SlidePart counted = part;
+    counted.image.fill(0);
+    if (part.number.place.isNull())
+        return counted;
+    QRgb color = qRgb(0, 0, 0);
+    lettersIn(part.image, 0, part.image.height(), &color);
+    const QRectF place(part.number.place.x() * page.width(), part.number.place.y() * page.height(), part.number.place.width() * page.width(),
+        part.number.place.height() * page.height());
+    const TxBlock block({ { countedText(part.number.text, progress), part.number.family, TxDefaultFontSize, part.number.isBold, part.number.isItalic, false, 0, QColor::fromRgb(color) } });
+    const double scale = block.size().height() > 0 ? place.height() / block.size().height() : 1;
+    constexpr int Edge = 2;
+    const QRect area = QRectF(place.topLeft(), QSizeF(qMax(place.width(), block.size().width() * scale), place.height())).toAlignedRect().adjusted(-Edge, -Edge, Edge, Edge);
+    counted.image = QImage((QSizeF(area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+    counted.image.setDevicePixelRatio(ratio);
+    counted.image.fill(0);
+    counted.place = area.topLeft();
+    QPainter painter(&counted.image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    // Digits stay where those of the whole number end.
+    painter.translate(place.right() - block.size().width() * scale - area.left(), place.top() - area.top());
+    painter.scale(scale, scale);
+    block.draw(&painter);
+    return counted;
 }
 
 void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)

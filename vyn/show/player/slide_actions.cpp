@@ -37,7 +37,7 @@ static SlideSound soundOf(IKActionSettingImpl *record)
     SlideSound sound;
     zbase::tv_stdptr<IKExObjAtom> medium;
     if (SUCCEEDED(record->GetSound(medium.put())) && medium && medium->data())
-        sound = { SlideSound::Plays, medium->text(MediaName), medium->data() };
+        sound = { SlideSound::Plays, medium->text(MediaName), medium->data(), false, 1 };
     else if (record->GetStopSound())
         sound.kind = SlideSound::StopsPrevious;
     return sound;
@@ -88,7 +88,7 @@ static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsi
     return nullptr;
 }
 
-AbstractShape *shapeOfSlide(ISlide *slide, unsigned id)
+AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
 {
     return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
 }

@@ -12,6 +12,7 @@ class AbstractShape;
 }
 struct ISlide;
 struct ISlideBase;
+struct ISlideBase;
 
 /// What happens at some place of a slide when somebody clicks there, or moves the mouse over it.
 struct SlideAction {
@@ -36,6 +37,6 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 /// The uppermost shape of the slide at that point, in twips; 0 for none.
 unsigned shapeAt(ISlide *slide, const QPointF &point);
 /// Also one in a group; null when it is gone.
-drawing::AbstractShape *shapeOfSlide(ISlide *slide, unsigned id);
+drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);
 /// Null when the link leads nowhere in this presentation.
 ISlide *slideOfAction(ISlide *from, const QString &place);

@@ -5,13 +5,21 @@
 #include <QTransform>
 
 class SlideImgGenerator;
-struct ISlide;
+struct ISlideBase;
 
 /// A video or sound that lies in a part of its own, so that shapes stay above it while it plays.
 struct MediumPlace {
     unsigned shape = 0; ///< its id; 0: the part is no medium
     QTransform place {}; ///< from the unit square to pixels of the part
     QImage shell {}; ///< of a video: where its pictures show; null for sounds
+};
+
+/// A number that counts up. The first of its letters shows it meanwhile, the others nothing.
+struct CountedNumber {
+    QString text {}; ///< what it is in the end; null: no letter of a number
+    QString family {};
+    bool isBold = false, isItalic = false;
+    QRectF place {}; ///< in parts of the slide; null behind the first letter
 };
 
 /// A picture of some of the things on a slide.
@@ -25,9 +33,10 @@ struct SlidePart {
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height
     MediumPlace medium {};
+    CountedNumber number {};
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
 /// places: out, where the objects lie, as parts of the slide.
-std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio,
+std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
     const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places);

@@ -20,12 +20,12 @@ using MediumLooks = std::function<MediumLook(unsigned shape)>;
 class SlideScene {
 public:
     /// pixels: of the device. Without animations, a slide is one picture and has no steps.
-    SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, bool withAnimations);
+    SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, bool withAnimations);
     /// With a time line that the slide doesn't have itself.
-    SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, SlideTimeLine line);
+    SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, SlideTimeLine line);
     ~SlideScene();
 
-    ISlide *slide() const { return m_slide.get(); }
+    ISlideBase *slide() const { return m_slide.get(); }
     const SlideTimeLine &timeLine() const { return *m_timeLine; }
     bool isStill() const { return m_isStill; }
     /// Of all steps that a click on the slide plays.
@@ -42,7 +42,7 @@ public:
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
 
 private:
-    zbase::tv_stdptr<ISlide> m_slide;
+    zbase::tv_stdptr<ISlideBase> m_slide;
     std::unique_ptr<SlideTimeLine> m_timeLine;
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
     std::vector<SlidePart> m_parts;

@@ -8,12 +8,14 @@
 #include "vyn/show/player/slide_morph.h"
 #include "vyn/show/player/slide_scene.h"
 #include "vyn/show/player/transition_painter.h"
+#include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/video_file.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QPainter>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -83,16 +85,18 @@ bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const 
     VideoFile file(request.path, size, request.picturesPerSecond);
     const double total = lengthOfVideo(document, request), frame = 1000.0 / request.picturesPerSecond;
     double passed = 0;
+    FilmedMedia media(request.folder, size, request.picturesPerSecond);
     bool isBroken = false;
     const auto add = [&](const QImage &picture) {
         passed += frame;
+        media.step();
         isBroken = !file.add(picture);
         return !isBroken && goOn(int(qMin(passed, total)), int(total));
     };
     // The user's wish to stop is no problem; an encoder that has ended says why.
     const auto tellWhy = [&] {
         if (isBroken)
-            file.finish();
+            file.finish({}, 0);
         *problem = file.problem();
         return false;
     };
@@ -109,6 +113,9 @@ bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const 
         const SlideScene scene(&generator, slide, size, 1, true);
         const SlideTransition transition = slideTransition(slide);
         const int effect = transition.effect == TransitionEffect::Random ? randomTransition(++seed) : transition.effect;
+        if (former)
+            media.leaveSlide(passed);
+        media.play(transition.sound, passed);
         if (moves(transition)) {
             TransitionFrame moment { before, scene.picture({}), QRect(QPoint(), size), effect, 0, seed,
                 isMorph(effect) ? std::make_shared<SlideMorph>(&generator, former, slide, size, 1) : nullptr };
@@ -125,26 +132,38 @@ bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const 
         }
         const SlidePlan plan = planFor(scene.timeLine(), stayOf(slide, request));
         std::vector<PlayedStep> played;
+        std::vector<SlideCue> cues; ///< their times count in the whole film
+        const MediumLooks films = media.looks(slide);
         QImage picture;
         for (double time = 0; time < plan.stay; time += frame) {
-            bool isMoving = picture.isNull() || scene.timeLine().isMoving(played);
+            bool isMoving = picture.isNull() || scene.timeLine().isMoving(played) || media.hasFilms();
             for (PlayedStep &step : played)
                 step.time += frame;
             while (played.size() < plan.steps.size() && plan.steps[played.size()] <= time) {
                 if (!played.empty())
                     played.back().followedAt = played.back().time;
-                played.push_back({ 0, int(played.size()), time - plan.steps[played.size()] });
+                const int number = int(played.size());
+                played.push_back({ 0, number, time - plan.steps[played.size()] });
+                for (SlideCue &cue : scene.timeLine().cues(0, number)) {
+                    cue.time += passed;
+                    cues.push_back(std::move(cue));
+                }
                 isMoving = true;
             }
+            const auto due = std::stable_partition(cues.begin(), cues.end(), [&](const SlideCue &cue) { return cue.time <= passed; });
+            for (auto cue = cues.begin(); cue != due; ++cue)
+                media.run(slide, *cue, scene.timeLine().mediaUse(cue->shape), passed);
+            cues.erase(cues.begin(), due);
             if (isMoving)
-                picture = scene.picture(played);
+                picture = scene.picture(played, films);
             if (!add(picture))
                 return tellWhy();
         }
         before = picture;
         former = slide;
     }
-    const bool isDone = file.finish();
+    media.finish(passed);
+    const bool isDone = file.finish(media.sounds(), passed);
     *problem = file.problem();
     return isDone;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// A show as a video: slides, their transitions and animations, without sounds.
+// A show as a video: slides, their transitions, animations, films and sounds.
 #include <QSize>
 #include <QString>
 
@@ -13,6 +13,7 @@ struct VideoRequest {
     int picturesPerSecond = 30;
     int slideTime = 5000; ///< milliseconds, for slides without a time of their own
     bool usesOwnTimes = true;
+    QString folder {}; ///< from which linked media count
 };
 
 /// The whole video in milliseconds.

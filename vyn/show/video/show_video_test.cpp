@@ -1,4 +1,5 @@
 #include "vyn/show/video/show_video.h"
+#include "vyn/show/video/sound_track.h"
 
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -23,6 +24,8 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     fade.effect = TransitionEffect::FadeSmoothly;
     fade.duration = 500;
     fade.advanceTime = 1000;
+    fade.sound = soundOfFile(findBuiltInSound(QStringLiteral("applause.wav"))->path());
+    ASSERT_EQ(fade.sound.kind, SlideSound::Plays);
     setSlideTransition(deck->slides()->item(1), fade);
 
     QTemporaryDir folder;
@@ -41,6 +44,22 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
         qint64 length = 0;
         player.resolve<MediumFaceEntry>("_pl_MediumFace")(&request.path, nullptr, &length);
         EXPECT_NEAR(double(expected), double(length), 200) << name;
+        // The applause comes with the second slide.
+        SoundTrack heard;
+        heard.add({ request.path });
+        const QString wav = folder.filePath(QStringLiteral("heard.wav"));
+        ASSERT_TRUE(heard.mix(wav, expected));
+        QFile file(wav);
+        file.open(QIODevice::ReadOnly);
+        const QByteArray samples = file.readAll().mid(44);
+        const auto isSilent = [&](int from, int to) {
+            const auto *sample = reinterpret_cast<const qint16 *>(samples.constData());
+            constexpr int PerMillisecond = 88, Hiss = 300; // encoders leave some
+            return std::all_of(sample + from * PerMillisecond, sample + to * PerMillisecond, [](qint16 own) { return qAbs(int(own)) < Hiss; });
+        };
+        EXPECT_TRUE(isSilent(200, 1800)) << name;
+        EXPECT_FALSE(isSilent(2200, 3200)) << name;
+        file.remove();
     }
     request.path = folder.filePath(QStringLiteral("stopped.mp4"));
     QString problem;

@@ -77,7 +77,28 @@ bool VideoFile::add(const QImage &picture)
     return m_encoder.state() == QProcess::Running;
 }
 
-bool VideoFile::finish()
+/// Without making the pictures again.
+bool VideoFile::join(const SoundTrack &sounds, double length)
+{
+    const QString wav = m_folder->filePath(QStringLiteral("sound"));
+    const bool isWeb = m_path.endsWith(QLatin1String(".webm"), Qt::CaseInsensitive);
+    QProcess joiner;
+    joiner.setWorkingDirectory(m_folder->path());
+    const char *const ways[] = { "-q mp4mux name=all faststart=true ! filesink location=joined filesrc location=video ! qtdemux ! queue ! all.video_0 "
+                                 "filesrc location=sound ! wavparse ! audioconvert ! avenc_aac bitrate=160000 ! aacparse ! queue ! all.audio_0",
+        "-q webmmux name=all ! filesink location=joined filesrc location=video ! matroskademux ! queue ! all. "
+        "filesrc location=sound ! wavparse ! audioconvert ! vorbisenc ! queue ! all." };
+    if (sounds.mix(wav, length))
+        joiner.start(QStringLiteral("gst-launch-1.0"), QString::fromLatin1(ways[isWeb]).split(QLatin1Char(' ')));
+    constexpr int Patience = 600000;
+    const QString joined = m_folder->filePath(QStringLiteral("joined"));
+    if (joiner.waitForFinished(Patience) && joiner.exitCode() == 0 && QFileInfo(joined).size() > 0)
+        return QFile::remove(m_folder->filePath(QStringLiteral("video"))) && QFile::rename(joined, m_folder->filePath(QStringLiteral("video")));
+    m_problem = tr("The sounds could not be added to the video. %1").arg(QString::fromLocal8Bit(joiner.readAllStandardError()).section(QLatin1Char('\n'), 0, 0));
+    return false;
+}
+
+bool VideoFile::finish(const SoundTrack &sounds, double length)
 {
     if (!m_problem.isEmpty())
         return false;
@@ -91,8 +112,9 @@ bool VideoFile::finish()
         m_problem = tr("The video could not be made. %1").arg(reason);
         return false;
     }
-    QFile::remove(m_path);
-    if (!QFile::rename(made, m_path)) {
+    if (!sounds.isEmpty() && !join(sounds, length))
+        return false;
+    if (FAILED(zReplaceFile(m_path, made))) {
         m_problem = tr("“%1” can't be written.").arg(m_path);
         return false;
     }

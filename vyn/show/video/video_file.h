@@ -1,4 +1,6 @@
 #pragma once
+#include "vyn/show/video/sound_track.h"
+
 #include <QImage>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -16,11 +18,13 @@ public:
     bool start();
     /// False when the encoder has ended: finish tells why.
     bool add(const QImage &picture);
-    /// False when there is no video. Null text: it was written.
-    bool finish();
+    /// Joins pictures and sounds; length in milliseconds. False when there is no video. Null text: it was written.
+    bool finish(const SoundTrack &sounds, double length);
     const QString &problem() const { return m_problem; }
 
 private:
+    bool join(const SoundTrack &sounds, double length);
+
     QString m_path;
     QSize m_size;
     int m_rate;

@@ -55,27 +55,12 @@ bool isEditedHere(const AbstractContext *context)
 
 }
 
-/// Formats of texts: of the one that is edited, else of all selected cells.
-class VynObjTableControl::TextCommands final : public KDgTxCmds {
-public:
-    Ranges textRanges(bool forChange) override
-    {
-        auto *control = static_cast<VynObjTableControl *>(m_control);
-        if (drawing::TextSelection *edited = control->editedText())
-            return { zbase::tv_stdptr<IKTextRange>(edited) };
-        Ranges ranges;
-        for (drawing::AbstractTextFrame *text : control->table()->textsIn(control->selectedCells()))
-            addWholeText(ranges, text, forChange);
-        return ranges;
-    }
-};
-
 VynObjTableControl::VynObjTableControl(AbstractLayer *layer, AbstractContext *context)
     : DefaultLayerControl(layer, context)
 {
     if (!isEditedHere(context))
         return;
-    m_textCommands = std::make_unique<TextCommands>();
+    m_textCommands = std::make_unique<KDgTxCmds>();
     m_textCommands->RegisterTo(this);
 }
 
@@ -131,6 +116,16 @@ drawing::TextSelection *VynObjTableControl::editedText()
 {
     AbstractLayerControl *text = getActiveSubLayerCtrl();
     return text ? dynamic_cast<drawing::TextSelection *>(text->getSelection()) : nullptr;
+}
+
+TextTarget VynObjTableControl::selectedTexts(bool)
+{
+    if (drawing::TextSelection *edited = editedText())
+        return TextTarget(edited);
+    std::vector<TextPiece> texts;
+    for (drawing::AbstractTextFrame *text : table()->textsIn(selectedCells()))
+        texts.push_back(wholeText(text));
+    return TextTarget(std::move(texts));
 }
 
 void VynObjTableControl::editCell(int row, int column)

@@ -3,8 +3,10 @@
 #include "core/base/com_object.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/rubber_band.h"
+#include "core/text/text_target.h"
 #include "vyn/tables/model/cell_range.h"
 
+class KDgTxCmds;
 namespace drawing {
 class TextSelection;
 }
@@ -15,7 +17,7 @@ class TableGraphic;
 class TableSelection;
 class TableVisual;
 
-class VynObjTableControl final : public DefaultLayerControl {
+class VynObjTableControl final : public DefaultLayerControl, public ISelectedTexts {
 public:
     VynObjTableControl(AbstractLayer *layer, AbstractContext *context);
     ~VynObjTableControl() override;
@@ -26,6 +28,8 @@ public:
     /// Selected, or edited; else empty.
     KObjTableCellRange selectedCells();
     void selectCells(const KObjTableCellRange &cells);
+    /// The edited text, else those of all selected cells.
+    TextTarget selectedTexts(bool forChange) override;
     /// Selects the text in it, so that typing replaces it.
     void editCell(int row, int column);
     /// Whoever writes with the table itself selected goes on in its first cell.
@@ -38,7 +42,6 @@ public:
     HRESULT onWideChar(ULONG character) override;
 
 private:
-    class TextCommands;
     enum Drag { NoDrag, CellText, Cells, Rows, Columns, RowBorder, ColumnBorder };
 
     HRESULT press(const QPointF &point, ZAV_ShiftState shift);
@@ -64,7 +67,7 @@ private:
         QPointF place;
     };
 
-    std::unique_ptr<TextCommands> m_textCommands;
+    std::unique_ptr<KDgTxCmds> m_textCommands;
     Drag m_drag = NoDrag;
     QPointF m_press;
     int m_border = 0;

@@ -138,6 +138,74 @@ pie.HasLeaderLines = true;
 same(pie.HasLeaderLines, true, "lines to labels");
 fails(() => first().HasLeaderLines = true);
 
+pie.LeaderLines.Format.Line.Weight = 2;
+same([pie.LeaderLines.Format.Line.Weight, pie.DataLabels().Type], "2,2", "look of lines to labels");
+pie.DataLabels(2).Type = 3;
+pie.DataLabels().ShowCategoryName = true;
+same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "4,5", "kinds of labels");
+
+// A pie beside another one for its small slices.
+const split = slide.Shapes.AddChart2(-1, 68, 0, 0, 300, 200, true).Chart.SeriesCollection(1);
+same([1, 2, 3, 4].map(n => split.Points(n).SecondaryPlot), "false,false,true,true", "slices of the second pie");
+split.Points(1).SecondaryPlot = true;
+split.Points(4).SecondaryPlot = false;
+same([1, 2, 3, 4].map(n => split.Points(n).SecondaryPlot), "true,false,true,false", "slices that were moved to the second pie");
+
+// Words of all kinds, turned and moved.
+const figures = slide.Shapes.AddChart2(-1, 51, 0, 0, 400, 300, true).Chart, axis = figures.Axes(2);
+axis.HasTitle = true;
+axis.AxisTitle.Text = "Tons";
+axis.AxisTitle.Orientation = -4128;
+same([axis.AxisTitle.Orientation, axis.AxisTitle.Width > axis.AxisTitle.Height], "-4128,true", "level title of an upright axis");
+axis.AxisTitle.Orientation = 30;
+same(axis.AxisTitle.Orientation, 30, "title of an axis in degrees");
+axis.DisplayUnit = -3;
+axis.HasDisplayUnitLabel = true;
+same(axis.DisplayUnitLabel.Text, "Thousands", "label of a unit");
+axis.DisplayUnitLabel.Text = "in thousands";
+same(axis.DisplayUnitLabel.Text, "in thousands", "words of one's own for a unit");
+const trend = figures.SeriesCollection(1).Trendlines().Add(-4132);
+same(figures.Legend.LegendEntries().Count, 4, "legend with a trend line");
+fails(() => trend.DataLabel);
+trend.DisplayEquation = true;
+same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")], "true,true", "label of a trend line");
+figures.Legend.LegendEntries(2).Font.Size = 20;
+same([figures.Legend.LegendEntries(2).Font.Size, figures.Legend.LegendEntries(1).Font.Size == 20], "20,false", "size of one entry");
+figures.Legend.LegendEntries(2).Delete();
+same(figures.Legend.LegendEntries().Count, 3, "legend without an entry");
+figures.Legend.Shadow = true;
+same(figures.Legend.Shadow, true, "shadow of the legend");
+figures.SeriesCollection(1).Formula = "=SERIES(Sheet1!$C$1,Sheet1!$A$2:$A$5,Sheet1!$D$2:$D$5,1)";
+same(figures.SeriesCollection(1).Name, figures.SeriesCollection(2).Name, "series by its formula");
+figures.ChartArea.Left = 55;
+same(figures.ChartArea.Left, 55, "place of a chart");
+figures.Export(arguments[0] + "/figures.png");
+
+// Parts of a title have formats of their own, like those of any text.
+const heading = figures.ChartTitle;
+heading.Text = "Tons of fish";
+const words = heading.Format.TextFrame2.TextRange;
+words.Characters(6, 2).Font.UnderlineStyle = 2;
+words.Characters(1, 4).Font.Size = 30;
+same([words.Text, words.Characters(6, 1).Font.UnderlineStyle, words.Characters(9, 4).Font.UnderlineStyle, words.Characters(9, 4).Font.Size], ["Tons of fish", 2, 0, 18],
+    "formats of a title");
+heading.Characters(9, 4).Font.Color = 0xFF;
+heading.Characters(9, 4).Text = "cod";
+same([heading.Text, heading.Characters(9, 3).Font.Color, heading.Characters(1, 4).Font.Size], ["Tons of cod", 0xFF, 30], "title with another word");
+heading.Format.TextFrame2.Orientation = 2;
+same([heading.Orientation, heading.Format.TextFrame2.Orientation], "90,2", "upright title");
+deck.Undo();
+same(heading.Format.TextFrame2.Orientation, 1, "title that is level again");
+fails(() => words.Words(1, 1));
+fails(() => figures.SeriesCollection(1).Format.TextFrame2);
+axis.TickLabels.Format.TextFrame2.TextRange.Font.Bold = -1;
+same(axis.TickLabels.Font.Bold, true, "bold numbers at an axis");
+
+// Raised edges, and signs at points.
+figures.SeriesCollection(1).Format.ThreeD.BevelTopType = 3;
+same(figures.SeriesCollection(1).Format.ThreeD.BevelTopType, 3, "edges of bars");
+fails(() => figures.SeriesCollection(1).Format.MarkerFill);
+
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 points.ErrorBar(1, 2, 1, 3);
@@ -153,6 +221,26 @@ same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).Dr
 const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
+
+// Elements by their numbers, ready layouts, and all of it at once.
+const plain = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart, sold = plain.SeriesCollection(1);
+for (const [element, read, expected] of [
+    [0, () => plain.HasTitle, false], [103, () => plain.Legend.Position, -4131], [331, () => plain.Axes(2).HasMinorGridlines, true],
+    [352, () => plain.HasAxis(2), false], [502, () => plain.DataTable.ShowLegendKey, true], [211, () => sold.DataLabels().Format.AutoShapeType, 105],
+    [318, () => plain.HasTitle, false], [702, () => sold.ErrorBars.Type, 2] ]) {
+    plain.SetElement(element);
+    same(read(), expected, "element " + element);
+}
+fails(() => plain.SetElement(302));
+plain.ApplyLayout(2);
+same([plain.HasTitle, plain.Legend.Position, sold.HasDataLabels, plain.HasAxis(2), plain.HasDataTable], "true,-4160,true,false,false", "chart in another layout");
+fails(() => plain.ApplyLayout(12));
+sold.DataLabels().RangeFormula = "=Sheet1!$A$2:$A$5";
+sold.DataLabels().ShowRange = true;
+same([sold.DataLabels().RangeFormula, sold.DataLabels(2).Text], "=Sheet1!$A$2:$A$5,Category 2; 4.1", "labels with words of other cells");
+plain.ChartWizard("Sheet1!$A$1:$C$4", 8, 2, 2, 1, 1, false, "Trade", "Region", "Tons");
+same([plain.SeriesCollection().Count, plain.ChartGroups().Count, plain.ChartGroups(2).AxisGroup, plain.HasLegend, plain.ChartTitle.Text, plain.Axes(2).AxisTitle.Text],
+    "2,2,2,false,Trade,Tons", "chart from the wizard");
 
 fails(() => chart.SetElement(3));
 fails(() => first().AxisGroup = 3);

@@ -67,6 +67,17 @@ deck.Tags.Add("made by", "script");
 
 deck.Save();
 same(deck.Saved, -1, "state after saving");
+const first = deck.Slides(1), range = first.Shapes(1).TextFrame.TextRange;
+const setAgain = [ // what has that value already leaves no undo step
+    () => { first.Shapes(1).Left = first.Shapes(1).Left; }, () => { first.Shapes(1).Fill.ForeColor.RGB = 255; },
+    () => { range.Font.Size = 20; }, () => { range.ParagraphFormat.Alignment = 2; }, () => { range.Text = "One"; },
+    () => { first.SlideShowTransition.Hidden = 0; }, () => { first.Name = "A"; } ];
+for (const set of setAgain) {
+    set();
+    deck.Save();
+    set();
+    same(deck.Saved, -1, "state after " + set);
+}
 deck.SaveCopyAs(arguments[0] + "/copy.pptx");
 same(deck.FullName, file, "name after saving a copy");
 deck.Close();

@@ -1,5 +1,6 @@
 #include "vyn/ui/comments/comment_card.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
@@ -212,7 +213,7 @@ bool KxCommentWidget::confirm(Question question)
         box.addButton(tr("&Continue"), QMessageBox::AcceptRole);
         box.addButton(QMessageBox::Cancel);
     }
-    box.exec();
+    runModal(&box);
     const auto role = box.clickedButton() ? box.buttonRole(box.clickedButton()) : QMessageBox::RejectRole;
     return role == QMessageBox::AcceptRole || role == QMessageBox::YesRole;
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/taskpane/format_fields.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/format_imp.h"
 #include "core/markup/dml.h"
 #include "core/runtime/number_format.h"
@@ -14,9 +15,10 @@ namespace {
 
 constexpr GUID kText = guidFromName("FormatContent::ChartText"), kAxis = guidFromName("FormatContent::ChartAxis"),
                kSeries = guidFromName("FormatContent::ChartSeries"), kLabels = guidFromName("FormatContent::ChartLabels"),
-               kLegend = guidFromName("FormatContent::ChartLegend"), kTitle = guidFromName("FormatContent::ChartTitle");
+               kLegend = guidFromName("FormatContent::ChartLegend"), kTitle = guidFromName("FormatContent::ChartTitle"),
+               kErrors = guidFromName("FormatContent::ChartErrorBars");
 enum Bit : uint64_t { TextGroup = uint64_t(1) << 40, AxisGroup = uint64_t(1) << 41, SeriesGroup = uint64_t(1) << 42, LabelsGroup = uint64_t(1) << 43,
-    LegendGroup = uint64_t(1) << 44, TitleGroup = uint64_t(1) << 45 };
+    LegendGroup = uint64_t(1) << 44, TitleGroup = uint64_t(1) << 45, ErrorsGroup = uint64_t(1) << 46 };
 
 using Get = QVariant (*)(const Node &element, const Node &root);
 using Set = void (*)(Node &element, Node &root, const QVariant &value);
@@ -25,13 +27,13 @@ using Set = void (*)(Node &element, Node &root, const QVariant &value);
 F field(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100, const QStringList &choices = {})
 {
     return { label, kind,
-        [get](const KFormatItem &) {
+        [get](FormatItem &) {
             const Node *root = charts::shown();
             const Node *element = root ? elementOf(*root, charts::element()) : nullptr;
             return element ? get(*element, *root) : QVariant();
         },
-        [set](const KFormatItem &item, const QVariant &value) {
-            KCTChartLayer *chart = chartOf(item.shape());
+        [set](FormatItem &item, const QVariant &value) {
+            KCTChartLayer *chart = chartOf(item.host());
             if (!chart)
                 return;
             chart->edit([&](Node &root) {
@@ -369,6 +371,103 @@ std::vector<F> labelFields()
     };
 }
 
+// ------------------------------------------------------------------------------------------------------------ error bars
+
+constexpr char kErrorSide[] = "c:errBarType", kErrorKind[] = "c:errValType";
+constexpr const char *kErrorSides[] = { "both", "minus", "plus" }, *kErrorKinds[] = { "fixedVal", "percentage", "stdDev", "stdErr", "cust" };
+enum ErrorKind { FixedError, PercentError, DeviationError, StandardError, CustomError };
+
+void setErrorKind(Node &bars, int kind)
+{
+    bars.set(kErrorKind, kErrorKinds[kind]);
+    if (kind == CustomError) {
+        for (const char *side : { "c:plus", "c:minus" }) {
+            if (!bars.find(side))
+                setNumbers(*bars.make(side), { 1 });
+        }
+        bars.remove("c:val");
+    } else if (!bars.find("c:val")) {
+        bars.set("c:val", kind == PercentError ? 5 : 1);
+    }
+}
+
+/// Empty while another kind is chosen; a number chooses its own.
+template <int Kind> F errorAmount(const char *label)
+{
+    return field(label, F::Text,
+        [](const Node &bars, const Node &) {
+            const bool isIt = bars.value(kErrorKind, QStringLiteral("fixedVal")) == QLatin1String(kErrorKinds[Kind]);
+            return isIt ? QVariant(currentLocale().toString(bars.number("c:val", 1), 'g', 12)) : QVariant();
+        },
+        [](Node &bars, Node &, const QVariant &value) {
+            bool good = false;
+            const double number = currentLocale().toDouble(value.toString().trimmed(), &good);
+            if (!good || !(number >= 0))
+                return;
+            setErrorKind(bars, Kind);
+            bars.set("c:val", number);
+        });
+}
+
+/// "=Sheet1!$B$2:$B$5", or numbers with semicolons between them.
+template <const char *Side> F errorValues(const char *label)
+{
+    return field(label, F::Text,
+        [](const Node &bars, const Node &) {
+            const Node *values = bars.find(Side);
+            for (const char *formula : { "c:numRef/c:f", "c:strRef/c:f" }) {
+                if (const Node *from = values ? values->find(formula) : nullptr)
+                    return QVariant(QLatin1Char('=') + from->text());
+            }
+            QStringList numbers;
+            const Node *list = values ? values->find("c:numLit") : nullptr;
+            for (const Node *point : list ? list->all("c:pt") : std::vector<Node *>())
+                numbers.append(currentLocale().toString(point->find("c:v") ? point->find("c:v")->text().toDouble() : 0, 'g', 12));
+            return QVariant(numbers.join(QLatin1String("; ")));
+        },
+        [](Node &bars, Node &root, const QVariant &value) {
+            const QString text = value.toString().trimmed();
+            const Range range = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
+            const auto book = charts::active() ? charts::active()->chart()->workbook() : nullptr;
+            std::vector<double> numbers;
+            for (const QString &each : range.isEmpty() ? text.split(QLatin1Char(';'), Qt::SkipEmptyParts) : QStringList()) {
+                bool good = false;
+                numbers.push_back(currentLocale().toDouble(each.trimmed(), &good));
+                if (!good)
+                    return;
+            }
+            if (numbers.empty() && (range.isEmpty() || !book))
+                return;
+            setErrorKind(bars, CustomError);
+            setNumbers(*bars.make(Side), numbers, range.isEmpty() ? QString() : range.toFormula());
+            if (!range.isEmpty())
+                refreshValues(root, *book);
+        });
+}
+constexpr char kPlus[] = "c:plus", kMinus[] = "c:minus";
+
+std::vector<F> errorFields()
+{
+    return {
+        field(QT_TR_NOOP("&Direction"), F::Choice, [](const Node &bars, const Node &) { return wordIndex<kErrorSide>(bars, kErrorSides, "both"); },
+            [](Node &bars, Node &, const QVariant &value) { bars.set(kErrorSide, kErrorSides[qBound(0, value.toInt(), 2)]); }, 0, 0,
+            { words(QT_TR_NOOP("Both")), words(QT_TR_NOOP("Minus")), words(QT_TR_NOOP("Plus")) }),
+        field(QT_TR_NOOP("&End style"), F::Choice, [](const Node &bars, const Node &) { return QVariant(int(!bars.flag("c:noEndCap"))); },
+            [](Node &bars, Node &, const QVariant &value) { bars.set("c:noEndCap", value.toInt() == 0); }, 0, 0,
+            { words(QT_TR_NOOP("No Cap")), words(QT_TR_NOOP("Cap")) }),
+        field(QT_TR_NOOP("Error &amount"), F::Choice, [](const Node &bars, const Node &) { return wordIndex<kErrorKind>(bars, kErrorKinds, "fixedVal"); },
+            [](Node &bars, Node &, const QVariant &value) { setErrorKind(bars, qBound(0, value.toInt(), 4)); }, 0, 0,
+            { words(QT_TR_NOOP("Fixed Value")), words(QT_TR_NOOP("Percentage")), words(QT_TR_NOOP("Standard Deviation(s)")), words(QT_TR_NOOP("Standard Error")),
+                words(QT_TR_NOOP("Custom")) }),
+        errorAmount<FixedError>(QT_TR_NOOP("&Fixed value")),
+        errorAmount<PercentError>(QT_TR_NOOP("&Percentage")),
+        errorAmount<DeviationError>(QT_TR_NOOP("&Standard deviation(s)")),
+        errorValues<kPlus>(QT_TR_NOOP("P&lus values")),
+        errorValues<kMinus>(QT_TR_NOOP("&Minus values")),
+        { QT_TR_NOOP("Specify &Value..."), F::Button, nullptr, [](FormatItem &, const QVariant &) { charts::editData(); } },
+    };
+}
+
 std::vector<F> legendFields()
 {
     static constexpr char sides[] = "tblr";
@@ -401,6 +500,8 @@ void KxVynFormatProperty_Chart::addChartGroups(KxFormattingTp *pane)
         useGroup(pane, LabelsGroup, QT_TR_NOOP("Label Options"), kLabels, "KxFormatGroup_ChartLabels");
     if (part == Part::Legend || part == Part::LegendEntry)
         useGroup(pane, LegendGroup, QT_TR_NOOP("Legend Options"), kLegend, "KxFormatGroup_ChartLegend");
+    if (part == Part::ErrorBars)
+        useGroup(pane, ErrorsGroup, QT_TR_NOOP("Error Bar Options"), kErrors, "KxFormatGroup_ChartErrorBars");
     if (part == Part::Title || part == Part::AxisTitle)
         useGroup(pane, TitleGroup, QT_TR_NOOP("Title"), kTitle, "KxFormatGroup_ChartTitle");
     if (hasWords)
@@ -425,6 +526,8 @@ KxFormatGroupContent *createChartGroup(KxFormattingTp *pane, const GUID &id)
         return new KFormatFieldsContent(pane, step, seriesFields());
     if (id == kLabels)
         return new KFormatFieldsContent(pane, step, labelFields());
+    if (id == kErrors)
+        return new KFormatFieldsContent(pane, step, errorFields());
     if (id == kLegend)
         return new KFormatFieldsContent(pane, step, legendFields());
     return nullptr;

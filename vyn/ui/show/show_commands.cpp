@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
@@ -31,8 +32,10 @@ public:
     void update() override { setEnabled(selection::presentation() && !isActiveDocumentReadOnly()); }
     void onTriggered() override
     {
-        if (const auto presentation = activePresentation())
-            KxSetupShowDlg(mainWindow(), presentation.get()).exec();
+        if (const auto presentation = activePresentation()) {
+            KxSetupShowDlg dialog(mainWindow(), presentation.get());
+            runModal(&dialog);
+        }
     }
 };
 

@@ -4,6 +4,8 @@
 #include "core/layer/application.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -60,6 +62,20 @@ QString describeSlide(IKWindow *window, int viewType)
         : QStringLiteral("%1 %2 / %3 .. %4").arg(name).arg(index + first).arg(first).arg(first + count - 1);
 }
 
+/// Whoever reads a show is at a slide of that.
+QString describeReading(IKWindow *window)
+{
+    auto *document = dynamic_cast<IKVynWindow *>(window);
+    IKVynView *pane = document ? document->GetPaneByKind(ReadingView) : nullptr;
+    zbase::tv_stdptr<IKShowProgress> show;
+    zbase::tv_stdptr<IKShowSlides> slides;
+    const QString name = NamedText { "vyn_vyncore", "Slide", "VY_SB_VIEW_SLIDE" }.text();
+    if (!pane || FAILED(pane->QueryService(iidOf<IKShowProgress>(), show.putVoid())) || !show
+        || FAILED(show->GetShowSlides(slides.put())) || show->GetIndex() >= slides->GetCount())
+        return name;
+    return QStringLiteral("%1 %2 / %3").arg(name).arg(show->GetIndex() + 1).arg(slides->GetCount());
+}
+
 class KxVynStatusInfoCommand : public KStatusItemCommand {
 public:
     using KStatusItemCommand::KStatusItemCommand;
@@ -75,7 +91,7 @@ public:
         if (!automation || FAILED(automation->get_ViewType(&type)))
             return;
         const NamedText *name = nameOfView(type);
-        setText(name ? name->text() : describeSlide(window, type));
+        setText(name ? name->text() : type == ViewType::Reading ? describeReading(window) : describeSlide(window, type));
     }
 };
 

@@ -1,17 +1,17 @@
 // Buttons of the status bar that change what the window shows.
 #include "core/app/command/command_factory.h"
-#include "core/app/command/legacy_command.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
+#include "vyn/ui/views/browser_commands.h"
 #include "vyn/ui/views/pages/normal_page.h"
 
 namespace {
 
 /// Runs a core command; on the status bar it has an icon alone.
-class KxVynStatusBrowserTriggerCommand : public KxLegacyTriggerCommand {
+class KxVynStatusBrowserTriggerCommand : public KxVynBrowserTriggerCommand {
 public:
-    using KxLegacyTriggerCommand::KxLegacyTriggerCommand;
+    using KxVynBrowserTriggerCommand::KxVynBrowserTriggerCommand;
     QWidget *createPocketWidget(QWidget *parent) override
     {
         auto *button = new KCustomStatusButton(parent);

@@ -16,7 +16,7 @@
 
 namespace {
 
-const QString kBrowseSlides = QStringLiteral("BrowseSelectSlide"), kBrowse = QStringLiteral("BrowseSelect");
+const QString kBrowse = QStringLiteral("BrowseSelect");
 
 KCommand *commandOf(const KxMainWindow *window, const QString &name)
 {
@@ -88,8 +88,6 @@ int KxVynPane::chromeWidth() const
 
 void KxVynPane::setScrollBarBrowseCommands(KxMainWindow *window)
 {
-    m_horizontal->scrollBar()->resetExtCommand(
-        m_options & BrowseOnHorizontalBar ? commandOf(window, kBrowseSlides) : nullptr);
     m_vertical->scrollBar()->resetExtCommand(m_options & BrowseOnVerticalBar ? commandOf(window, kBrowse) : nullptr);
 }
 

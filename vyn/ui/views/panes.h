@@ -15,8 +15,7 @@ class KCommand;
 enum PaneOption {
     ShowHorizontalBar = 1,
     ShowVerticalBar = 2,
-    BrowseOnHorizontalBar = 4, ///< a button at its end chooses a slide
-    BrowseOnVerticalBar = 8, ///< a button at its end goes to the next slide, shape or comment
+    BrowseOnVerticalBar = 8, ///< buttons at its end turn slides
 };
 
 /// Wraps a scroll bar of the core, so that a layout can hide it as a whole.

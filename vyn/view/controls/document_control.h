@@ -38,6 +38,8 @@ public:
     bool isDocReadOnly();
     /// Files may have slides without notes. Gives the shown one what its notes page needs.
     void prepareNotes();
+    /// The caret stands in the notes of the slide.
+    void enterNotes();
     /// Films play in this kind of view.
     bool isCouldPlayVideoView() const;
     /// Null where slides aren't edited.

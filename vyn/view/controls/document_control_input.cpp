@@ -1,4 +1,5 @@
 // What a pane's control does with input before and after it goes down to slides and shapes.
+#include "core/drawing/shape.h"
 #include "core/layer/context.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/share_info.h"
@@ -7,6 +8,8 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -57,6 +60,19 @@ void VynAbstractDocumentControl::prepareNotes()
         notes->createPlaceholdersFromMaster();
 }
 
+void VynAbstractDocumentControl::enterNotes()
+{
+    prepareNotes();
+    auto *selection = static_cast<VynDocumentSelection *>(getSelection());
+    INotesPage *notes = selection ? selection->getActiveNotesPage() : nullptr;
+    zbase::tv_stdptr<IKShape> shape;
+    if (!notes || FAILED(notes->getNotesTextShape(shape.put())))
+        return;
+    drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
+    if (drawing::AbstractTextframeVisual *text = frame ? frame->textVisual() : nullptr)
+        text->enterTextEditState();
+}
+
 /// Who has the button has also the way that follows; a plain yes would say that the way is over.
 static HRESULT answerOf(HRESULT result, ZAV_MouseEvent event)
 {
@@ -90,7 +106,10 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
 
 HRESULT VynAbstractDocumentControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    HRESULT result = m_pane->onWindowKey(event, key, shift);
+    HRESULT result = m_guides ? m_guides->onKeyboard(event, key) : HRESULT(NotHandled);
+    if (result != NotHandled)
+        return result;
+    result = m_pane->onWindowKey(event, key, shift);
     if (result == NotHandled && m_animations)
         result = m_animations->onKeyboard(event, key, shift);
     return result == NotHandled ? AbstractLayerControl::onKeyboard(event, key, shift) : result;

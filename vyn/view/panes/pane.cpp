@@ -9,6 +9,7 @@
 #include "vyn/view/panes/master_panes.h"
 #include "vyn/view/panes/normal_pane.h"
 #include "vyn/view/panes/notes_panes.h"
+#include "vyn/view/panes/outline_pane.h"
 #include "vyn/view/panes/pane_agent.h"
 #include "vyn/view/panes/print_preview_pane.h"
 #include "vyn/view/thumbnails/podium_panes.h"
@@ -57,6 +58,7 @@ static KPaneBase *makePane(int kind)
     case ThumbnailsView: return KComObject<KThumbnailsPane>::create();
     case SlideView:
     case PresenterSlideView: return KComObject<KSlidePane>::create();
+    case OutlineView: return KComObject<KRealOutlinePane>::create();
     case SorterView: return KComObject<KSorterPane>::create();
     case NotesView:
     case PresenterNotesView: return KComObject<KNotesPane>::create();

@@ -80,6 +80,7 @@ struct IPaneCore : IUnknown {
     virtual HRESULT OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change) { return E_FAIL; }
     virtual HRESULT SetFocused(bool focused) = 0;
     virtual bool IsFocused() = 0;
+    virtual void SetShown(bool) { }
     virtual int GetColumnCount() { return 1; }
     virtual void SetDocumentControl(VynAbstractDocumentControl *control) = 0;
     virtual bool HasSectionsShown() { return false; }

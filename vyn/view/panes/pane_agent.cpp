@@ -104,6 +104,9 @@ HRESULT KPaneAgent::SetClientSize(int width, int height, bool fit)
 {
     if (m_size == QSize(width, height))
         return S_OK;
+    // Whoever opens a view sees first what is selected.
+    if (m_size.isEmpty())
+        m_pane->RequestEnsureVisible();
     m_size = { width, height };
     m_pane->OnPaneUpdate(PaneSizeChanged, 0, nullptr);
     return relayout(fit, ScrollUpdate, 0, 0);
@@ -160,6 +163,7 @@ HRESULT KPaneAgent::QueryService(const GUID &id, void **out)
 
 HRESULT KPaneAgent::SetPaneVisible(bool visible)
 {
+    m_pane->SetShown(visible);
     return visible ? relayout(true, ScrollUpdate, 0, 0) : S_OK;
 }
 

@@ -143,6 +143,13 @@ TEST_F(Panes, thumbnailsArePaintedOneByOneAndAgainWhenTheirSlideChanges)
     EXPECT_LT(thumbnails->loadPictures(), 4) << "only those that are seen";
 }
 
+TEST_F(Panes, openWhereSomethingIsSelected)
+{
+    show(5);
+    EXPECT_GT(pane(SorterView, { 300, 200 })->GetSecondScrollBar()->value(), 0);
+    EXPECT_GT(pane(ThumbnailsView, { 200, 150 })->GetSecondScrollBar()->value(), 0);
+}
+
 TEST_F(Panes, notesScrollWithTheirCaret)
 {
     zbase::tv_stdptr<INotesPage> notes;

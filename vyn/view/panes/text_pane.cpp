@@ -23,8 +23,8 @@ HRESULT KTextPane::Layout(bool, KCoordService *coord, const QRectF &client)
 
 HRESULT KTextPane::OnPaneUpdate(PaneChange kind, unsigned, const SlideChange *)
 {
-    if (kind == SelectionChanged || kind == DocumentChanged)
-        followCaret();
+    if ((kind == SelectionChanged || kind == DocumentChanged) && text() && text()->isTextEditState())
+        showCaret();
     if (kind == SelectionChanged)
         invalidate();
     return S_OK;
@@ -38,11 +38,11 @@ HRESULT KTextPane::SetFocused(bool focused)
     return KPaneBase::SetFocused(focused);
 }
 
-void KTextPane::followCaret()
+void KTextPane::showCaret()
 {
     drawing::AbstractTextframeVisual *visual = text();
     KVynTextViewHit *hit = layoutOf(visual);
-    if (!hit || !visual->isTextEditState() || m_visible <= 0)
+    if (!hit || m_visible <= 0)
         return;
     const ZavRenderCache *lines = hit->upToDateCache();
     const drawing::TextSelection *selection = visual->getRenderTextSelection();

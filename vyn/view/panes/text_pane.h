@@ -19,9 +19,10 @@ public:
 protected:
     /// Null: there is none to show.
     virtual drawing::AbstractTextframeVisual *text() const = 0;
+    /// Scrolls when the caret or selection is out of sight.
+    void showCaret();
 
 private:
-    void followCaret();
     void updateBar();
 
     double m_visible = 0; ///< height in twips

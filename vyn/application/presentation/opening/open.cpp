@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/opening/open_failure_message.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/load_callbacks.h"
@@ -22,6 +23,7 @@
 #include <QFileInfo>
 
 using zbase::adoptPtr;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -78,7 +80,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (!args.source)
         return E_INVALIDARG;
     const bool isFile = args.source->kind == MediumFile;
-    const HRESULT checked = isFile ? checkFile(args) : S_OK;
+    const HRESULT checked = isFile ? checkFileToOpen(application(), args) : S_OK;
     if (checked != S_OK)
         return checked;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
@@ -106,19 +108,17 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     return finished;
 }
 
-/// S_OK when the file can be read, perhaps as read-only. What can't is told to the user here.
-HRESULT KVPresentation::checkFile(VynOpenArgs &args)
+HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
 {
-    KVApplication *application = this->application();
     const QString path = stdPath(bstrToQString(args.source->name));
     if (!args.untitled && !args.allowSecondCopy && application->presentations()->findByPath(path)) {
-        KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(already open)"), true);
+        KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(already open)"), true);
         return S_FALSE;
     }
     if (!QFileInfo::exists(path)) {
         if (!args.quiet)
             application->showMessage(filled(Missing, { path }), BoxWarning);
-        KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(file not exist)"), true);
+        KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file not exist)"), true);
         return STG_E_FILENOTFOUND;
     }
     if (QFileInfo(path).isDir()) {
@@ -135,7 +135,7 @@ HRESULT KVPresentation::checkFile(VynOpenArgs &args)
             const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
             const int chosen = args.quiet ? 0 : application->showMessage(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
-                KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(locked)"), true);
+                KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(locked)"), true);
                 return E_ABORT;
             }
             args.readOnly = true;
@@ -161,28 +161,66 @@ HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
     return S_OK;
 }
 
+/// Whoever doesn't know the password may still read.
+HRESULT KVPresentation::askToModify(IKFilterEventNotify *questions)
+{
+    tv_stdptr<IUnknown> holder;
+    m_model->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    if (m_readOnly || !passwords || !passwords->hasModifyPassword())
+        return S_OK;
+    for (int attempt = 0;; ++attempt) {
+        KVariant password;
+        const HRESULT answer = questions->onEvent(IKFilterEventNotify::ModifyPassword, attempt, &password);
+        if (FAILED(answer))
+            return answer;
+        m_readOnly = answer != S_OK;
+        if (m_readOnly || passwords->isModifyPassword(password.toQString()))
+            return S_OK;
+    }
+}
+
 HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
 {
     const PerfProxy::KEnvState measured("KVPresentation::loadDocument");
     const bool isFile = args.source->kind == MediumFile;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
-    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), this, path));
+    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path));
     notifier->setPasswords(args.openPassword, args.modifyPassword);
     notifier->setQuiet(args.quiet);
+    QString damage;
+    notifier->keepDamage(&damage);
     m_readOnly = args.readOnly;
 
-    uint32_t filterId = 0;
+    const PreparedFile file = args.prepared
+        ? *std::exchange(args.prepared, {})
+        : KVynFilterService::prepare(KVynFilterService::readersFor(args.source), args.source, notifier.get(), nullptr);
     m_settingUp = true;
-    const HRESULT hr =
-        application()->presentations()->filterService().load(args.source, notifier.get(), m_model.get(), &filterId);
+    const HRESULT hr = file.fill(m_model.get(), notifier.get());
     m_settingUp = false;
-    if (FAILED(hr))
-        return hr;
+    const HRESULT allowed = SUCCEEDED(hr) && !args.untitled ? askToModify(notifier.get()) : hr;
+    if (FAILED(allowed))
+        return allowed;
 
-    const FileType *type = fileTypeById(filterId);
+    notifier->keepDamage(nullptr);
+    if (!damage.isEmpty())
+        m_notices.add(KPresentationNotices::Damaged, damage);
+    SetReadOnly(m_readOnly);
+    if (m_model->hasVbaProject())
+        m_notices.add(KPresentationNotices::HasMacros);
+
+    const FileType *type = fileTypeById(file.filterId);
+    const bool wasConverted = type && isConverted(type->format);
+    if (wasConverted) {
+        // Nobody should overwrite the original with another format.
+        args.untitled = true;
+        SetReadOnly(false);
+        args.displayName = QFileInfo(path).completeBaseName();
+        m_notices.add(KPresentationNotices::Converted, QFileInfo(path).fileName());
+    }
     const int byName = formatOfPath(path);
     const bool sameFamily = type && isXmlPackage(type->format) == isXmlPackage(byName);
-    setFormat(byName != FormatUnknown && sameFamily ? byName : type ? type->format : FormatPptx);
+    setFormat(wasConverted || !type ? FormatPptx : byName != FormatUnknown && sameFamily ? byName : type->format);
     QString document;
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.
@@ -201,7 +239,7 @@ HRESULT KVPresentation::createFilterEventNotify(const WCHAR *path, IKFilterEvent
 {
     if (!out)
         return E_INVALIDARG;
-    *out = zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), this, toQString(path));
+    *out = zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), toQString(path));
     return S_OK;
 }
 

@@ -1,7 +1,12 @@
 #pragma once
 #include "core/base/notify_records.h"
+#include "vyn/io/filters/filter_service.h"
 
 #include <QString>
+
+#include <optional>
+
+class KVApplication;
 
 /// How a document is to be opened. Listeners see it as zavOpenNotify.
 struct VynOpenArgs : zavOpenNotify {
@@ -12,4 +17,9 @@ struct VynOpenArgs : zavOpenNotify {
     bool untitled = false; ///< a new document with that content
     bool allowSecondCopy = false; ///< though the file is open already
     bool quiet = false; ///< no questions, no messages
+    std::optional<PreparedFile> prepared; ///< else the file is read where the document is filled
 };
+
+/// S_OK when the file of `args` can be read, perhaps as read-only. S_FALSE when it is open already, E_ABORT when the user
+/// declined. What can't be read is told to him here.
+HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args);

@@ -1,6 +1,7 @@
 // What every presentation gets before people see it.
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
+#include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/presentation/presentation.h"
 #include "core/api/enums.h"
@@ -92,7 +93,8 @@ QStringList KVPresentation::missingFonts()
     if (!m_model || !m_openedFromFile || m_missingFontsAt == Never || m_missingFontsAt == m_changes)
         return m_missingFonts;
     const bool first = m_missingFontsAt < 0;
-    if (first && !_zav_RegQueryValueI(RootVyn, u"Application Settings", u"FontMissRemind", 1)) {
+    const int usual = !zrt::configs::getBool(QStringLiteral("Support/DisableFontMissRemind"));
+    if (first && !_zav_RegQueryValueI(RootVyn, u"Application Settings", u"FontMissRemind", usual)) {
         m_missingFontsAt = Never;
         return {};
     }

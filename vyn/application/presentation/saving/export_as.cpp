@@ -61,8 +61,7 @@ HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int form
     const KFilterMediumGuardian guardian(file);
     KVApplication *application = presentation->application();
     application->beginFileOperation();
-    const HRESULT hr
-        = application->presentations()->filterService().save(&file, format, nullptr, presentation->coreDocument());
+    const HRESULT hr = KVynFilterService::save(&file, format, nullptr, presentation->coreDocument());
     application->endFileOperation();
     return hr;
 }

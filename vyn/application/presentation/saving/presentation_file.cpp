@@ -97,11 +97,10 @@ HRESULT KPresentationFile::take(KVPresentation *presentation, int format)
 
     KVApplication *application = presentation->application();
     const auto notifier =
-        zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, presentation, m_path));
-    KVynFilterService &filters = application->presentations()->filterService();
+        zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, m_path));
     m_reader = KVynFilterService::readerOf(format);
     application->beginFileOperation();
-    const HRESULT hr = filters.takeSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
+    const HRESULT hr = KVynFilterService::takeSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
     application->endFileOperation();
     return hr;
 }

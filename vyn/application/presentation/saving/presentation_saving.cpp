@@ -10,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
@@ -199,7 +200,7 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
         return hr;
     m_job->isBeside = true;
     KPresentationFile *file = &m_job->file;
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(QFileInfo(m_job->path).fileName());
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving “%1”").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
     m_work.start(title, [file](IBreakIO *work) { return file->write(work); }, [this](HRESULT written) { finish(written); });
     return hr;
 }
@@ -231,7 +232,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->setFormat(request.format);
     if (request.saveAs) {
         p->setFullPath(path);
-        p->m_readOnly = false;
+        p->SetReadOnly(false);
+        p->notices().remove(KPresentationNotices::Converted);
         p->m_openedFromFile = true;
         p->fileLock().acquire(path);
     }

@@ -13,6 +13,11 @@
 
 using zbase::tv_stdptr;
 
+void KShowSlides::add(ISlide *slide)
+{
+    m_slides.emplace_back(slide);
+}
+
 bool KShowSlides::addNamedShow(IPresentation *presentation, INamedSlideShow *show)
 {
     int count = 0;

@@ -19,6 +19,7 @@ public:
     /// What the settings of the show say; all slides when they say nothing that makes sense.
     void fill(IPresentation *presentation, ISlideShowSettings *settings);
 
+    void add(ISlide *slide);
     bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);
 
     int GetCount() override { return int(m_slides.size()); }

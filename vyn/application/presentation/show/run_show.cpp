@@ -101,6 +101,7 @@ HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
 
 HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
 {
+    endPreview();
     if (auto *running = static_cast<KVSlideShowWindow *>(m_showWindows ? m_showWindows->activeWindow() : nullptr)) {
         if (running->hasOwnWidget() || parameters->isInWindow())
             return running->Activate();

@@ -29,7 +29,7 @@ struct PageDescription {
 const PageDescription &describe(int page)
 {
     static const PageDescription pages[ViewPage::Count] = {
-        { SlideView, { ThumbnailsView, SlideView, NotesView } },
+        { SlideView, { ThumbnailsView, SlideView, NotesView, OutlineView } },
         { SorterView, { SorterView } },
         { NotesPageView, { NotesPageView } },
         { MasterView, { MasterThumbnailsView, MasterView } },
@@ -55,6 +55,47 @@ int pageOfPane(int kind)
 
 }
 
+namespace {
+
+struct ZoomGroup {
+    int zoom; ///< index of the stored value; -1: none
+    int fit; ///< index of the flag that is written; -1: there is none
+    bool readsFit;
+};
+
+ZoomGroup zoomGroup(int kind)
+{
+    switch (kind) {
+    case SlideView:
+    case MasterView:
+    case PresenterShowView:
+    case PresenterSlideView:
+    case ReadingView:
+        return { 0, 0, true };
+    case NotesPageView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        return { 1, 1, true };
+    case PrintPreviewView:
+        return { 2, 2, true };
+    case NotesView:
+        return { 3, 0, false };
+    case PresenterNotesView:
+        return { 7, -1, false };
+    case ThumbnailsView:
+    case MasterThumbnailsView:
+        return { 4, -1, false };
+    case SorterView:
+        return { 5, -1, false };
+    case OutlineView:
+        return { 6, 0, false };
+    default:
+        return { -1, -1, false };
+    }
+}
+
+}
+
 KVDocumentWindow::KVDocumentWindow() = default;
 KVDocumentWindow::~KVDocumentWindow() = default;
 
@@ -74,6 +115,7 @@ HRESULT KVDocumentWindow::create(IKPresentation *presentation, KVDocumentWindow 
 HRESULT KVDocumentWindow::init(IKPresentation *presentation)
 {
     m_zooms.fill(100);
+    m_zooms[size_t(zoomGroup(OutlineView).zoom)] = PaneTraits::of(OutlineView).minZoom;
     m_presentation = presentation;
     if (!documentLayer())
         return E_FAIL;
@@ -253,47 +295,6 @@ bool KVDocumentWindow::canRunCommand(ULONG command) const
 }
 
 // ---- Zoom of the panes ----
-
-namespace {
-
-struct ZoomGroup {
-    int zoom; ///< index of the stored value; -1: none
-    int fit; ///< index of the flag that is written; -1: there is none
-    bool readsFit;
-};
-
-ZoomGroup zoomGroup(int kind)
-{
-    switch (kind) {
-    case SlideView:
-    case MasterView:
-    case PresenterShowView:
-    case PresenterSlideView:
-    case ReadingView:
-        return { 0, 0, true };
-    case NotesPageView:
-    case HandoutMasterView:
-    case NotesMasterView:
-        return { 1, 1, true };
-    case PrintPreviewView:
-        return { 2, 2, true };
-    case NotesView:
-        return { 3, 0, false };
-    case PresenterNotesView:
-        return { 7, -1, false };
-    case ThumbnailsView:
-    case MasterThumbnailsView:
-        return { 4, -1, false };
-    case SorterView:
-        return { 5, -1, false };
-    case OutlineView:
-        return { 6, 0, false };
-    default:
-        return { -1, -1, false };
-    }
-}
-
-}
 
 float KVDocumentWindow::paneZoom(int kind) const
 {

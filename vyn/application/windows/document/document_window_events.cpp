@@ -45,7 +45,10 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         return left ? 2 : 0;
     }
     case SidePaneShown:
-        showThumbnails();
+        if (KVPane *outline = findPaneByKind(OutlineView))
+            outline->ShowPane(a == ViewType::Outline);
+        if (a == ViewType::Thumbnails)
+            showThumbnails();
         break;
     }
     return HRESULT(a);

@@ -133,7 +133,7 @@ TEST_F(DocumentWindowTest, thePrintPreviewFollowsTheDocumentAndLeadsBack)
     pane->onDocumentChanged(SlideListChanged, 0);
     EXPECT_EQ(4, pages->GetPageCount());
 
-    pane->OnKeyboard(KeyDown, KeyPageDown, 0);
+    EXPECT_EQ(1, pages->GetCurrentPage()) << "that of the slide that was shown";
     pane->OnKeyboard(KeyDown, KeyPageDown, 0);
     EXPECT_EQ(2, pages->GetCurrentPage());
     pane->OnKeyboard(KeyDown, KeyEscape, 0);

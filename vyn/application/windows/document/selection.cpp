@@ -10,12 +10,16 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/outline/outline_visual.h"
+#include "vyn/view/controls/outline_document_control.h"
 
 #include <algorithm>
 
@@ -93,6 +97,11 @@ int KVSelection::selectionKey() const
 
 AbstractLayer *KVSelection::innermostLayer() const
 {
+    // The text of an outline stands in no tree of the document.
+    const KVPane *pane = m_window->activePane();
+    const auto *outline = pane ? dynamic_cast<VynOutlineDocumentControl *>(pane->documentControl()) : nullptr;
+    if (outline && outline->textVisual()->isTextEditState())
+        return outline->textFrame();
     AbstractSelection *selection = documentSelection();
     AbstractLayer *layer = nullptr;
     while (AbstractLayer *next = selection ? selection->getActiveSubLayer() : nullptr) {

@@ -12,10 +12,10 @@
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/model/document/document_layer.h"
-#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/outline_document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
-#include "vyn/view/visuals/document_visual.h"
+#include "vyn/view/visuals/outline_document_visual.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -105,6 +105,8 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
     m_visual->setPaneService(m_agent.get());
     m_visual->setCoordService(m_coord.get());
     GetZoom(&m_lastZoom);
+    if (GetZoomMode() == OwnZoom)
+        m_agent->SetZoom(m_lastZoom / 100, false);
 
     m_composition = std::make_unique<KImeComposition>();
     m_caret.attach(zbase::KComObject<KVynCaret>::create());
@@ -118,11 +120,16 @@ bool KVPane::createControlAndVisual()
 {
     VynDocumentLayer *document = documentLayer();
     m_context = document->allotContext(m_window->GetSelectionKey(), m_kind);
-    m_visual = new VynDocumentVisual(this, m_context);
+    const bool isOutline = m_kind == OutlineView;
+    m_visual = isOutline ? new OutlineDocumentVisual(this, m_context) : new VynDocumentVisual(this, m_context);
     document->addVisual(m_context, m_visual);
-    m_control = new VynDocumentControl(this, document, m_context);
+    auto *outline = isOutline ? new VynOutlineDocumentControl(this, document, m_context) : nullptr;
+    m_control = isOutline ? static_cast<VynAbstractDocumentControl *>(outline)
+                          : new VynDocumentControl(this, document, m_context);
     document->addControl(m_context, m_control);
     m_control->init();
+    if (outline)
+        outline->makeText();
     return true;
 }
 

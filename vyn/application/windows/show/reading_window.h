@@ -11,6 +11,7 @@ public:
         KVPresentation *presentation, IKPlayerControl *player, KPlayerCtrlPara *parameter, KVSlideShowWindow **out);
     HRESULT enter() override;
     bool hasOwnWidget() const override { return false; }
+    int GetWindowKind() override { return ReadingShow; }
 
     BOOL QueryActive() override { return 0; }
     HRESULT get_IsFullScreen(VARIANT_BOOL *result) override;

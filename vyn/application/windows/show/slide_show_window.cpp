@@ -33,6 +33,21 @@ HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &pla
     return S_OK;
 }
 
+HRESULT KVSlideShowWindow::createPreview(KVPresentation *presentation, IKVynView *pane, const QRect &place,
+    IKPlayerControl *player, IKPlayParameter *parameter, KVSlideShowWindow **out)
+{
+    const auto window = zbase::adoptPtr(zbase::KComObject<KVSlideShowWindow>::create());
+    const HRESULT result = window->init(presentation, place, InDocument, IKPlayerControl::PreviewPlayer, player, parameter);
+    if (FAILED(result))
+        return result;
+    window->m_previewPane = pane;
+    // It plays before its widget has been laid out.
+    window->m_views->activeView()->SetClientSize(place.width(), place.height());
+    *out = window.get();
+    (*out)->AddRef();
+    return S_OK;
+}
+
 HRESULT KVSlideShowWindow::init(KVPresentation *presentation, const QRect &place, State state, int viewKind,
     IKPlayerControl *player, IKPlayParameter *parameter)
 {
@@ -79,6 +94,7 @@ IKVynWindow *KVSlideShowWindow::GetDeskWindow()
 void KVSlideShowWindow::_OnDestroy()
 {
     m_views.reset();
+    m_previewPane.reset();
     m_timer.reset();
     m_presentation = nullptr;
 }

@@ -35,9 +35,16 @@ class KVSlideShowWindow : public KVynWinBase, public KCoreObject<vynoldapi::Slid
     Z_MAP_END
 public:
     enum State { InDocument = 0, FullScreen = 2 };
+    /// Numbers that others know. Off-screen shows are made without a window.
+    enum Kind { FullScreenShow = 0x1001, PreviewShow, OffscreenShow, ReadingShow };
     /// The place is that of the display, in device pixels. With one reference for the caller; in no collection yet.
     static HRESULT create(KVPresentation *presentation, const QRect &place, IKPlayerControl *player,
         IKPlayParameter *parameter, KVSlideShowWindow **out);
+    /// Over the page of a pane, in device pixels of that.
+    static HRESULT createPreview(KVPresentation *presentation, IKVynView *pane, const QRect &place, IKPlayerControl *player,
+        IKPlayParameter *parameter, KVSlideShowWindow **out);
+    /// Null unless it is a preview.
+    IKVynView *previewPane() const { return m_previewPane.get(); }
     /// The speaker has a desk in a document window. Before the show starts.
     HRESULT prepareDesk() { return m_document.choose(m_presentation, PresenterShowView); }
     /// The document window shows the desk or the show itself, until leave().
@@ -68,7 +75,7 @@ public:
     ITimer *GetTimer() override;
     void SetAuxPair(int, int) override { }
     void GetAuxPair(int *a, int *b) override;
-    int GetWindowKind() override { return IKWindow::ShowWindow; }
+    int GetWindowKind() override { return m_previewPane ? PreviewShow : FullScreenShow; }
     BOOL QueryActive() override;
     HWND GetHwnd() override { return m_handle; }
     void SetHwnd(HWND window) override { m_handle = window; }
@@ -108,6 +115,7 @@ private:
 
     KVPresentation *m_presentation = nullptr; ///< owns the show
     zbase::tv_stdptr<KVSlideShowViews> m_views;
+    zbase::tv_stdptr<IKVynView> m_previewPane;
     zbase::tv_stdptr<ITimer> m_timer;
     QPoint m_position;
     QSize m_size { 0, 0 };

@@ -1,12 +1,19 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 
 #include "core/base/share.h"
+#include "vyn/application/windows/show/slide_show_window.h"
+
 using vynoldapi::SlideShowWindow;
 
 SlideShowWindow *KVSlideShowWindows::activeWindow() const
 {
+    const auto isShow = [](SlideShowWindow *window) {
+        return window && static_cast<IKVynWindow *>(window)->GetWindowKind() != KVSlideShowWindow::PreviewShow;
+    };
     SlideShowWindow *active = activeItemAs();
-    return active || m_items.empty() ? active : static_cast<SlideShowWindow *>(m_items.front());
+    for (size_t i = 0; i < m_items.size() && !isShow(active); ++i)
+        active = static_cast<SlideShowWindow *>(m_items[i]);
+    return isShow(active) ? active : nullptr;
 }
 
 HRESULT KVSlideShowWindows::get_Count(int32_t *result)

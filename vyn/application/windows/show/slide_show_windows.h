@@ -10,7 +10,7 @@ class KVSlideShowWindows : public KCoreObjectVector<vynoldapi::SlideShowWindows,
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    /// The first one when none is active, null without any. No reference added.
+    /// The first one when none is active, null without any. Previews don't count. No reference added.
     vynoldapi::SlideShowWindow *activeWindow() const;
 
     HRESULT get_Count(int32_t *result) override;

@@ -103,7 +103,7 @@ tv_stdptr<IKActionSettingsImpl> ShapeAction::textActions(bool make) const
         return nullptr;
     if (actions)
         copyActions(actions.get(), fresh.get(), target);
-    const HRESULT hr = txChangeRuns(m_text.range(), [&](IKTextFont *font) {
+    const HRESULT hr = m_text.changeRuns([&](IKTextFont *font, const TextPiece &) {
         return font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fresh.get())));
     });
     return SUCCEEDED(hr) ? fresh : nullptr;
@@ -122,7 +122,7 @@ tv_stdptr<IKActionSettingImpl> ShapeAction::record(bool make) const
 
 HRESULT ShapeAction::clearText() const
 {
-    return isOfText() ? txChangeRuns(m_text.range(), [](IKTextFont *font) { return font->SetHyperlink(0); }) : S_OK;
+    return isOfText() ? m_text.changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetHyperlink(0); }) : S_OK;
 }
 
 tv_stdptr<IKHyperlink> ShapeAction::link(bool make) const

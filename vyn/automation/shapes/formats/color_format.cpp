@@ -167,9 +167,19 @@ FormatReach KVynColorFormat::reach() const
     case ColorOfExtrusion:
     case ColorOfContour:
         return FormatReach::Members;
+    case ColorOfFill:
+    case ColorOfFillBack:
+    case ColorOfFillStop:
+        return FormatReach::Owners;
     default:
         return FormatReach::AsSelected;
     }
+}
+
+/// Another colour lies over all of a group.
+FormatReach KVynColorFormat::replacing() const
+{
+    return m_kind == ColorOfFill ? FormatReach::AsSelected : reach();
 }
 
 /// get: (const Color &, FormatItem &)
@@ -182,8 +192,14 @@ HRESULT KVynColorFormat::readColor(T *result, Get &&get)
 template <class Change, class T>
 HRESULT KVynColorFormat::changeColor(const char *method, Change &&change, const T &argument)
 {
+    return changeColor(reach(), method, change, argument);
+}
+
+template <class Change, class T>
+HRESULT KVynColorFormat::changeColor(FormatReach reach, const char *method, Change &&change, const T &argument)
+{
     return changeItems(
-        reach(), method,
+        reach, method,
         [&](FormatItem &item) {
             Color color = colorOf(item, m_kind, m_stop);
             change(color);
@@ -196,7 +212,7 @@ HRESULT KVynColorFormat::changeColor(const char *method, Change &&change, const 
 HRESULT KVynColorFormat::replaceColor(const char *method, const Color &fresh, int32_t argument)
 {
     return changeColor(
-        method,
+        replacing(), method,
         [&](Color &color) { color = color.isEmpty() ? fresh : Imp_Helper::_getColorWithAlpha(fresh, color); }, argument);
 }
 
@@ -337,7 +353,7 @@ HRESULT KVynColorFormat::SetTransform(int operation, double value)
 
 HRESULT KVynColorFormat::SetColor(const Color &color)
 {
-    return changeColor("SetColor", [&](Color &own) { own = color; }, color);
+    return changeColor(replacing(), "SetColor", [&](Color &own) { own = color; }, color);
 }
 
 Color KVynColorFormat::GetColor()

@@ -46,11 +46,14 @@ protected:
 
 private:
     FormatReach reach() const;
+    FormatReach replacing() const;
     template <class T, class Get>
     HRESULT readColor(T *result, Get &&get);
     /// change: (Color &)
     template <class Change, class T>
     HRESULT changeColor(const char *method, Change &&change, const T &argument);
+    template <class Change, class T>
+    HRESULT changeColor(FormatReach reach, const char *method, Change &&change, const T &argument);
     HRESULT replaceColor(const char *method, const drawing::Color &fresh, int32_t argument);
 
     drawing::ApiColorKind m_kind = drawing::ColorOfFill;

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_tree.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/dirs.h"
@@ -103,30 +104,6 @@ bool setGradientDirection(Fill &fill, int direction)
     return true;
 }
 
-void makeGradient(Fill &fill)
-{
-    constexpr int Horizontal = 1;
-    if (fill.type() != FillGradient || fill.stops().isEmpty())
-        fill = readyGradient(Horizontal, 1, oneColorStops(fill, 0.875));
-}
-
-Fill fillAsType(const Fill &fill, FillType type)
-{
-    if (fill.type() == type && !fill.isNull())
-        return fill;
-    const Color color = foreColor(fill).isEmpty() ? Color(Color::Accent1) : foreColor(fill);
-    const Color back = backColor(fill).isEmpty() ? Color(Color::Background1) : backColor(fill);
-    Fill made(type);
-    if (type == FillGradient) {
-        made = fill;
-        makeGradient(made);
-    } else if (type == FillSolid || type == FillPattern) {
-        made.setColor(color);
-        made.setBackgroundColor(back);
-    }
-    return made;
-}
-
 template <class Change, class T>
 HRESULT KVynFillFormat::changeFill(const char *method, FillType type, Change &&change, const T &argument)
 {
@@ -139,26 +116,40 @@ HRESULT KVynFillFormat::changeFill(const char *method, FillType type, Change &&c
         argument);
 }
 
+/// Another fill instead: over all of a group.
+template <class Change, class... Arguments>
+HRESULT KVynFillFormat::replaceFill(const char *method, Change &&change, const Arguments &...arguments)
+{
+    return changeItems(
+        FormatReach::AsSelected, method,
+        [&](FormatItem &item) {
+            Fill fill = item.fill();
+            change(fill);
+            return item.setFill(fill);
+        },
+        arguments...);
+}
+
 // ---- Kinds of fills ----
 
 HRESULT KVynFillFormat::SetFill(const Fill &fill)
 {
-    return change<Fill>("SetFill", [&](Fill &own) { own = fill; });
+    return replaceFill("SetFill", [&](Fill &own) { own = fill; });
 }
 
 HRESULT KVynFillFormat::SetFillType(int type)
 {
     if (type < FillNone || type > FillGroup)
         return E_INVALIDARG;
-    return change<Fill>("SetFillType", [=](Fill &fill) { fill = fillAsType(fill, FillType(type)); }, type);
+    return replaceFill("SetFillType", [=](Fill &fill) { fill = converted(fill, FillType(type)); }, type);
 }
 
 HRESULT KVynFillFormat::Patterned(ZavPatternType pattern)
 {
-    return change<Fill>(
+    return replaceFill(
         "Patterned",
         [=](Fill &fill) {
-            fill = fillAsType(fill, FillPattern);
+            fill = converted(fill, FillPattern);
             fill.setPattern(patternOfType(pattern));
         },
         pattern);
@@ -175,13 +166,13 @@ HRESULT KVynFillFormat::OneColorGradient(ZavGradientStyle style, int32_t variant
     if (!(degree >= 0 && degree <= 1))
         return E_INVALIDARG;
     GRADIENT(fill, oneColorStops(fill, degree))
-    return change<Fill>("OneColorGradient", gradient, style, variant, degree);
+    return replaceFill("OneColorGradient", gradient, style, variant, degree);
 }
 
 HRESULT KVynFillFormat::TwoColorGradient(ZavGradientStyle style, int32_t variant)
 {
     GRADIENT(fill, twoColorStops(fill))
-    return change<Fill>("TwoColorGradient", gradient, style, variant);
+    return replaceFill("TwoColorGradient", gradient, style, variant);
 }
 
 HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, ZavPresetGradientType type)
@@ -189,7 +180,7 @@ HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, 
     if (presetStops(type).isEmpty())
         return E_INVALIDARG;
     GRADIENT(fill, presetStops(type))
-    return change<Fill>("PresetGradient", gradient, style, variant, type);
+    return replaceFill("PresetGradient", gradient, style, variant, type);
 }
 #undef GRADIENT
 
@@ -197,17 +188,9 @@ HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, 
 
 HRESULT KVynFillFormat::pictureFrom(const QString &path, BlipAtomPtr &blip)
 {
-    IKPictureStore *store = nullptr;
-    const HRESULT hr = m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
-        zbase::tv_stdptr<IKDrawingDataMgr> data;
-        ShapeTree *tree = item.host() ? item.host()->shapeTree() : nullptr;
-        if (tree)
-            tree->GetDrawingDataMgr(data.put());
-        // The document keeps it.
-        store = data ? data->pictureStore() : nullptr;
-        return S_FALSE;
-    });
-    if (FAILED(hr) || !store)
+    const AbstractShape *host = firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); });
+    IKPictureStore *store = pictureStoreOf(host);
+    if (!store)
         return E_FAIL;
     constexpr int FileOfThisComputer = 1;
     return store->createFromFile(FileOfThisComputer, path, blip.put());
@@ -218,7 +201,7 @@ HRESULT KVynFillFormat::setBlip(const char *method, IKBlipAtom *blip, bool tiled
     if (!blip)
         return E_INVALIDARG;
     const Color color = blip->image().hasAlphaChannel() ? Color() : meanColor(blip->image());
-    return change<Fill>(method, [&](Fill &fill) {
+    return replaceFill(method, [&](Fill &fill) {
         fill = Fill(FillPicture);
         fill.setBlip(Blip(blip));
         fill.setStretched(!tiled);
@@ -463,7 +446,7 @@ HRESULT KVynFillFormat::put_Transparency2(float transparency)
     if (!(transparency >= 0 && transparency <= 1))
         return E_INVALIDARG;
     return changeItems(
-        FormatReach::AsSelected, "put_Transparency2",
+        FormatReach::Owners, "put_Transparency2",
         [=](FormatItem &item) {
             Color color = colorOf(item, ColorOfFillBack);
             if (color.isEmpty())
@@ -482,7 +465,7 @@ HRESULT KVynFillFormat::get_Visible(ZavTriState *result)
 HRESULT KVynFillFormat::put_Visible(ZavTriState value)
 {
     return changeItems(
-        FormatReach::AsSelected, "put_Visible",
+        FormatReach::Owners, "put_Visible",
         [=](FormatItem &item) { return item.showFill(wantedState(value, item.fill().type() != FillNone)); }, value);
 }
 

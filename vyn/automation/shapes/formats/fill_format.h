@@ -83,6 +83,8 @@ private:
     /// Changes fills of that type and leaves all others alone.
     template <class Change, class T>
     HRESULT changeFill(const char *method, drawing::FillType type, Change &&change, const T &argument);
+    template <class Change, class... Arguments>
+    HRESULT replaceFill(const char *method, Change &&change, const Arguments &...arguments);
     HRESULT setBlip(const char *method, IKBlipAtom *blip, bool tiled);
     HRESULT pictureFrom(const QString &path, drawing::BlipAtomPtr &blip);
 };
@@ -91,7 +93,3 @@ private:
 int gradientDirectionOf(const drawing::Fill &fill);
 /// False for a direction that doesn't exist.
 bool setGradientDirection(drawing::Fill &fill, int direction);
-/// A gradient, made from the fill's colour when it is none yet.
-void makeGradient(drawing::Fill &fill);
-/// The fill as another kind of fill, in the same colours.
-drawing::Fill fillAsType(const drawing::Fill &fill, drawing::FillType type);

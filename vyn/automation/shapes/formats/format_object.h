@@ -31,12 +31,14 @@ protected:
     /// Undo steps and macros call it so.
     virtual const char *apiName() const = 0;
 
-    /// Fills, effects and scenes cover a group as a whole; lines and bodies are its members' own.
+    /// Effects and scenes cover a group as a whole, a fill only when it has one.
     template <class Part>
     static constexpr FormatReach reachOf()
     {
-        return std::is_same_v<Part, drawing::Outline> || std::is_same_v<Part, drawing::Shape3D> ? FormatReach::Members
-                                                                                                : FormatReach::AsSelected;
+        constexpr bool ofMembers = std::is_same_v<Part, drawing::Outline> || std::is_same_v<Part, drawing::Shape3D>;
+        return ofMembers                            ? FormatReach::Members
+            : std::is_same_v<Part, drawing::Fill> ? FormatReach::Owners
+                                                    : FormatReach::AsSelected;
     }
 
     /// Numbers have no value that can't be one.
@@ -87,7 +89,7 @@ protected:
     {
         return apiCall(
             this, documentOf(m_target->owner()), { apiName(), method },
-            [&] { return m_target->change(reach, change); }, arguments...);
+            [&] { return changeAll(*m_target, reach, change); }, arguments...);
     }
     /// change: (Part &), which starts as what shows.
     template <class Part, class Change, class... Arguments>

@@ -3,6 +3,8 @@
 #include "core/api/picture_format.h"
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
+#include "core/drawing/svg.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
@@ -168,6 +170,25 @@ TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
     shape->get_Width(&width);
     EXPECT_NEAR(124, left, 0.05);
     EXPECT_NEAR(120, width, 0.05);
+}
+
+TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
+{
+    QFile file(program.file("icon.svg"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
+    file.close();
+    tv_stdptr<vynoldapi::Shape> icon;
+    const zbase::tv_bstr path(file.fileName());
+    ASSERT_EQ(S_OK, shapes->AddPicture(path.get(), zavFalse, zavTrue, 0, 0, -1, -1, icon.put()));
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    icon->get_Fill(fill.put());
+    fill->get_ForeColor(color.put());
+    KEEPS(color, RGB, 0x0000FF);
+    const drawing::Fill drawn = drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
+    for (const IKBlipAtom *atom : { drawn.blip().blipAtom(), drawn.blip().blipSvg().getSvgBilpAtom() })
+        EXPECT_EQ(qRgb(255, 0, 0), atom->image().toImage().pixel(20, 20));
 }
 
 TEST_F(FormatsTest, TextHasTheSameFormatsAsShapes)

@@ -1,6 +1,6 @@
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 
-#include "vyn/automation/shapes/formats/fill_format.h"
+#include "core/drawing/gradients.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -15,8 +15,7 @@ GradientStops stopsOf(FormatItem &item, bool ofLine)
 
 HRESULT setStops(FormatItem &item, bool ofLine, const GradientStops &stops)
 {
-    Fill fill = ofLine ? item.line().fill() : item.fill();
-    makeGradient(fill);
+    Fill fill = converted(ofLine ? item.line().fill() : item.fill(), FillGradient);
     fill.setStops(stops);
     if (!ofLine)
         return item.setFill(fill);
@@ -27,7 +26,7 @@ HRESULT setStops(FormatItem &item, bool ofLine, const GradientStops &stops)
 
 FormatReach stopReach(bool ofLine)
 {
-    return ofLine ? FormatReach::Members : FormatReach::AsSelected;
+    return ofLine ? FormatReach::Members : FormatReach::Owners;
 }
 
 constexpr int FewestStops = 2, MostStops = 10;

@@ -1,8 +1,7 @@
 #include "vyn/automation/shapes/formats/line_format.h"
 
 #include "core/drawing/format_imp.h"
-#include "core/drawing/ink.h"
-#include "core/drawing/svg.h"
+#include "core/drawing/gradients.h"
 #include "core/layer/change_hints.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
@@ -102,7 +101,7 @@ HRESULT KVynLineFormat::put_Pattern(ZavPatternType value)
     return changeFill(
         "put_Pattern",
         [=](Fill &fill) {
-            fill = fillAsType(fill, FillPattern);
+            fill = converted(fill, FillPattern);
             fill.setPattern(patternOfType(value));
         },
         value);
@@ -116,16 +115,11 @@ HRESULT KVynLineFormat::put_Visible(ZavTriState value)
         value);
 }
 
-// ---- Weight and transparency: strokes of ink and of vector pictures have their own ----
+// ---- Weight and transparency ----
 
 HRESULT KVynLineFormat::get_Weight(float *result)
 {
     return common(FormatReach::Members, result, [](FormatItem &item) {
-        AbstractShape *shape = item.shape();
-        if (shape && shape->hasInk())
-            return float(shape->ink().getLineWidthBy(ink::Point));
-        if (shape && shape->hasSvg() && shape->svg().hasStrokeWidth())
-            return float(shape->svg().getStrokeWidth());
         return float(item.line().width() / EmuPerPoint);
     }, -2.f);
 }
@@ -138,15 +132,6 @@ HRESULT KVynLineFormat::put_Weight(float value)
     return changeItems(
         FormatReach::Members, "put_Weight",
         [=](FormatItem &item) {
-            AbstractShape *shape = item.shape();
-            if (shape && (shape->hasInk() || shape->hasSvg())) {
-                if (shape->hasInk())
-                    shape->mutableInk().setLineWidth(value, ink::Point);
-                else
-                    shape->mutableSvg().setStrokeWidth(value);
-                shape->notifyModelChanged(ChangeHint::Outline);
-                return S_OK;
-            }
             Outline line = item.ownLine();
             line.setWidth(value * EmuPerPoint);
             return item.setLine(line);
@@ -157,11 +142,6 @@ HRESULT KVynLineFormat::put_Weight(float value)
 HRESULT KVynLineFormat::get_Transparency(float *result)
 {
     return common(FormatReach::Members, result, [](FormatItem &item) {
-        AbstractShape *shape = item.shape();
-        if (shape && shape->hasInk())
-            return float(1 - shape->ink().getTransparency());
-        if (shape && shape->hasSvg())
-            return float(1 - shape->svg().getStrokeOpacity());
         return float(1 - Imp_Helper::_getTransparency(item.line().fill()) / 100.0);
     }, -1.f);
 }
@@ -173,15 +153,6 @@ HRESULT KVynLineFormat::put_Transparency(float value)
     return changeItems(
         FormatReach::Members, "put_Transparency",
         [=](FormatItem &item) {
-            AbstractShape *shape = item.shape();
-            if (shape && (shape->hasInk() || shape->hasSvg())) {
-                if (shape->hasInk())
-                    shape->mutableInk().setTransparency(1 - value);
-                else
-                    shape->mutableSvg().setStrokeOpacity(1 - value);
-                shape->notifyModelChanged(ChangeHint::Outline);
-                return S_OK;
-            }
             Fill fill = item.line().fill();
             if (fill.type() == FillNone)
                 return S_OK;
@@ -284,7 +255,7 @@ HRESULT KVynLineFormat::SetFillType(int type)
 {
     if (type != FillNone && type != FillSolid && type != FillPattern && type != FillGradient)
         return E_INVALIDARG;
-    return changeFill("SetFillType", [=](Fill &fill) { fill = fillAsType(fill, FillType(type)); }, type);
+    return changeFill("SetFillType", [=](Fill &fill) { fill = converted(fill, FillType(type)); }, type);
 }
 
 int KVynLineFormat::GetFillType()
@@ -299,7 +270,7 @@ HRESULT KVynLineFormat::SetGradientType(int type)
     return changeFill(
         "SetGradientType",
         [=](Fill &fill) {
-            makeGradient(fill);
+            fill = converted(fill, FillGradient);
             fill.setShadeType(FillShadeType(type));
         },
         type);
@@ -318,7 +289,7 @@ HRESULT KVynLineFormat::SetGradientDirection(int direction)
     return changeFill(
         "SetGradientDirection",
         [=](Fill &fill) {
-            makeGradient(fill);
+            fill = converted(fill, FillGradient);
             setGradientDirection(fill, direction);
         },
         direction);
@@ -336,7 +307,7 @@ HRESULT KVynLineFormat::SetGradientAngle(double degrees)
     return changeFill(
         "SetGradientAngle",
         [=](Fill &fill) {
-            makeGradient(fill);
+            fill = converted(fill, FillGradient);
             fill.setLinearAngle(PositiveFixedAngle::fromDegree(degrees));
         },
         degrees);

@@ -24,7 +24,19 @@ void setPictureOf(AbstractShape *shape, const Fill &picture)
     shape->notifyModelChanged(ChangeHint::Fill);
 }
 
-/// What all pictures answer; E_FAIL when there is none. get: T (AbstractShape *)
+/// Of parts of charts and their kind, which show pictures as their fill.
+static Fill pictureOf(FormatItem &item)
+{
+    const Fill fill = item.shape() ? pictureOf(item.shape()) : item.fill();
+    return item.shape() || fill.type() == FillPicture ? fill : Fill();
+}
+
+static HRESULT setPictureOf(FormatItem &item, const Fill &picture)
+{
+    return item.shape() ? (setPictureOf(item.shape(), picture), S_OK) : item.setFill(picture);
+}
+
+/// What all pictures answer; E_FAIL when there is none. get: T (FormatItem &)
 template <class T, class Get>
 static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
 {
@@ -33,9 +45,9 @@ static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
     T value {};
     bool found = false;
     const HRESULT hr = target.read(FormatReach::Members, [&](FormatItem &item) {
-        if (!hasPicture(item.shape()))
+        if (pictureOf(item).isNull())
             return S_OK;
-        const T own = get(item.shape());
+        const T own = get(item);
         if (found && !sameFormat(own, value))
             return S_FALSE;
         value = found ? value : own;
@@ -107,13 +119,13 @@ double whole(double value)
 
 constexpr int32_t NoColor = 0x98967F;
 
-int32_t clearColorOf(AbstractShape *shape)
+int32_t clearColorOf(FormatItem &item)
 {
-    const Effects effects = pictureOf(shape).blip().effects();
+    const Effects effects = pictureOf(item).blip().effects();
     const auto *change = effects.find<ColorChangeEffect>();
     if (!change)
         return NoColor;
-    const QColor color = change->from.toRgb(shape->colorScheme());
+    const QColor color = change->from.toRgb(item.colors());
     return color.red() | color.green() << 8 | color.blue() << 16;
 }
 
@@ -131,7 +143,7 @@ template <class T, class Get>
 HRESULT KVynPictureFormat::readEffects(T *result, Get &&get)
 {
     const HRESULT hr = commonOfPictures(
-        *m_target, result, [&](AbstractShape *shape) { return T(get(pictureOf(shape).blip().effects())); });
+        *m_target, result, [&](FormatItem &item) { return T(get(pictureOf(item).blip().effects())); });
     if (hr == S_FALSE && std::is_floating_point_v<T>)
         *result = T(0.5); // as if nothing was changed
     return hr;
@@ -143,12 +155,11 @@ HRESULT KVynPictureFormat::changeEffects(const char *method, Change &&change, co
     return changeItems(
         FormatReach::Members, method,
         [&](FormatItem &item) {
-            Fill picture = pictureOf(item.shape());
-            if (!picture.isNull()) {
-                change(picture.mutableBlip().mutableEffects());
-                setPictureOf(item.shape(), picture);
-            }
-            return S_OK;
+            Fill picture = pictureOf(item);
+            if (picture.isNull())
+                return S_OK;
+            change(picture.mutableBlip().mutableEffects());
+            return setPictureOf(item, picture);
         },
         arguments...);
 }
@@ -206,7 +217,7 @@ HRESULT KVynPictureFormat::put_TransparencyColor(int32_t value)
 HRESULT KVynPictureFormat::get_TransparentBackground(ZavTriState *result)
 {
     return commonOfPictures(
-        *m_target, result, [](AbstractShape *shape) { return triState(clearColorOf(shape) != NoColor); });
+        *m_target, result, [](FormatItem &item) { return triState(clearColorOf(item) != NoColor); });
 }
 
 HRESULT KVynPictureFormat::put_TransparentBackground(ZavTriState value)
@@ -227,7 +238,7 @@ HRESULT KVynPictureFormat::put_TransparentBackground(ZavTriState value)
 HRESULT KVynPictureFormat::get_Transparency(float *result)
 {
     return commonOfPictures(*m_target, result,
-        [](AbstractShape *shape) { return float(1 - Imp_Helper::_getTransparency(pictureOf(shape)) / 100.0); });
+        [](FormatItem &item) { return float(1 - Imp_Helper::_getTransparency(pictureOf(item)) / 100.0); });
 }
 
 HRESULT KVynPictureFormat::put_Transparency(float value)
@@ -237,12 +248,11 @@ HRESULT KVynPictureFormat::put_Transparency(float value)
     return changeItems(
         FormatReach::Members, "put_Transparency",
         [=](FormatItem &item) {
-            Fill picture = pictureOf(item.shape());
-            if (!picture.isNull()) {
-                Imp_Helper::_setTransparency(picture, 100 - qRound(value * 100));
-                setPictureOf(item.shape(), picture);
-            }
-            return S_OK;
+            Fill picture = pictureOf(item);
+            if (picture.isNull())
+                return S_OK;
+            Imp_Helper::_setTransparency(picture, 100 - qRound(value * 100));
+            return setPictureOf(item, picture);
         },
         value);
 }
@@ -329,10 +339,14 @@ auto croppingBy(Change &&change)
 #define CROP(Class, Name, read_, write_)                                                                               \
     HRESULT Class::get_##Name(float *result)                                                                           \
     {                                                                                                                  \
-        return commonOfPictures(*m_target, result, [](AbstractShape *shape) {                                          \
-            const Crop c(shape);                                                                                       \
+        bool isShape = true;                                                                                           \
+        const HRESULT hr = commonOfPictures(*m_target, result, [&isShape](FormatItem &item) {                          \
+            if (!(isShape = item.shape()))                                                                             \
+                return 0.f;                                                                                            \
+            const Crop c(item.shape());                                                                                \
             return float((read_) / EmuPerPoint);                                                                       \
         });                                                                                                            \
+        return isShape ? hr : E_FAIL;                                                                                  \
     }                                                                                                                  \
     HRESULT Class::put_##Name(float value)                                                                             \
     {                                                                                                                  \

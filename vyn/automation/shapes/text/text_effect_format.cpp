@@ -8,6 +8,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
+#include "core/text/text_target.h"
 #include "core/text/word_art.h"
 
 using namespace drawing;
@@ -34,7 +35,7 @@ HRESULT KVynTextEffectFormat::ofRuns(T *result, Get &&get)
     bool first = true;
     HRESULT hr = S_OK;
     for (size_t i = 0; i < texts.size() && hr == S_OK; ++i) {
-        hr = txReadRuns(texts[i].get(), [&](IKTextFont *font) {
+        hr = TextTarget(texts[i].get()).readRuns([&](IKTextFont *font, const TextPiece &) {
             const T own = get(font);
             const bool same = first || sameFormat(own, common);
             common = first ? own : common;
@@ -61,7 +62,7 @@ HRESULT KVynTextEffectFormat::changeRuns(const char *method, Change &&change, co
         [&] {
             HRESULT hr = S_FALSE;
             for (const auto &text : m_frames.texts()) {
-                hr = txChangeRuns(text.get(), change);
+                hr = TextTarget(text.get()).changeRuns([&](IKTextFont *font, const TextPiece &) { return change(font); });
                 if (FAILED(hr))
                     return hr;
             }

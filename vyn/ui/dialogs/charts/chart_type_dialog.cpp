@@ -1,4 +1,5 @@
 // Asks for the kind of a chart: families to the left, their kinds as pictures, and how the chosen one will look.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/chart/chart_painter.h"
@@ -137,7 +138,7 @@ void registerChartTypes()
     charts::Windows windows;
     windows.askForType = [](ChartType now) {
         KxChartTypeDlg dialog(QApplication::activeWindow(), now);
-        return dialog.exec() == QDialog::Accepted ? dialog.type() : NoChartType;
+        return runModal(&dialog) == QDialog::Accepted ? dialog.type() : NoChartType;
     };
     charts::setWindows(windows);
 }

@@ -1,4 +1,5 @@
 // Asks for the layout of a diagram: what it is to show on the left, pictures of the layouts, and what one is good for.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/smartart/catalogue.h"
@@ -112,7 +113,7 @@ void registerDiagramLayouts()
     diagrams::Windows windows;
     windows.askForLayout = [](const QString &now) {
         KxDiagramLayoutDlg dialog(QApplication::activeWindow(), now);
-        return dialog.exec() == QDialog::Accepted ? dialog.layoutId() : QString();
+        return runModal(&dialog) == QDialog::Accepted ? dialog.layoutId() : QString();
     };
     diagrams::setWindows(windows);
 }

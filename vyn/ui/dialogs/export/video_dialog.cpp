@@ -54,7 +54,7 @@ public:
         auto *place = new QHBoxLayout;
         place->addWidget(m_path, 1);
         place->addWidget(browse);
-        auto *note = new QLabel(tr("The video shows slides with their transitions and animations. Sounds are not part of it."), this);
+        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video."), this);
         note->setWordWrap(true);
         note->setEnabled(false);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -133,6 +133,9 @@ private:
         request.height = m_height->currentData().toInt();
         request.slideTime = qRound(m_time->value() * 1000);
         request.usesOwnTimes = m_ownTimes->isChecked();
+        zbase::tv_bstr folder;
+        m_presentation->get_Path(folder.put());
+        request.folder = folder.toQString();
         return request;
     }
     void showLength()

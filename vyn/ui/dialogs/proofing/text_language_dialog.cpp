@@ -5,6 +5,7 @@
 #include "core/app/style/style.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/languages.h"
+#include "core/text/font_info.h"
 #include "core/text/text_format.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/ui/dialogs/dialogs.h"
@@ -68,11 +69,10 @@ public:
     HRESULT dialogUpdate() override
     {
         int current = 0;
-        for (const auto &range : textsToFormat(objParam())) {
-            zbase::tv_stdptr<IKTextFont> font;
-            if (SUCCEEDED(range->GetTextFont(font.put(), 0)) && font)
-                current = int(font->GetPropA(Chp::Language, nullptr));
-        }
+        textsToFormat(objParam()).readRuns([&](IKTextFont *font, const TextPiece &) {
+            current = font->GetLanguageID();
+            return S_FALSE;
+        });
         const QIcon sign = QIcon::fromTheme(QStringLiteral("tools-check-spelling"));
         // What can be checked is what most people look for.
         for (const bool checked : { true, false }) {
@@ -101,8 +101,7 @@ public:
         const int language = chosen->data(Qt::UserRole).toInt();
         KFormatTransGuard step(KxApplication::coreApplication(), tr("Set Language"), true);
         step.start();
-        for (const auto &range : textsToFormat(objParam()))
-            txChangeRuns(range.get(), [language](IKTextFont *font) { return font->SetPropA(Chp::Language, language, 1); });
+        KFontInfo(textsToFormat(objParam(), true)).SetLanguageID(language);
         step.commit();
         KxShellDialog::accept();
     }

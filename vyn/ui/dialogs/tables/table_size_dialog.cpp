@@ -1,4 +1,5 @@
 // Asks for numbers of rows and columns: of a new table, or of the parts of a cell.
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/ui/registration.h"
@@ -47,6 +48,6 @@ void registerTableSizeDialog()
 {
     tables::setSizeAsker([](const QString &title, const QSize &most) {
         KxTableSizeDlg dialog(QApplication::activeWindow(), title, most);
-        return dialog.exec() == QDialog::Accepted ? dialog.size() : QSize();
+        return runModal(&dialog) == QDialog::Accepted ? dialog.size() : QSize();
     });
 }

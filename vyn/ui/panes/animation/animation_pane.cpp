@@ -3,22 +3,29 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
+#include "vyn/animation/model/target_names.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 #include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
@@ -62,12 +69,24 @@ public:
     {
     }
     void showPopup() override { m_open(); }
-    void show(const QString &text)
+    void show(const EffectProperty &property)
     {
-        if (count() == 1 && itemText(0) == text)
+        QFont look = QApplication::font(this);
+        look.setBold(property.style.isBold);
+        look.setItalic(property.style.isItalic);
+        look.setUnderline(property.style.isUnderlined);
+        setFont(look);
+        const QColor color = property.color.isEmpty() ? QColor() : KThemeColorItem(property.color).toQColor();
+        if (count() == 1 && itemText(0) == property.text && m_color == color)
             return;
+        m_color = color;
         clear();
-        addItem(text);
+        addItem(property.text);
+        if (!color.isValid())
+            return;
+        QPixmap swatch(iconSize());
+        swatch.fill(color);
+        setItemIcon(0, swatch);
     }
 
 protected:
@@ -75,6 +94,7 @@ protected:
 
 private:
     const std::function<void()> m_open;
+    QColor m_color;
 };
 
 QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
@@ -219,7 +239,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_play, &QPushButton::clicked, this, [this] {
         // The press on the button ended what was playing.
         if (!std::exchange(m_isPlaying, false))
-            playAnimations(m_window);
+            playAnimations();
         refresh();
     });
     connect(m_show, &QPushButton::clicked, this, [this] { run("SlideShowFromCurrent"); });
@@ -233,13 +253,17 @@ void KxVynCustomAnimationTp::connectControls()
         EffectMarks::get().repaint();
         refresh();
     });
+    connect(m_list, &KxVynAnimationList::foldingEdited, this, [this] {
+        animations::setUnfoldedTexts(m_list->unfolded());
+        m_state = {};
+        refresh();
+    });
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
+    connect(m_list, &KxVynAnimationList::inheritedMenuRequested, this, &KxVynCustomAnimationTp::openInheritedMenu);
     connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
     connect(m_list, &KxVynAnimationList::removeRequested, this, [this] {
-        // So that the next press removes the next one.
-        const int next = m_list->neighbour();
-        if (!m_list->selected().empty() && SUCCEEDED(animations::remove()) && next)
-            animations::chooseAlone({ next });
+        if (!m_list->selected().empty())
+            animations::remove();
         refresh();
     });
     connect(m_list, &KxVynAnimationList::dropped, this, [this](int group, int index) {
@@ -280,7 +304,7 @@ void KxVynCustomAnimationTp::change(const std::function<void(AnimationEffect &)>
     if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); }))) {
         animations::choose(ids);
         if (plays)
-            playChangedAnimations(m_window);
+            playChangedAnimations();
     }
     refresh();
 }
@@ -340,6 +364,18 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
     menu.exec(beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu.sizeHint()) : beside.topLeft());
 }
 
+void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
+{
+    QMenu menu(this);
+    menu.addAction(tr("Copy &Effects to Slide"), this, [this] {
+        animations::copyInherited();
+        refresh();
+    })->setEnabled(animations::canChange());
+    menu.addAction(ofMaster ? tr("View Slide &Master") : tr("View Slide &Layout"), this,
+        [ofMaster] { runCommand(CommandCall::here(ofMaster ? CmdViewMaster : CmdViewLayout)); });
+    menu.exec(at);
+}
+
 /// Motion paths have a menu of their own.
 void KxVynCustomAnimationTp::openProperty()
 {
@@ -367,6 +403,8 @@ void KxVynCustomAnimationTp::openProperty()
         if (!command)
             continue;
         command->instantUpdate();
+        if (!command->isVisible())
+            continue;
         QAction *action = menu.addAction(command->text(), this, [command] { command->trigger(); });
         action->setEnabled(command->isEnabled());
         action->setCheckable(command->checkedHint());
@@ -387,12 +425,15 @@ void KxVynCustomAnimationTp::refresh()
     QString names;
     for (size_t s = 0; timing && s < timing->sequences.size(); ++s) {
         for (const AnimationEffect &effect : timing->sequences[s].effects)
-            names += nameOfTarget(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
+            names += getEffectTargetDisplayName(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
     }
+    for (ISlideBase *page = slide.get(); page; page = page->getFollowedSlide())
+        names += QString::number(quintptr(timingMarkup(page).get()));
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;
-        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
+        m_list->setUnfolded(animations::unfoldedTexts());
+        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>(), timing ? inheritedRows(slide.get()) : std::vector<InheritedRow>());
         marks.repaint();
     }
     if (std::exchange(marks.areShown, isVisible()) != marks.areShown)
@@ -403,12 +444,12 @@ void KxVynCustomAnimationTp::refresh()
         marks.repaint();
     }
     // Asked whenever nobody does anything, so only what can have changed is worked out.
-    const State now { timing, ids, animations::canChange(), !selection::shapes().isEmpty() };
+    const State now { timing, ids, animations::canChange(), !animations::targets().shapes.empty() };
     if (!(now == m_state)) {
         m_state = now;
         updateControls();
     }
-    m_isPlaying = isPlayingPreview(m_window);
+    m_isPlaying = isPlayingPreview();
     constexpr int FrameTime = 40;
     if (m_isPlaying && !m_following.isActive())
         m_following.start(FrameTime, this);
@@ -422,7 +463,7 @@ void KxVynCustomAnimationTp::updateControls()
     const bool can = animations::canChange(), changes = animations::areChosenAlone();
     const bool hasEffects = !m_list->selected().empty();
     m_add->setText(changes ? tr("Change") : tr("Add Effect"));
-    m_add->setEnabled(can && (changes || !selection::shapes().isEmpty()));
+    m_add->setEnabled(can && (changes || !animations::targets().shapes.empty()));
     m_list->setEnabled(m_timing != nullptr);
     const std::pair<QWidget *, bool> states[] = { { m_remove, hasEffects }, { m_title, hasEffects }, { m_start, hasEffects }, { m_startLabel, hasEffects } };
     for (const auto &state : states)
@@ -441,70 +482,25 @@ void KxVynCustomAnimationTp::updateControls()
     m_show->setEnabled(m_timing != nullptr);
 }
 
-static QString textOfAmount(const AnimationEffect &effect, AnimationPreset::Option option)
-{
-    const QLocale locale;
-    const double amount = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
-    const QString number = locale.toString(amount, 'g', 4);
-    return option == AnimationPreset::Angle ? number + QChar(0xB0) : number + QLatin1Char('%');
-}
-
 void KxVynCustomAnimationTp::updateProperty()
 {
     const AnimationPreset *preset
         = animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); });
-    const bool isPath = !m_list->selected().empty()
-        && animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath;
     m_title->setText(m_list->selected().empty() ? tr("Modify effect") : preset ? tr("Modify: %1").arg(preset->name) : tr("Modify selected effects"));
-    QString value;
-    QString label = tr("&Property:");
-    if (isPath) {
-        label = tr("&Path:");
-        value = preset && preset->number ? preset->name : tr("Custom Path");
-    } else if (preset && !preset->variants.empty()) {
-        const int now = animations::common(-1, [](const AnimationEffect &effect) { return variantOf(effect); });
-        for (const AnimationPreset::Variant &variant : preset->variants) {
-            if (variant.number == now)
-                value = variant.name;
-        }
-    } else if (preset && preset->option != AnimationPreset::NoOption) {
-        const AnimationPreset::Option option = preset->option;
-        if (option == AnimationPreset::Font) {
-            label = tr("&Font:");
-            value = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
-        } else if (option == AnimationPreset::Color) {
-            label = tr("&Color:");
-            value = tr("Choose...");
-        } else if (option == AnimationPreset::FontStyle) {
-            value = animations::common(QString(), [](const AnimationEffect &effect) {
-                const EffectFontStyle style = effectFontStyle(effect);
-                QStringList names;
-                if (style.isBold)
-                    names.append(tr("Bold"));
-                if (style.isItalic)
-                    names.append(tr("Italic"));
-                if (style.isUnderlined)
-                    names.append(tr("Underline"));
-                return names.join(QStringLiteral(", "));
-            });
-        } else {
-            value = animations::common(QString(), [option](const AnimationEffect &effect) { return textOfAmount(effect, option); });
-        }
-    }
-    const bool has = animations::canChange() && (isPath || (preset && (!preset->variants.empty() || preset->option != AnimationPreset::NoOption)));
-    m_propertyLabel->setText(label);
+    const EffectProperty property = m_list->selected().empty() ? EffectProperty() : selectedProperty();
+    const bool has = animations::canChange() && property;
+    m_propertyLabel->setText(property ? property.label : tr("&Property:"));
     m_propertyLabel->setEnabled(has);
     m_propertyBox->setEnabled(has);
-    m_propertyBox->show(value);
+    m_propertyBox->show(property);
 }
 
 void KxVynCustomAnimationTp::updateSpeeds()
 {
-    constexpr double Mixed = -2, Shortest = 0.002; // what takes less has no speed
-    const double seconds = m_list->selected().empty() ? 0 : animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
-    const bool has = animations::canChange() && (seconds < 0 || seconds >= Shortest);
-    const bool lasts = has
-        && canLastOn(animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }));
+    constexpr double Mixed = -2;
+    const double seconds = animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, paceOf);
+    const bool has = animations::canChange() && pace != Pace::None, lasts = pace == Pace::Duration;
     m_speed->setEnabled(has);
     m_speedLabel->setEnabled(has);
     m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));
@@ -546,9 +542,9 @@ void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
 {
     if (event->timerId() != m_following.timerId())
         return QWidget::timerEvent(event);
-    const PlayedMoment moment = playedMoment(m_window);
+    const PlayedMoment moment = playedMoment();
     m_list->showPlayed(moment.click, moment.seconds);
-    if (!isPlayingPreview(m_window)) {
+    if (!isPlayingPreview()) {
         m_following.stop();
         refresh();
     }

@@ -48,6 +48,7 @@ private:
     void updateControls();
     void updateProperty();
     void updateSpeeds();
+    void openInheritedMenu(const QPoint &at, bool ofMaster);
     void openProperty();
     void openMenu(const QRect &beside);
     void openOptions(bool timing);

@@ -37,13 +37,14 @@ QSize KxVynAnimationList::minimumSizeHint() const
 
 // ---- What it shows ----
 
-void KxVynAnimationList::setRows(std::vector<EffectRows> groups)
+void KxVynAnimationList::setRows(std::vector<EffectRows> groups, std::vector<InheritedRow> inherited)
 {
-    if (groups == m_groups && !m_lines.empty())
+    if (groups == m_groups && inherited == m_inherited && !m_lines.empty())
         return;
     endDrag();
     const int current = m_current >= 0 && m_current < int(m_lines.size()) && m_lines[size_t(m_current)].kind == Line::Effect ? row(m_lines[size_t(m_current)]).id : 0;
     m_groups = std::move(groups);
+    m_inherited = std::move(inherited);
     m_hovered = m_anchor = -1;
     m_selected.erase(std::remove_if(m_selected.begin(), m_selected.end(), [this](int id) { return !find(id); }), m_selected.end());
     layOut();
@@ -90,7 +91,7 @@ void KxVynAnimationList::showPlayed(int click, double seconds)
 
 int KxVynAnimationList::timesLeft() const
 {
-    return qMax(px(120), viewport()->width() * 60 / 100);
+    return qMax(px(120), viewport()->width() * 68 / 100);
 }
 
 void KxVynAnimationList::layOut()
@@ -107,6 +108,8 @@ void KxVynAnimationList::layOut()
         top += lineHeight;
         m_lines.push_back(line);
     };
+    for (int i = 0; i < int(m_inherited.size()); ++i)
+        add({ Line::Inherited, 0, i }, height);
     for (int g = 0; g < int(m_groups.size()); ++g) {
         const auto &rows = m_groups[size_t(g)].rows;
         if (!m_groups[size_t(g)].title.isEmpty())
@@ -119,7 +122,7 @@ void KxVynAnimationList::layOut()
             }
             while (i + 1 < int(rows.size()) && rows[size_t(i + 1)].run == run)
                 ++i;
-            if (isOpen(run)) {
+            if (isOpen(rows[size_t(i)])) {
                 for (int row = first; row <= i; ++row)
                     add({ Line::Effect, g, row }, height);
             } else {
@@ -201,8 +204,8 @@ void KxVynAnimationList::ensureVisible(const Line &line)
 void KxVynAnimationList::toggleFold(const Line &line)
 {
     const int run = row(line).run, last = row(line).id;
-    if (!m_open.erase(run)) {
-        m_open.insert(run);
+    if (!m_open.erase(row(line).text)) {
+        m_open.insert(row(line).text);
     } else {
         // What can't be told apart any more is selected as a whole.
         std::vector<int> ids;
@@ -221,6 +224,15 @@ void KxVynAnimationList::toggleFold(const Line &line)
     }
     layOut();
     setCurrent(lineOf(last));
+    Q_EMIT foldingEdited();
+}
+
+void KxVynAnimationList::setUnfolded(const std::set<std::pair<unsigned, int>> &texts)
+{
+    if (texts == m_open)
+        return;
+    m_open = texts;
+    layOut();
 }
 
 // ---- Selection ----
@@ -260,23 +272,6 @@ void KxVynAnimationList::selectAll()
             ids.push_back(row.id);
     }
     select(ids);
-}
-
-int KxVynAnimationList::neighbour() const
-{
-    int before = 0;
-    bool isBehind = false;
-    for (const EffectRows &group : m_groups) {
-        for (const EffectRow &row : group.rows) {
-            if (isSelected(row.id))
-                isBehind = true;
-            else if (isBehind)
-                return row.id;
-            else
-                before = row.id;
-        }
-    }
-    return isBehind ? before : 0;
 }
 
 void KxVynAnimationList::setCurrent(int line)
@@ -331,7 +326,7 @@ void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
     m_pressed = hit;
     m_drag = NoDrag;
     m_selectsOnRelease = false;
-    if (hit < 0 || m_lines[size_t(hit)].kind == Line::Title) {
+    if (hit < 0 || m_lines[size_t(hit)].isFixed()) {
         if (event->button() == Qt::LeftButton)
             select({});
         return;
@@ -406,6 +401,8 @@ void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
     }
     endDrag();
     const int hit = lineAt(event->pos());
+    if (hit >= 0 && hit == m_pressed && event->button() == Qt::RightButton && m_lines[size_t(hit)].kind == Line::Inherited)
+        Q_EMIT inheritedMenuRequested(event->globalPos(), m_inherited[size_t(m_lines[size_t(hit)].row)].isOfMaster);
     if (drag == BarDrag || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != Line::Effect)
         return;
     const Line line = m_lines[size_t(hit)];
@@ -451,8 +448,8 @@ void KxVynAnimationList::updateDrop(const QPoint &point)
         const QRect rect = rectOf(line);
         const bool isBelow = line.kind == Line::Fold || (line.kind == Line::Effect && point.y() > rect.center().y());
         m_dropGroup = line.group;
-        m_dropIndex = line.kind == Line::Title ? 0 : line.row + (isBelow ? line.kind == Line::Fold ? 1 : line.count : 0);
-        m_dropY = isBelow || line.kind == Line::Title ? rect.bottom() + 1 : rect.top();
+        m_dropIndex = line.isFixed() ? 0 : line.row + (isBelow ? line.kind == Line::Fold ? 1 : line.count : 0);
+        m_dropY = isBelow || line.isFixed() ? rect.bottom() + 1 : rect.top();
         // Beside themselves nothing would change.
         const auto &rows = m_groups[size_t(line.group)].rows;
         const bool afterOwn = m_dropIndex > 0 && isSelected(rows[size_t(m_dropIndex - 1)].id);
@@ -560,7 +557,7 @@ void KxVynAnimationList::navigate(QKeyEvent *event)
     case Qt::Key_PageUp: target = qMax(0, m_current - page); break;
     default: target = qMin(count - 1, m_current + page), step = -1; break;
     }
-    while (target >= 0 && target < count && m_lines[size_t(target)].kind == Line::Title)
+    while (target >= 0 && target < count && m_lines[size_t(target)].isFixed())
         target += step;
     if (target < 0 || target >= count)
         return;
@@ -580,7 +577,9 @@ void KxVynAnimationList::focusInEvent(QFocusEvent *event)
 {
     QAbstractScrollArea::focusInEvent(event);
     if (m_current < 0 && !m_lines.empty() && event->reason() != Qt::MouseFocusReason)
-        m_current = m_lines.front().kind == Line::Title ? 1 : 0;
+        m_current = int(std::find_if(m_lines.begin(), m_lines.end(), [](const Line &line) { return !line.isFixed(); }) - m_lines.begin());
+    if (m_current >= int(m_lines.size()))
+        m_current = -1;
     viewport()->update();
 }
 
@@ -612,7 +611,11 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
 QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
 {
     if (line.kind == Line::Fold)
-        return isOpen(row(line).run) ? tr("Click to hide contents") : tr("Click to expand contents");
+        return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
+    if (line.kind == Line::Inherited) {
+        const InheritedRow &own = m_inherited[size_t(line.row)];
+        return nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;
+    }
     if (line.kind == Line::Title)
         return m_groups[size_t(line.group)].title;
     const EffectRow &own = row(line);

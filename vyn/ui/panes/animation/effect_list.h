@@ -15,7 +15,8 @@ class KxVynAnimationList : public QAbstractScrollArea {
 public:
     explicit KxVynAnimationList(QWidget *parent);
 
-    void setRows(std::vector<EffectRows> groups);
+    /// inherited: they stand above the others, and nobody can select them.
+    void setRows(std::vector<EffectRows> groups, std::vector<InheritedRow> inherited = {});
     bool isEmpty() const;
     const EffectRow *find(int id) const;
 
@@ -23,8 +24,10 @@ public:
     const std::vector<int> &selected() const { return m_selected; }
     void setSelected(const std::vector<int> &ids);
     void selectAll();
-    /// The effect that follows the selected ones, else the one before them; 0 without any other.
-    int neighbour() const;
+
+    /// Texts whose effects all show, as EffectRow::text.
+    const std::set<std::pair<unsigned, int>> &unfolded() const { return m_open; }
+    void setUnfolded(const std::set<std::pair<unsigned, int>> &texts);
 
     bool isTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
@@ -37,8 +40,11 @@ public:
 
 Q_SIGNALS:
     void selectionEdited();
+    void foldingEdited();
     /// Of the selected effects, beside a rectangle of the screen.
     void menuRequested(const QRect &beside);
+    /// Of what comes from the layout or master, at a point of the screen.
+    void inheritedMenuRequested(const QPoint &at, bool ofMaster);
     void optionsRequested(bool timing);
     void removeRequested();
     /// The selected effects go before the one at that place.
@@ -68,8 +74,9 @@ protected:
 private:
     /// What stands below each other: titles, effects, and strips that fold the effects of one text.
     struct Line {
-        enum Kind { Title, Effect, Fold } kind;
+        enum Kind { Title, Effect, Fold, Inherited } kind;
         int group, row; ///< of a strip: the last row above it
+        bool isFixed() const { return kind == Title || kind == Inherited; }
         int count = 1; ///< of effects that it stands for
         int top = 0, height = 0;
     };
@@ -83,7 +90,7 @@ private:
     std::vector<int> idsOf(const Line &line) const;
     const EffectRow &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
     bool isSelected(int id) const;
-    bool isOpen(int run) const { return m_open.count(run); }
+    bool isOpen(const EffectRow &row) const { return m_open.count(row.text); }
     void toggleFold(const Line &line);
     void ensureVisible(const Line &line);
 
@@ -106,11 +113,13 @@ private:
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
     void paintBar(QPainter *painter, const Line &line) const;
+    void paintInherited(QPainter *painter, const QRect &rect, const InheritedRow &own) const;
 
     std::vector<EffectRows> m_groups;
+    std::vector<InheritedRow> m_inherited;
     std::vector<Line> m_lines;
     std::vector<int> m_selected;
-    std::set<int> m_open; ///< runs whose effects all show
+    std::set<std::pair<unsigned, int>> m_open; ///< texts whose effects all show
     int m_current = -1, m_anchor = -1, m_hovered = -1; ///< lines
     bool m_overMenu = false;
     bool m_showsTimes = true;

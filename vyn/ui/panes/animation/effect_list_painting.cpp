@@ -15,7 +15,7 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
     const KSkinColors &colors = KAppSkin::instance()->colors();
     QPainter painter(viewport());
     painter.fillRect(viewport()->rect(), isEnabled() ? colors.field : colors.surface);
-    if (isEmpty()) {
+    if (isEmpty() && m_inherited.empty()) {
         painter.setPen(colors.secondary);
         painter.drawText(viewport()->rect().adjusted(px(10), px(8), -px(10), -px(8)), Qt::AlignLeft | Qt::TextWordWrap,
             tr("Select an element of the slide, then click Add Effect to add animation."));
@@ -52,6 +52,8 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
     const Line &line = m_lines[size_t(number)];
     const QRect rect = rectOf(line);
     const bool isCurrent = number == m_current && hasFocus();
+    if (line.kind == Line::Inherited)
+        return paintInherited(painter, rect, m_inherited[size_t(line.row)]);
     if (line.kind == Line::Title) {
         QFont bold = font();
         bold.setBold(true);
@@ -68,7 +70,7 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
         const QRect strip = rect.adjusted(px(2), 1, -px(2), -1);
         KDrawHelper::drawBackGroundPlus(painter, strip, number == m_hovered ? colors.checkedHover : colors.hover, isCurrent ? colors.accent : QColor(), px(3));
         const QPointF c = strip.center();
-        const double up = isOpen(row(line).run) ? -1 : 1, w = px(4), h = px(2);
+        const double up = isOpen(row(line)) ? -1 : 1, w = px(4), h = px(2);
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(QPen(colors.text, qMax(1, px(1.5))));
         painter->drawPolyline(QPolygonF({ { c.x() - w, c.y() - up * h }, { c.x(), c.y() + up * h }, { c.x() + w, c.y() - up * h } }));
@@ -103,12 +105,30 @@ void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const
     const QRect text(x, rect.top(), right - x - (hasMenu ? menuRect(line).width() + px(2) : 0), rect.height());
     const QString name = line.count > 1 ? own.object : own.target;
     painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(name, Qt::ElideRight, text.width()));
+    // Two effects of one shape are told apart by their names.
+    const int rest = text.width() - fontMetrics().horizontalAdvance(name) - px(8);
+    if (rest > fontMetrics().averageCharWidth() * 4) {
+        painter->setPen(colors.secondary);
+        painter->drawText(text.adjusted(text.width() - rest, 0, 0, 0), Qt::AlignVCenter, fontMetrics().elidedText(own.effect, Qt::ElideRight, rest));
+    }
     if (!hasMenu)
         return;
     const QRect button = menuRect(line);
     KDrawHelper::drawBackGroundPlus(painter, button, m_overMenu ? colors.pressed : colors.hover, QColor(), px(3));
     const QRect arrow(button.center() - QPoint(px(3), px(1)), QSize(px(7), px(4)));
     KDrawHelpFunc::drawDownArraw(painter, arrow, colors.text);
+}
+
+/// Grey: it is changed on the page that it comes from.
+void KxVynAnimationList::paintInherited(QPainter *painter, const QRect &rect, const InheritedRow &own) const
+{
+    const int icon = px(16), left = rect.left() + px(4) + fontMetrics().horizontalAdvance(QStringLiteral("00")) + px(4) + icon + px(4);
+    painter->setOpacity(0.5);
+    paintEffectSign(painter, QRectF(left, rect.center().y() - icon / 2 + 1, icon, icon).adjusted(px(1), px(1), -px(1), -px(1)), own.kind);
+    painter->setOpacity(1);
+    painter->setPen(KAppSkin::instance()->colors().disabled);
+    const QRect text(left + icon + px(6), rect.top(), rect.right() - left - icon - px(8), rect.height());
+    painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(own.place + QStringLiteral("  ") + nameOfEffect(own.preset), Qt::ElideRight, text.width()));
 }
 
 void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const

@@ -1,6 +1,9 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
 #include "core/drawing/shape.h"
+#include "core/runtime/texts.h"
+#include "vyn/animation/model/target_names.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -45,6 +48,31 @@ void setSeconds(AnimationEffect *effect, double seconds)
         effect->setDuration(seconds * Second);
 }
 
+Pace paceOf(const AnimationEffect &effect)
+{
+    constexpr double Shortest = 2;
+    if (canLastOn(effect))
+        return Pace::Duration;
+    const AnimationPreset *preset = presetOf(effect);
+    const bool hasNone = effect.kind() >= AnimationEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
+    return hasNone ? Pace::None : Pace::Speed;
+}
+
+bool canTurnBack(const AnimationEffect &effect)
+{
+    constexpr int FillColor = 54, FontColor = 56, Size = 59, LineColor = 60, Spin = 61;
+    const AnimationPreset *preset = presetOf(effect);
+    const int number = preset && preset->kind == AnimationEffect::Emphasis ? preset->number : 0;
+    return effect.kind() == AnimationEffect::MotionPath || number == FillColor || number == FontColor || number == Size || number == LineColor || number == Spin;
+}
+
+bool canBeSmooth(const AnimationEffect &effect)
+{
+    constexpr int Fly = 2;
+    const AnimationPreset *preset = presetOf(effect);
+    return canTurnBack(effect) || (preset && preset->number == Fly);
+}
+
 QString textOfSeconds(double seconds)
 {
     const QLocale locale;
@@ -64,8 +92,9 @@ static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, IS
     row.preset = presetOf(effect);
     row.effect = nameOfEffect(row.preset);
     const drawing::AbstractShape *shape = shapeOf(slide, effect);
-    row.target = shape ? nameOfTarget(shape, effect.target()) : tr("(deleted object)");
-    row.object = shape ? nameOfTarget(shape, { effect.target().shape }) : row.target;
+    row.target = shape ? getEffectTargetDisplayName(shape, effect.target()) : tr("(deleted object)");
+    row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
+    row.text = { effect.target().shape, effect.group() };
     row.isWhole = effect.target().firstParagraph < 0;
     row.earliest = time.earliest / Second;
     row.begin = time.begin / Second;
@@ -87,7 +116,7 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
         if (sequence.trigger) {
             VynShapeTree *shapes = slide->getShapeTree();
             const drawing::AbstractShape *shape = shapes ? shapes->find(sequence.trigger) : nullptr;
-            group.title = tr("Triggers: %1").arg(nameOfTarget(shape, { sequence.trigger }));
+            group.title = tr("Triggers: %1").arg(getEffectTargetDisplayName(shape, { sequence.trigger }));
         }
         const std::vector<EffectTime> times = effectTimes(sequence, slide);
         for (size_t i = 0; i < times.size(); ++i) {
@@ -106,4 +135,22 @@ std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
         groups.push_back(std::move(group));
     }
     return groups;
+}
+
+/// "Master: Title", "Layout: Footer"
+static QString masterPlaceholderLabel(const InheritedEffect &effect)
+{
+    static constexpr const char Domain[] = "vyn_vynshell";
+    static const NamedText parts[] = { { Domain, "Title", "vyn_sMasterTitle" }, { Domain, "Body", "vyn_sMasterText" }, { Domain, "date", "vyn_sMasterDate" },
+        { Domain, "Footer", "vyn_sMasterFooter" }, { Domain, "Slider Number", "vyn_sMasterSliderNumber" } };
+    const NamedText form = effect.isOfMaster ? NamedText { Domain, "Master: %1", "vyn_sMasterType_Master" } : NamedText { Domain, "Layout: %1", "vyn_sMasterType_Layout" };
+    return form.text().arg(parts[effect.part].text());
+}
+
+std::vector<InheritedRow> inheritedRows(ISlideBase *slide)
+{
+    std::vector<InheritedRow> rows;
+    for (const InheritedEffect &effect : listInheritedEffects(slide))
+        rows.push_back({ effect.isOfMaster, effect.effect.kind(), presetOf(effect.effect), masterPlaceholderLabel(effect) });
+    return rows;
 }

@@ -73,7 +73,7 @@ private:
             return;
         const HRESULT hr = animations::change([&](SlideTiming &timing) { return paintEffects(*m_effects, m_source, &timing, shapes.first()) > 0; });
         if (SUCCEEDED(hr))
-            playChangedAnimations(mainWindow());
+            playChangedAnimations();
         if (!m_stays)
             finish();
     }

@@ -146,7 +146,7 @@ private:
 void choose(KCommand *command, int effect)
 {
     if (effect >= 0 && SUCCEEDED(transitions::change([effect](SlideTransition &own) { setEffect(&own, effect); })))
-        playChangedTransition(command->mainWindow());
+        playChangedTransition();
 }
 
 /// The first effect of the kind that all selected slides have; -1 when they differ or have one that isn't offered.

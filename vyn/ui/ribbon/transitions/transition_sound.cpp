@@ -121,7 +121,7 @@ protected:
             own.sound.loops = loops;
         });
         refresh();
-        playChangedTransition(m_owner->mainWindow());
+        playChangedTransition();
     }
 
 private:

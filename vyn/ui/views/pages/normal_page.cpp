@@ -1,20 +1,25 @@
 #include "vyn/ui/views/pages/normal_page.h"
 
 #include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
-#include "vyn/ui/views/outline/outline_edit.h"
 #include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/slide_smart_widget.h"
+#include "vyn/view/controls/document_control.h"
 
-#include <QEvent>
+#include <QFocusEvent>
 #include <QSplitter>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -58,11 +63,14 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_tabs->tabBar()->setExpanding(false);
     m_tabs->tabBar()->setUsesScrollButtons(false);
     m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
-    m_outline = new KxOutlineEdit(coreView(SlideView), m_tabs);
-    m_tabs->addTab(m_outline, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
+    m_outlinePane = new KxVynPane(m_tabs, coreView(OutlineView), QStringLiteral("Normal2"), ShowVerticalBar);
+    m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
-    m_tabs->setCurrentIndex(
-        m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), QString()));
+    m_slidesTab = new QWidget(m_tabs);
+    fill(m_slidesTab, m_thumbnailsPane);
+    addNewSlideButton(window->mainWindow());
+    m_tabs->setCurrentIndex(m_tabs->addTab(m_slidesTab, KApplication::loadIcon(QStringLiteral("islides")), QString()));
+    new KxVynSlideSmartWidget(m_thumbnailsPane->view());
     labelTabs();
     m_tabs->installEventFilter(this);
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
@@ -75,6 +83,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
         m_notesPane = new KxVynPane(m_vertical, notes, QStringLiteral("Normal4"), ShowVerticalBar);
         m_notesPane->setVisible(notesSettings().value(QStringLiteral("ShowNoteView"), true).toBool());
         m_vertical->installEventFilter(this);
+        m_notesPane->view()->installEventFilter(this);
         connect(m_vertical, &QSplitter::splitterMoved, this,
             [this] { m_slideShare = double(m_vertical->sizes().first()) / qMax(1, m_vertical->height()); });
     }
@@ -85,7 +94,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
 
     views->setActiveView(m_slidePane->view());
     addSlidePane(m_slidePane);
-    for (KxVynPane *pane : { m_thumbnailsPane, m_notesPane }) {
+    for (KxVynPane *pane : { m_thumbnailsPane, m_outlinePane, m_notesPane }) {
         if (pane)
             views->addView(pane->view());
     }
@@ -98,7 +107,7 @@ KxVynView *KxVynVpSlideNormal::mainView() const
 
 KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
 {
-    return m_tabs->currentWidget() == m_outline ? Other : Thumbnails;
+    return m_tabs->currentWidget() == m_outlinePane ? Other : Thumbnails;
 }
 
 int KxVynVpSlideNormal::chrome() const
@@ -128,13 +137,33 @@ void KxVynVpSlideNormal::onTabChanged()
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other.
     if (!mainView()->hasFocus())
-        (content() == Other ? static_cast<QWidget *>(m_outline) : m_thumbnailsPane->view())->setFocus();
+        (content() == Other ? m_outlinePane : m_thumbnailsPane)->view()->setFocus();
 }
 
 void KxVynVpSlideNormal::showSlidesTab()
 {
     showThumbnail(true);
-    m_tabs->setCurrentWidget(m_thumbnailsPane);
+    m_tabs->setCurrentWidget(m_slidesTab);
+}
+
+/// Below the thumbnails: where the list ends, people add to it.
+void KxVynVpSlideNormal::addNewSlideButton(const KxMainWindow *window)
+{
+    KCommand *command = window && window->commands()
+        ? window->commands()->findCommand(QStringLiteral("NewSlideGalleryOnThumbViewBottom"))
+        : nullptr;
+    QWidget *button = command ? command->requestWidget(m_slidesTab, KCommand::PocketWidget) : nullptr;
+    if (!button)
+        return;
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setFixedHeight(px(24));
+    if (auto *tool = qobject_cast<KToolButton *>(button))
+        tool->setButtonStyle(tool->buttonStyle() | KToolButton::ShowText);
+    auto *column = static_cast<QBoxLayout *>(m_slidesTab->layout());
+    column->setStretch(0, 1);
+    column->addSpacing(px(4));
+    column->addWidget(button, 0, Qt::AlignHCenter);
+    column->addSpacing(px(4));
 }
 
 // ---- Notes ----
@@ -175,6 +204,16 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
         fitNotes();
     if (watched == m_tabs && event->type() == QEvent::Resize)
         labelTabs();
+    // Notes are a text and nothing else: who comes by keyboard goes on typing.
+    if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
+        && static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason) {
+        // A window that closes hands the keys on, too: the pane may be empty by then.
+        QTimer::singleShot(0, m_notesPane, [this] {
+            IKView *notes = m_notesPane->view()->coreView();
+            if (auto *control = dynamic_cast<VynAbstractDocumentControl *>(notes ? notes->GetDocumentControl() : nullptr))
+                control->enterNotes();
+        });
+    }
     return KxVynThumbnailViewPage::eventFilter(watched, event);
 }
 

@@ -45,6 +45,21 @@ IKVynView *KxVynViewPage::coreView(int paneKind) const
     return m_core->GetWindow()->GetPaneByKind(paneKind);
 }
 
+QVector<QWidget *> KxVynViewPage::focusStops() const
+{
+    QVector<QWidget *> stops;
+    for (KxVynView *view : findChildren<KxVynView *>()) {
+        if (view->isVisible() && view->focusPolicy() != Qt::NoFocus)
+            stops.append(view);
+    }
+    // Column by column, as they are read.
+    const auto place = [this](const QWidget *view) { return view->parentWidget()->mapTo(const_cast<KxVynViewPage *>(this), QPoint()); };
+    std::sort(stops.begin(), stops.end(), [&](const QWidget *a, const QWidget *b) {
+        return std::make_pair(place(a).x(), place(a).y()) < std::make_pair(place(b).x(), place(b).y());
+    });
+    return stops;
+}
+
 void KxVynViewPage::addSlidePane(KxVynSlidePane *pane)
 {
     m_views->addView(pane->view());

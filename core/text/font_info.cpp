@@ -1,0 +1,345 @@
+#include "core/text/font_info.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/format_item.h"
+#include "core/runtime/product.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/text_services.h"
+
+using drawing::EffectList;
+
+namespace {
+
+constexpr int Largest = 80000, Smallest = 20, Point = 20; // twips
+
+int sizeOf(IKTextFont *font)
+{
+    int size = 0;
+    font->GetSize(&size);
+    return size > 0 ? size : TxDefaultFontSize;
+}
+
+bool isWhole(const TextPiece &piece)
+{
+    return piece.start() == 0 && piece.length() >= piece.stream()->GetLength() - 1;
+}
+
+/// How much smaller than its size the text is shown, to fit into its frame.
+double scaleOf(const TextPiece &piece)
+{
+    const drawing::AbstractTextFrame *frame = piece.frame();
+    const double scale = frame->autoFit() == drawing::TextAutoFit::ShrinkText && frame->testFontScale() ? frame->fontScale() : 1;
+    return scale > 0 ? scale : 1;
+}
+
+int wholePoints(double twips)
+{
+    return int(std::floor(twips / Point + 0.5)) * Point;
+}
+
+/// As it is seen, in whole points where it was shrunk.
+int shownSize(int size, double scale)
+{
+    return scale == 1 ? size : wholePoints(std::floor((scale + 0.00001) * size));
+}
+
+/// resized: the wanted size for one that is seen. Whole texts keep it even when they don't fit any longer.
+template <class Resize> HRESULT resize(const TextTarget &text, AtCaret atCaret, Resize &&resized)
+{
+    HRESULT all = E_FAIL;
+    for (const TextPiece &piece : text.pieces()) {
+        drawing::AbstractTextFrame *frame = piece.frame();
+        const bool whole = isWhole(piece), shrinks = frame->autoFit() == drawing::TextAutoFit::ShrinkText;
+        const double scale = scaleOf(piece), kept = whole ? 1 : scale;
+        const HRESULT hr = TextTarget({ piece }).changeRuns(
+            [&](IKTextFont *font, const TextPiece &) {
+                const int size = resized(shownSize(sizeOf(font), scale));
+                return font->SetSize(kept == 1 ? size : int(size / kept + 0.5));
+            },
+            atCaret);
+        if (FAILED(hr))
+            return hr;
+        all = all == S_OK ? S_OK : hr;
+        if (!whole || !shrinks)
+            continue;
+        if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
+            visual->autoFit(0);
+        if (frame->fontScale() != 1)
+            frame->setAutoFit(drawing::TextAutoFit::None);
+        frame->resetFontScale();
+        frame->resetLineSpaceReduction();
+    }
+    return all;
+}
+
+/// The scripts of the letters; punctuation and digits belong to any.
+QVector<int> scriptsIn(const QString &text)
+{
+    QVector<int> scripts;
+    for (const uint code : text.toUcs4()) {
+        const int script = TxFonts::scriptOf(code);
+        if (script <= TxFonts::Complex && !QChar::isSpace(code) && !scripts.contains(script))
+            scripts.append(script);
+    }
+    return scripts;
+}
+
+constexpr uint32_t kSlots[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
+constexpr int kNames[] = { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex, IKTextFont::Other };
+
+struct Face {
+    int id = 0;
+    QString name;
+    bool operator==(const Face &o) const { return id == o.id && name == o.name; }
+};
+
+Face faceOf(IKTextFont *font, int script)
+{
+    zbase::tv_bstr name;
+    font->GetName(name.put(), kNames[script]);
+    // Letters without a font of their own take the first one.
+    return name.toQString().isEmpty() && script != KFontInfo::Latin
+        ? faceOf(font, KFontInfo::Latin)
+        : Face { int(font->GetPropA(kSlots[script], nullptr)), name.toQString() };
+}
+
+/// face: Face (IKTextFont *, const TextPiece &run)
+template <class Get> HRESULT commonFace(const TextTarget &text, int *id, QString *name, Get &&face)
+{
+    if (!name)
+        return E_INVALIDARG;
+    Face common;
+    bool first = true;
+    const HRESULT hr = text.readRuns([&](IKTextFont *font, const TextPiece &run) {
+        const Face own = face(font, run);
+        const bool same = first || own == common;
+        common = first ? own : common;
+        first = false;
+        return same ? S_OK : S_FALSE;
+    });
+    if (hr != S_OK)
+        return hr;
+    *name = common.name;
+    if (id)
+        *id = common.id;
+    return S_OK;
+}
+
+}
+
+int _TxStepFontSize(int size, bool larger)
+{
+    // The next multiple of a step that grows with the size; large letters change by a fifth.
+    static constexpr struct {
+        int below, step;
+    } steps[] = { { 400, 40 }, { 960, 80 }, { 1440, 120 }, { 1920, 160 } };
+    constexpr double Factor = 1.2f;
+    if (larger) {
+        if (size < 200)
+            return size + Point;
+        for (const auto &s : steps) {
+            if (size < s.below)
+                return (size + s.step) / s.step * s.step;
+        }
+        return qMin(int(size / Point * Factor + 0.5) * Point, Largest);
+    }
+    if (size <= 200)
+        return qMax(size - Point, Smallest);
+    for (const auto &s : steps) {
+        if (size <= s.below)
+            return qMax((size - 1) / s.step * s.step, Smallest);
+    }
+    return int(size / Point / Factor + 0.5) * Point;
+}
+
+int txLanguageOf(IKTextFont *font)
+{
+    enum { Thai = 1054, English = 1033 };
+    for (const uint32_t property : { Chp::Language, Chp::AltLanguage }) {
+        int inherited = 0;
+        const int language = int(font->GetPropA(property, &inherited));
+        if (language && !inherited)
+            return language;
+    }
+    return zrt::product::isThaiFeatureOpen() ? Thai : English;
+}
+
+// ---------------------------------------------------------------------------------------------------------------- size
+
+bool KFontInfo::CanChangeFontSize(int direction) const
+{
+    if (!(direction & (Larger | Smaller)))
+        return false;
+    return m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
+        const int size = sizeOf(font);
+        return (direction & Larger ? size < Largest : size > Smallest) ? S_OK : S_FALSE;
+    }) == S_OK;
+}
+
+HRESULT KFontInfo::ChangeFontSize(int direction) const
+{
+    if (!(direction & (Larger | Smaller)))
+        return S_OK;
+    return resize(m_text, AtCaret::Word, [&](int size) { return _TxStepFontSize(size, direction & Larger); });
+}
+
+HRESULT KFontInfo::SetFontSize(double points, AtCaret atCaret) const
+{
+    const int size = qRound(qBound(double(Smallest), points * Point, double(Largest)));
+    return resize(m_text, atCaret, [=](int) { return size; });
+}
+
+int KFontInfo::shownFontSize() const
+{
+    int common = 0;
+    const HRESULT hr = m_text.readRuns([&](IKTextFont *font, const TextPiece &run) {
+        const int size = shownSize(sizeOf(font), scaleOf(run));
+        const bool same = !common || common == size;
+        common = size;
+        return same ? S_OK : S_FALSE;
+    });
+    return hr == S_OK ? common : 0;
+}
+
+// ------------------------------------------------------------------------------------------------------------- effects
+
+HRESULT KFontInfo::GetEffectList(EffectList *effects) const
+{
+    if (!effects)
+        return E_INVALIDARG;
+    EffectList common;
+    bool first = true;
+    const HRESULT hr = m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
+        const EffectList own = font->GetTextEffects();
+        const bool same = first || own == common;
+        common = first ? own : common;
+        first = false;
+        return same ? S_OK : S_FALSE;
+    });
+    if (first)
+        return S_FALSE;
+    if (hr == S_OK)
+        *effects = common;
+    return hr;
+}
+
+HRESULT KFontInfo::SetEffectList(const EffectList &effects) const
+{
+    return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextEffects(effects); });
+}
+
+// --------------------------------------------------------------------------------------------------------------- faces
+
+HRESULT KFontInfo::ApplyFont(int id, const QString &name) const
+{
+    if (!m_text.isAlive())
+        return E_FAIL;
+    QString family = name;
+    if (id) {
+        zbase::tv_bstr face;
+        TxFontFamilyName entry;
+        if (TxThemeFont::isReference(id))
+            _ParseFontId(id, _GetFontScheme(m_text.stream()), face.put());
+        else if (IKFontTable *table = m_text.stream()->GetFontTable(); table && SUCCEEDED(table->GetAt(id, &entry)))
+            *face.put() = SysAllocString(entry.faceName);
+        family = face.toQString();
+    }
+    KFTFace face;
+    const bool known = _zav_KFT_GetFace(wstr(family), 0, &face), isAsian = known && _zav_KFT_Is_CJKFont(face);
+    _zav_KFT_ReleaseFace(&face);
+
+    return m_text.changeFonts(
+        [&](IKTextFont *font, const TextPiece &piece) {
+            constexpr int Mongolian = 0x850;
+            const QVector<int> scripts = scriptsIn(piece.text());
+            const bool asian = isAsian || piece.font()->GetLanguageID() == Mongolian;
+            QVector<uint32_t> slots;
+            if (scripts.size() > 1) {
+                slots = { Chp::FontLatin, Chp::ShareHint, Chp::FontComplex };
+                if (asian)
+                    slots.append(Chp::FontAsian);
+            } else if (scripts.isEmpty() || scripts.first() == TxFonts::Latin) {
+                slots = { Chp::FontLatin, asian ? Chp::FontAsian : Chp::FontComplex };
+            } else if (scripts.first() == TxFonts::Asian) {
+                slots = { Chp::FontLatin };
+                if (asian || !known)
+                    slots.append(Chp::FontAsian);
+            } else {
+                slots = { Chp::FontLatin, Chp::FontComplex };
+            }
+            int own = id;
+            HRESULT hr = S_OK;
+            if (!id) { // by way of the first slot
+                hr = font->SetName(wstr(name), IKTextFont::Latin);
+                own = int(font->GetPropA(Chp::FontLatin, nullptr));
+            }
+            for (const uint32_t slot : slots)
+                hr = SUCCEEDED(hr) ? font->SetPropA(slot, own, 1) : hr;
+            return hr;
+        },
+        AtCaret::Word);
+}
+
+HRESULT KFontInfo::SetSymbolFont(const QString &name) const
+{
+    return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(name), IKTextFont::Other); });
+}
+
+HRESULT KFontInfo::GetFontName(int *id, QString *name) const
+{
+    const HRESULT hr = commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) {
+        const QVector<int> scripts = scriptsIn(run.text());
+        const Face first = faceOf(font, scripts.value(0, Latin));
+        for (const int script : scripts) {
+            if (faceOf(font, script).name != first.name)
+                return Face();
+        }
+        return first;
+    });
+    return hr == S_FALSE ? S_OK : hr;
+}
+
+HRESULT KFontInfo::GetLanguageFontName(int *id, QString *name) const
+{
+    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &) {
+        enum { Thai = 0x41E, Mongolian = 0x850 };
+        const int language = txLanguageOf(font);
+        return faceOf(font, language == Thai || language == Mongolian ? Complex : __IsCjk(language) ? EastAsian : Latin);
+    });
+}
+
+HRESULT KFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
+{
+    const HRESULT hr = commonFace(m_text, id, name, [=](IKTextFont *font, const TextPiece &) { return faceOf(font, script); });
+    return hr == S_FALSE ? S_OK : hr;
+}
+
+HRESULT KFontInfo::setNumber(uint32_t property, int value) const
+{
+    return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, value, 1); });
+}
+
+// ------------------------------------------------------------------------------------------------------------ clearing
+
+HRESULT KFontInfo::ClearFormats() const
+{
+    // What letters mean stays: equations, links, fields.
+    static const QList<uint32_t> kept { Chp::Language, Chp::AltLanguage, Chp::Math, Chp::MathScript, Chp::MathStyle,
+        Chp::MathLiteral, Chp::MathNormal, Chp::MathBreak, Chp::MathStructure, Chp::Actions, Chp::FieldId, Chp::FieldType,
+        Chp::FieldFormat, Chp::Proofing };
+    return m_text.changeRuns([](IKTextFont *font, const TextPiece &) { return font->ClearAll(kept); });
+}
+
+HRESULT KFontInfo::ClearWordArt() const
+{
+    constexpr uint32_t looks[]
+        = { Chp::Bold, Chp::TextColor, Chp::Spacing, Chp::Outline, Chp::Effects, Chp::EmbossGraph };
+    for (const TextPiece &piece : m_text.pieces())
+        piece.frame()->resetTxWarpGeometry();
+    return m_text.changeRuns([&](IKTextFont *font, const TextPiece &) {
+        auto *own = dynamic_cast<KTextPropBase *>(font);
+        QList<uint32_t> ids;
+        return own && own->GetSelfProps(ids) > 0 ? own->ClearProps({ std::begin(looks), std::end(looks) }) : S_FALSE;
+    });
+}

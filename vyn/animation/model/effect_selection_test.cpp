@@ -1,0 +1,54 @@
+#include "vyn/animation/model/effect_selection.h"
+
+#include "core/text/text_frame.h"
+#include "core/text/text_selection.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/slides/slide_selections.h"
+
+using drawing::AbstractShape;
+
+TEST_F(ShapesTest, effectsFollowWhatEachWindowSelects)
+{
+    constexpr int Here = 91, There = 92;
+    const auto added = [this] {
+        box();
+        return slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    };
+    AbstractShape *list = added(), *star = added();
+    drawing::AbstractTextFrame *frame = list->makeTextFrame();
+    frame->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+    SlideTiming timing(slide());
+    const AnimationPreset &fade = *findPreset(AnimationEffect::Entrance, 10);
+    const std::vector<int> ofList = addPreset(&timing, list, fade, TextBuild::ByParagraph), ofStar = addPreset(&timing, star, fade);
+    ASSERT_EQ(ofList.size(), 3u);
+    timing.store();
+
+    SlideSelection &here = *slideSelection(slide(), Here), &there = *slideSelection(slide(), There);
+    const auto select = [&](int window, AbstractShape *shape) { slide()->getShapeTree()->getSelection(window)->selectModel(shape, ReplaceSelection); };
+    select(Here, list);
+    select(There, star);
+    EXPECT_EQ(selectedEffects(here), ofList);
+    EXPECT_EQ(selectedEffects(there), ofStar);
+    chooseEffects(&here, { ofList[1] });
+    EXPECT_EQ(selectedEffects(here), std::vector<int> { ofList[1] });
+    EXPECT_EQ(selectedEffects(there), ofStar);
+    EXPECT_FALSE(areChosenAlone(here));
+    select(Here, star);
+    EXPECT_EQ(selectedEffects(here), ofStar);
+    select(Here, list);
+    EXPECT_EQ(selectedEffects(here), ofList) << "the choice went with the selection";
+
+    auto *letters = dynamic_cast<drawing::TextSelection *>(frame->getSelection(Here));
+    ASSERT_TRUE(letters);
+    letters->selectModel(frame, ReplaceSelection);
+    letters->setTextRange(5, 6);
+    EXPECT_EQ(selectedEffects(here), std::vector<int> { ofList[2] }) << "only the second line";
+    letters->setTextRange(5, 5);
+    EXPECT_EQ(selectedEffects(here), ofList);
+
+    slide()->getShapeTree()->getSelection(There)->clearSelectionContent();
+    chooseEffects(&there, ofStar);
+    EXPECT_TRUE(areChosenAlone(there));
+}

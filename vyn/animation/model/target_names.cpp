@@ -1,0 +1,87 @@
+#include "vyn/animation/model/target_names.h"
+
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_types.h"
+#include "core/runtime/texts.h"
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/presets/preset_effects.h"
+
+#include <algorithm>
+
+/// Formulas and the like stand in texts as characters that no font has.
+static QString readable(QString text)
+{
+    const auto isForeign = [](QChar c) { return c == QChar::ObjectReplacementCharacter || c.category() == QChar::Other_PrivateUse; };
+    text.truncate(int(std::remove_if(text.begin(), text.end(), isForeign) - text.begin()));
+    return text.simplified();
+}
+
+static QString readableText(const drawing::AbstractShape *shape)
+{
+    QString words;
+    for (const AnimatedParagraph &paragraph : paragraphsOf(shape))
+        words += QLatin1Char(' ') + paragraph.text;
+    return readable(words);
+}
+
+static QString translated(const char *text, const char *key)
+{
+    return NamedText { "vyn_ezubean", text, key }.text();
+}
+
+static QString numbered(const QString &name, unsigned number)
+{
+    return name + QLatin1Char(' ') + QString::number(number);
+}
+
+/// Of one part of a diagram.
+static QString smartArtTargetName(const drawing::AbstractShape *diagram, const QString &point)
+{
+    const drawing::AbstractShape *part = shapeOfPoint(diagram, point);
+    if (!part)
+        return diagram->getName();
+    const int form = part->geometryType();
+    if (drawing::isConnectorType(form)) {
+        const QString kind = form == drawing::ShapeStraightConnector1 ? translated(": Straight Connector ", "EZU_STRAIGHT_CONNECTOR_SHAPE")
+            : form <= drawing::ShapeBentConnector5                    ? translated(": Bend Connector ", "EZU_BEND_CONNECTOR_SHAPE")
+                                                                      : translated(": Curve Connector ", "EZU_CURVE_CONNECTOR_SHAPE");
+        return diagram->getName() + numbered(kind.trimmed(), part->id() - 1);
+    }
+    const QString words = readableText(part);
+    return diagram->getName() + QLatin1String(": ") + (words.isEmpty() ? part->getName() : words);
+}
+
+/// Most files give such objects names that tell nothing.
+static QString shapeKindDisplayName(const drawing::AbstractShape *shape)
+{
+    LONG type = 0;
+    const_cast<drawing::AbstractShape *>(shape)->GetShapeType(&type);
+    if (type >= drawing::OldWordArtFirst && type <= drawing::OldWordArtLast)
+        return readableText(shape);
+    const QString kind = shape->isPlaceholder()                               ? QString()
+        : shape->hasTable()                                                   ? translated("Table", "EZU_PLACEHOLDER_TABLE")
+        : shape->hasChart()                                                   ? translated("Chart", "EZU_PLACEHOLDER_CHART")
+        : shape->isOleObjectShape()                                           ? translated("Object", "EZU_PLACEHOLDER_OBJECT")
+        : !shape->isGroupShape() && shape->geometryType() == drawing::ShapeCustom ? translated("Freeform", "EZU_PLACEHOLDER_ANY")
+                                                                              : QString();
+    return kind.isEmpty() ? kind : numbered(kind, shape->id());
+}
+
+QString getEffectTargetDisplayName(const drawing::AbstractShape *shape, const EffectTarget &target)
+{
+    if (!shape)
+        return {};
+    if (!target.point().isNull())
+        return smartArtTargetName(shape, target.point());
+    const QString kind = shapeKindDisplayName(shape);
+    if (!kind.isEmpty())
+        return kind;
+    if (target.isBackground)
+        return shape->getName() + translated(": Shape ", "EZU_PLACEHOLDER_SHAPE");
+    const auto paragraphs = paragraphsOf(shape);
+    const int first = target.firstParagraph;
+    const QString words = first < 0 ? readableText(shape) : first < int(paragraphs.size()) ? readable(paragraphs[size_t(first)].text) : QString();
+    if (first >= 0 && !words.isEmpty())
+        return words;
+    return words.isEmpty() ? shape->getName() : shape->getName() + QLatin1String(": ") + words;
+}

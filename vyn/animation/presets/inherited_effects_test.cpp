@@ -1,0 +1,106 @@
+#include "vyn/animation/presets/inherited_effects.h"
+
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/time_line.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+namespace {
+
+/// levels: one digit for each line
+void write(drawing::AbstractShape *shape, const char *levels)
+{
+    auto *text = static_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
+    const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+    if (all.length > 0)
+        text->DeleteText(&all, 1, 0, 0);
+    for (int i = 0; levels[i]; ++i) {
+        const char16_t line[] = { char16_t(u'a' + i), u'\r' };
+        text->InsertText(text->GetLength() - 1, 0, line, levels[i + 1] ? 2 : 1, nullptr, 0);
+    }
+    for (int i = 0; levels[i]; ++i) {
+        TxBeanGCPRange range;
+        text->GetCurPapx(i, nullptr, &range, 0);
+        zav::KPropertyBagRef bag(getDefaultParaPropTable());
+        bag.set(Pap::Level, levels[i] - '0');
+        text->SetParaProp(range, bag.get(), TxMerge, 0, 0);
+    }
+}
+
+/// "1:Fade/click 2:Wipe/with", a number for each paragraph, "*" for the whole shape and "#" for what lies behind its text
+QString effectsOf(const SlideTiming &timing, unsigned shape)
+{
+    QStringList found;
+    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+        const EffectTarget target = effect.target();
+        if (target.shape != shape)
+            continue;
+        const QString place = target.isBackground ? QStringLiteral("#") : target.firstParagraph < 0 ? QStringLiteral("*") : QString::number(target.firstParagraph);
+        found.append(place + QLatin1Char(':') + presetOf(effect)->name + (effect.start() == AnimationEffect::OnClick ? QStringLiteral("/click") : QStringLiteral("/with")));
+    }
+    return found.join(QLatin1Char(' '));
+}
+
+}
+
+TEST_F(ShapesTest, textsTakeTheEffectsOfTheirLevels)
+{
+    VynIndividualShape *body = nullptr;
+    for (VynIndividualShape *shape : slidePlaceholders(slide())) {
+        if (shape->placeholderType() != PlaceholderTitle && shape->placeholderType() != PlaceholderCenterTitle)
+            body = shape;
+    }
+    ASSERT_TRUE(body && body->follow());
+    VynIndividualShape *above = const_cast<VynIndividualShape *>(body->follow());
+    write(above, "01");
+    write(body, "0120");
+    const AnimationPreset &fade = *findPreset(AnimationEffect::Entrance, 10), &wipe = *findPreset(AnimationEffect::Entrance, 22);
+    enum Own { Nothing, Whole, ByParagraph };
+    const struct {
+        bool isWhole; ///< what the layout does
+        Own own; ///< what the slide does with that text already
+        const char *expected;
+    } cases[] = {
+        { false, Nothing, "0:Fade/click 1:Wipe/with 2:Fade/with 3:Fade/click" },
+        { false, ByParagraph, "0:Fade/click 1:Wipe/with 2:Fade/with 3:Fade/click" },
+        { false, Whole, "*:Fade/click" },
+        { true, Nothing, "*:Fade/click" },
+        { true, ByParagraph, "0:Fade/click 1:Fade/with 2:Fade/with 3:Fade/with" },
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.expected);
+        SlideTiming source(slide()->getFollowedSlide());
+        source.sequences.front().effects.clear();
+        const std::vector<int> made = addPreset(&source, above, fade, c.isWhole ? TextBuild::AsOneObject : TextBuild::ByParagraph);
+        if (!c.isWhole)
+            changePreset(source.find(made.back()), wipe);
+        source.store();
+        SlideTiming timing(slide());
+        const size_t own = c.own == Nothing ? 0 : addPreset(&timing, body, fade, c.own == Whole ? TextBuild::AsOneObject : TextBuild::ByParagraph).size();
+        const std::vector<int> copies = inheritAnimation(&timing, Inherit::ToKeep);
+        timing.sequences.front().effects.resize(timing.sequences.front().effects.size() - own, timing.sequences.front().effects.front());
+        EXPECT_EQ(effectsOf(timing, body->id()).toStdString(), c.expected);
+        EXPECT_EQ(copies.size(), timing.sequences.front().effects.size());
+    }
+}
+
+TEST_F(ShapesTest, layoutsTellTheEffectOfEachLevel)
+{
+    ISlideBase *layout = slide()->getFollowedSlide();
+    VynIndividualShape *above = nullptr;
+    for (VynIndividualShape *shape : slidePlaceholders(slide()))
+        above = const_cast<VynIndividualShape *>(shape->follow());
+    ASSERT_TRUE(above);
+    write(above, "0110");
+    SlideTiming timing(layout);
+    addPreset(&timing, above, *findPreset(AnimationEffect::Entrance, 10), TextBuild::ByParagraph);
+    const MarkupElement markup = timing.markup(), *list = markup.find("p:tmplLst");
+    ASSERT_TRUE(list);
+    ASSERT_EQ(list->children.size(), 2u);
+    EXPECT_EQ(list->children[1].value("lvl"), QStringLiteral("2"));
+    EXPECT_TRUE(list->children[1].find("p:animEffect"));
+}

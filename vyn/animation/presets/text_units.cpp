@@ -1,0 +1,79 @@
+#include "vyn/animation/presets/text_units.h"
+
+#include "vyn/animation/presets/presets.h"
+
+TextDelay usualTextDelay(const AnimationEffect &effect)
+{
+    constexpr double HalfASecond = 500, Tenth = 0.1, Instant = 2;
+    constexpr int GrowAndTurn = 31;
+    constexpr double Short = 0.05;
+    const AnimationPreset *preset = presetOf(effect);
+    if (preset && preset->letterDelay >= 0)
+        return { true, double(preset->letterDelay) };
+    if (effect.lastsOn() || effect.duration() <= Instant)
+        return { true, HalfASecond };
+    if (preset && preset->letters >= 0)
+        return { false, preset->letters };
+    return { false, preset && preset->number == GrowAndTurn ? Short : Tenth };
+}
+
+TextDelay textDelay(const AnimationEffect &effect)
+{
+    const MarkupElement *iterate = effect.markup().find("p:iterate"), *time = iterate ? iterate->child("p:tmAbs") : nullptr;
+    return time ? TextDelay { true, time->number("val") } : TextDelay { false, effect.textInterval() };
+}
+
+static void setTextDelay(AnimationEffect *effect, AnimationEffect::TextUnit unit, const TextDelay &delay)
+{
+    delay.isTime ? effect->setTextDelay(unit, delay.value) : effect->setTextUnit(unit, delay.value);
+}
+
+void setTextUnit(AnimationEffect *effect, AnimationEffect::TextUnit unit)
+{
+    setTextDelay(effect, unit, usualTextDelay(*effect));
+}
+
+void setTextDelay(AnimationEffect *effect, double value)
+{
+    setTextDelay(effect, effect->textUnit(), { usualTextDelay(*effect).isTime, value });
+}
+
+static bool areOnOneText(const AnimationEffect &a, const AnimationEffect &b)
+{
+    return a.id() != b.id() && a.target() == b.target() && !a.target().isBackground;
+}
+
+void SetTextUnitOnParagraph(SlideTiming *timing, int id, AnimationEffect::TextUnit unit)
+{
+    AnimationEffect *own = timing->find(id);
+    if (!own)
+        return;
+    setTextUnit(own, unit);
+    for (EffectSequence &sequence : timing->sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            if (areOnOneText(effect, *own) && std::as_const(effect).textUnit() != unit)
+                effect.setTextUnit(unit, 0);
+        }
+    }
+}
+
+void SyncTextUnit(SlideTiming *timing, int id)
+{
+    AnimationEffect *own = timing->find(id);
+    if (!own)
+        return;
+    const AnimationEffect::TextUnit unit = std::as_const(*own).textUnit();
+    for (EffectSequence &sequence : timing->sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            const AnimationEffect::TextUnit other = std::as_const(effect).textUnit();
+            if (!areOnOneText(effect, *own) || other == unit)
+                continue;
+            if (unit != AnimationEffect::AllAtOnce) {
+                effect.setTextUnit(unit, 0);
+            } else {
+                own->setTextUnit(other, 0);
+                return;
+            }
+        }
+    }
+}

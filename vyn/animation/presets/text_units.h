@@ -1,0 +1,19 @@
+#pragma once
+#include "vyn/animation/model/slide_timing.h"
+
+/// How long letters or words wait for each other.
+struct TextDelay {
+    bool isTime = false; ///< milliseconds; else a part of the duration
+    double value = 0;
+};
+/// What suits the effect: those that take no time, or don't end, count in time.
+TextDelay usualTextDelay(const AnimationEffect &effect);
+TextDelay textDelay(const AnimationEffect &effect);
+/// With the usual delay.
+void setTextUnit(AnimationEffect *effect, AnimationEffect::TextUnit unit);
+void setTextDelay(AnimationEffect *effect, double value);
+
+/// A text can't come letter by letter in one effect and at once in another one: others on the same paragraph follow.
+void SetTextUnitOnParagraph(SlideTiming *timing, int id, AnimationEffect::TextUnit unit);
+/// The same when an effect is new: it follows the others, unless it brings letters or words itself.
+void SyncTextUnit(SlideTiming *timing, int id);

@@ -1,0 +1,13 @@
+#include "vyn/application/presentation/opening/notices.h"
+
+void KPresentationNotices::add(Kind kind, const QString &detail)
+{
+    m_all[kind] = detail;
+    Q_EMIT changed();
+}
+
+void KPresentationNotices::remove(Kind kind)
+{
+    if (m_all.erase(kind))
+        Q_EMIT changed();
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <QObject>
+
+#include <map>
+
+/// What people should know of the presentation that they opened. Shown above its slides until they put it away.
+class KPresentationNotices : public QObject {
+    Q_OBJECT
+public:
+    /// The weightiest first.
+    enum Kind { Damaged, Converted, ReadOnly, HasMacros };
+
+    /// detail: more about it, for people; may be empty.
+    void add(Kind kind, const QString &detail = {});
+    void remove(Kind kind);
+    const std::map<Kind, QString> &all() const { return m_all; }
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    std::map<Kind, QString> m_all;
+};

@@ -1,0 +1,61 @@
+#include "vyn/application/presentation/opening/presentation_opening.h"
+
+#include "core/app/view/view.h"
+#include "core/base/com_object.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/main_windows.h"
+#include "vyn/application/presentation/opening/progress_accepter.h"
+#include "vyn/io/import/load_callbacks.h"
+
+#include <QCoreApplication>
+#include <QEvent>
+
+KPresentationOpening::KPresentationOpening(KVApplication *application, const VynOpenArgs &args)
+    : m_application(application)
+    , m_args(args)
+{
+    _zav_CopyFilterMedium(args.source, &m_file);
+    m_args.source = &m_file;
+    m_path = bstrToQString(m_file.name);
+}
+
+KPresentationOpening::~KPresentationOpening() = default;
+
+void KPresentationOpening::start(Done done)
+{
+    const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path));
+    questions->setPasswords(m_args.openPassword, m_args.modifyPassword);
+    questions->setQuiet(m_args.quiet);
+    const auto read = std::make_shared<PreparedFile>();
+    const auto work = [read, questions, file = &m_file, readers = KVynFilterService::readersFor(&m_file)](KPptBreakIO *work) {
+        questions->setBreakIO(work);
+        *read = KVynFilterService::prepare(readers, file, questions.get(), work);
+        return read->result;
+    };
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Opening “%1”").arg(KVynIOProgressAccepter::shortFileName(m_path));
+    m_work.start(title, work, [this, read, done = std::move(done)](HRESULT result) {
+        read->result = result; // the worker may have run out of memory
+        m_args.prepared = std::move(*read);
+        done();
+    });
+    qApp->installEventFilter(this);
+}
+
+VynOpenArgs &KPresentationOpening::args()
+{
+    m_args.activate = m_args.activate && !m_isBusyElsewhere;
+    KVMainWindows *windows = m_application->mainWindowCollection();
+    bool isThere = false;
+    for (uint32_t i = 0; i < windows->GetCount(); ++i)
+        isThere = isThere || windows->itemAt(i) == m_args.targetWindow;
+    if (!isThere)
+        m_args.targetWindow = nullptr;
+    return m_args;
+}
+
+bool KPresentationOpening::eventFilter(QObject *receiver, QEvent *event)
+{
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        m_isBusyElsewhere = m_isBusyElsewhere || qobject_cast<KxView *>(receiver);
+    return false;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "core/base/filter_medium.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/io/filters/io_scheduler.h"
+
+#include <QObject>
+
+/// One file on its way into the program: a worker reads it while people go on working.
+class KPresentationOpening : public QObject {
+public:
+    using Done = std::function<void()>;
+
+    /// args: with the medium of a file, which is copied.
+    KPresentationOpening(KVApplication *application, const VynOpenArgs &args);
+    ~KPresentationOpening() override;
+
+    /// On the window's thread, `done` finds in args() what came of it. It may delete this object.
+    void start(Done done);
+    void cancel() { m_work.cancel(); }
+    HRESULT wait() { return m_work.wait(); }
+
+    const QString &path() const { return m_path; }
+    /// For opening the document. People who have begun to type or click in another one keep it in front.
+    VynOpenArgs &args();
+
+private:
+    bool eventFilter(QObject *receiver, QEvent *event) override;
+
+    KVApplication *const m_application;
+    tagFILTERMEDIUM m_file;
+    const KFilterMediumGuardian m_fileGuard { m_file };
+    VynOpenArgs m_args;
+    QString m_path;
+    bool m_isBusyElsewhere = false;
+    KIOScheduler m_work; ///< ends before what it works with
+};

@@ -1,0 +1,45 @@
+#include "vyn/application/presentation/opening/progress_accepter.h"
+
+#include "core/base/notify_records.h"
+#include "core/runtime/running_work.h"
+#include "vyn/application/application.h"
+
+#include <QFileInfo>
+
+KVynIOProgressAccepter::KVynIOProgressAccepter(KVApplication *application)
+    : m_application(application)
+{
+    connect(KRunningWorks::instance(), &KRunningWorks::changed, this, &KVynIOProgressAccepter::update);
+}
+
+QString KVynIOProgressAccepter::shortFileName(const QString &path)
+{
+    constexpr int Longest = 11, Begin = 7, End = 3;
+    const QString name = QFileInfo(path).fileName();
+    const int point = name.lastIndexOf(QLatin1Char('.'));
+    const int stem = point < 0 ? name.size() : point;
+    return stem > Longest ? name.left(Begin) + QLatin1String("...") + name.mid(stem - End) : name;
+}
+
+void KVynIOProgressAccepter::update()
+{
+    constexpr int Pause = 800; ///< milliseconds between two reports
+    const QVector<KRunningWork *> works = KRunningWork::all();
+    if (works.isEmpty()) {
+        if (m_hasText)
+            ReportText({}, 0);
+        return;
+    }
+    if (m_hasText && m_lastReport.elapsed() < Pause)
+        return;
+    const int percent = qMax(0, works.first()->percent());
+    ReportText(QStringLiteral("%1 %2%").arg(works.first()->title()).arg(percent), percent);
+}
+
+void KVynIOProgressAccepter::ReportText(const QString &text, int percent)
+{
+    m_hasText = !text.isEmpty();
+    m_lastReport.start();
+    zavNotfiyArg4<const WCHAR *, int, int, int> report(NotifyProgress, m_application, wstr(text), m_hasText, percent, 0);
+    m_application->FireCoreNotify(&report);
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <QElapsedTimer>
+#include <QObject>
+
+class KVApplication;
+
+/// Tells whoever listens to the application how far files are that it reads or writes: NotifyProgress with a text like
+/// "Opening “Budget.pptx” 45%". An empty one ends it.
+class KVynIOProgressAccepter : public QObject {
+public:
+    explicit KVynIOProgressAccepter(KVApplication *application);
+
+    /// For lines without much room: "VeryLon...ame.pptx".
+    static QString shortFileName(const QString &path);
+
+private:
+    void update();
+    void ReportText(const QString &text, int percent);
+
+    KVApplication *const m_application;
+    QElapsedTimer m_lastReport;
+    bool m_hasText = false;
+};

@@ -1,0 +1,84 @@
+#include "core/layer/command_ids.h"
+#include "core/layer/view.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/outline/outline_frame.h"
+#include "vyn/model/outline/outline_visual.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/outline_document_control.h"
+
+#include <QKeyEvent>
+#include <QTabWidget>
+
+namespace {
+
+struct OutlinePaneTest : WindowTest {
+    OutlinePaneTest()
+    {
+        for (KxVynView *one : window->findChildren<KxVynView *>()) {
+            auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
+            if (!tabs || !tabs->isVisible())
+                continue;
+            tabs->setCurrentWidget(one->parentWidget());
+            view = one;
+        }
+        if (view)
+            view->setFocus();
+    }
+    void key(int code, const QString &text = {}, Qt::KeyboardModifiers keys = {})
+    {
+        QKeyEvent press(QEvent::KeyPress, code, keys, text), release(QEvent::KeyRelease, code, keys, text);
+        QCoreApplication::sendEvent(view, &press);
+        QCoreApplication::sendEvent(view, &release);
+    }
+    void type(const QString &text)
+    {
+        for (const QChar letter : text)
+            key(letter.toUpper().unicode(), letter);
+    }
+    VynOutlineDocumentControl *outline() const
+    {
+        return static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl());
+    }
+    int slides() const { return outline()->textFrame()->outline()->units().back().slide + 1; }
+    QString text() const { return outline()->textFrame()->outline()->text().replace('\r', '|'); }
+
+    KxVynView *view = nullptr;
+};
+
+}
+
+TEST_F(OutlinePaneTest, slidesAreWrittenAsAList)
+{
+    ASSERT_TRUE(view);
+    const int steps = second->undo().GetUndoCount();
+    type("First");
+    EXPECT_EQ(second->undo().GetUndoCount(), steps + 1) << "letters join to one step";
+    key(Qt::Key_Return, "\r");
+    type("text");
+    key(Qt::Key_Tab, "\t");
+    EXPECT_EQ(text(), "First|text|");
+    EXPECT_EQ(slides(), 1);
+    key(Qt::Key_Return, "\r");
+    type("more");
+    key(Qt::Key_Backtab, {}, Qt::ShiftModifier);
+    EXPECT_EQ(text(), "First|text|more|");
+    EXPECT_EQ(slides(), 2);
+    type("!");
+    EXPECT_EQ(text(), "First|text|more!|") << "the caret stays with its paragraph";
+    key(Qt::Key_Home);
+    key(Qt::Key_Backspace);
+    EXPECT_EQ(text(), "First|textmore!|");
+    EXPECT_EQ(slides(), 1);
+    key(Qt::Key_Home, {}, Qt::ShiftModifier);
+    EXPECT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdBold));
+    const KVynObjUnit body = outline()->textFrame()->outline()->units().back();
+    zbase::tv_stdptr<KTextFontBase> font;
+    body.text->GetCurTextFont(0, font.put(), nullptr);
+    EXPECT_TRUE(font->GetPropA(Chp::Bold, nullptr)) << "on the slide, too";
+    while (second->undo().GetUndoCount() > steps)
+        second->undo().Undo(0, 1);
+    EXPECT_EQ(text(), "|");
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include "core/text/text_layout.h"
+#include "vyn/model/outline/outline_look.h"
+#include "vyn/model/textedit/text_frame_control.h"
+#include "vyn/model/textview/text_frame_visual.h"
+#include "vyn/model/textview/text_view_hit.h"
+
+class VynOutlineTextFrame;
+
+/// Lays the outline out text by text, and keeps what it has read of each: a letter must not cost more in a long
+/// presentation.
+class KVynOutlineTextViewHit : public KVynTextViewHit {
+public:
+    HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache) override;
+
+private:
+    struct Known {
+        const AbstractTextStream *text;
+        uint32_t revision;
+        int slide; ///< whose number its fields show
+        bool isTitle;
+        std::vector<TxParaSource> paragraphs;
+    };
+    std::vector<Known> m_known;
+    double m_width = 0;
+    QRgb m_color = 0;
+};
+
+/// The text of an outline pane: as wide as its geometry, in the pane's own look.
+class VynOutlineVisual : public VynTextFrameVisual {
+public:
+    using VynTextFrameVisual::VynTextFrameVisual;
+
+    VynOutlineTextFrame *outlineFrame() const;
+
+    AbstractVisual *getSupVisual() const override;
+    bool hasText() const override { return true; }
+    QMargins textInset() const override { return {}; }
+    drawing::TextAnchoringType textAnchorType() const override { return drawing::TextAnchoringType::Top; }
+    drawing::TextVerticalType verticalType() const override { return drawing::TextVerticalType::Horizontal; }
+    drawing::PresetShapeType textShapeType() const override { return drawing::TextNoShape; }
+    bool textWarpLine() const override { return true; }
+    double fontScale() const override { return 1; }
+    double lineSpaceReduction() const override { return 0; }
+    ITextStream *getITextStreamForRender() const override;
+    void prepareTextEditEnv(TxEditEnv &env) const override;
+    /// Fits the texts on the slides.
+    void autoFit(int mode) override;
+    KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;
+    HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out) override;
+
+private:
+    mutable OutlineTextStreamProxy m_text;
+};
+
+/// Fits the text of a placeholder into its frame where it is shown; elsewhere it is fitted when that happens.
+void fitSlideText(const drawing::AbstractTextFrame *frame);
+
+/// The input side of an outline's text. It lies in no tree: its pane stands above it.
+class VynOutlineTextFrameControl : public VynTextFrameControl {
+public:
+    VynOutlineTextFrameControl(VynOutlineTextFrame *frame, AbstractLayerControl *pane);
+
+    AbstractLayerControl *getSupLayerControl() override { return m_pane; }
+    void onSelectionChange(AbstractModel *model) override;
+    void registerTextCmds() override;
+
+protected:
+    VynTextEditFilter *createEditFilter() const override;
+
+private:
+    AbstractLayerControl *m_pane;
+};

@@ -1,0 +1,113 @@
+#include "vyn/show/video/sound_track.h"
+
+#include "vyn/automation/shapes/media/playable_medium.h"
+#include "vyn/show/video/media_tools.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QtEndian>
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <map>
+
+namespace {
+
+constexpr int Rate = 44100, Channels = 2;
+constexpr double SamplesOfMillisecond = Rate / 1000.0;
+
+/// Plain samples of a file, in a file of their own: hours of sound don't fit into memory.
+bool decode(const QString &from, const QString &to)
+{
+    if (!isPlayableFile(from))
+        return false;
+    QProcess decoder;
+    keepOffline(&decoder);
+    decoder.start(QStringLiteral("gst-launch-1.0"),
+        { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + from, QStringLiteral("!"), QStringLiteral("decodebin"),
+            QStringLiteral("expose-all-streams=false"), QStringLiteral("caps=audio/x-raw"), QStringLiteral("!"), QStringLiteral("audioconvert"), QStringLiteral("!"), QStringLiteral("audioresample"), QStringLiteral("!"),
+            QStringLiteral("audio/x-raw,format=S16LE,rate=%1,channels=%2").arg(Rate).arg(Channels), QStringLiteral("!"), QStringLiteral("filesink"),
+            QStringLiteral("location=") + to });
+    // Some files make the decoder wait for ever.
+    constexpr int Patience = 20000;
+    for (qint64 size = -1; !decoder.waitForFinished(Patience);) {
+        const qint64 now = QFile(to).size();
+        if (now <= size) {
+            decoder.kill();
+            decoder.waitForFinished();
+            return false;
+        }
+        size = now;
+    }
+    return QFile(to).size() > 0;
+}
+
+QByteArray headerOf(quint32 bytes)
+{
+    const auto number = [](auto value) {
+        const auto little = qToLittleEndian(value);
+        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
+    };
+    constexpr quint16 Plain = 1, Bits = 16, Frame = Channels * Bits / 8;
+    return "RIFF" + number(bytes + 36) + "WAVEfmt " + number(quint32(16)) + number(Plain) + number(quint16(Channels)) + number(quint32(Rate))
+        + number(quint32(Rate * Frame)) + number(Frame) + number(Bits) + "data" + number(bytes);
+}
+
+void addSound(const HeardSound &sound, const qint16 *source, qint64 sourceFrames, qint16 *target, qint64 targetFrames)
+{
+    const qint64 from = qint64(sound.from * SamplesOfMillisecond), end = sourceFrames - qint64(sound.cutEnd * SamplesOfMillisecond);
+    const qint64 own = end - from, begin = qint64(sound.begins * SamplesOfMillisecond);
+    if (own <= 0 || begin >= targetFrames)
+        return;
+    const double wanted = std::min(sound.length * SamplesOfMillisecond, sound.loops ? double(targetFrames) : double(own));
+    const qint64 length = std::min(qint64(wanted), targetFrames - begin);
+    const double fadeIn = sound.fadeIn * SamplesOfMillisecond, fadeOut = sound.fadeOut * SamplesOfMillisecond;
+    for (qint64 i = std::max<qint64>(0, -begin); i < length; ++i) {
+        const qint64 at = i % own;
+        double gain = sound.volume;
+        if (at < fadeIn)
+            gain *= double(at) / fadeIn;
+        if (own - at < fadeOut)
+            gain *= double(own - at) / fadeOut;
+        for (int channel = 0; channel < Channels; ++channel) {
+            qint16 &sample = target[(begin + i) * Channels + channel];
+            const double sum = qFromLittleEndian(sample) + gain * qFromLittleEndian(source[(from + at) * Channels + channel]);
+            sample = qToLittleEndian(qint16(std::lround(std::clamp(sum, -32768.0, 32767.0))));
+        }
+    }
+}
+
+}
+
+void SoundTrack::add(HeardSound sound)
+{
+    if (sound.volume > 0 && sound.length > 0)
+        m_sounds.push_back(std::move(sound));
+}
+
+bool SoundTrack::mix(const QString &wav, double length) const
+{
+    constexpr qint64 FrameBytes = Channels * sizeof(qint16), MostBytes = 0xFFFFFF00;
+    const qint64 frames = std::min(qint64(length * SamplesOfMillisecond), MostBytes / FrameBytes);
+    QTemporaryDir folder;
+    QFile file(wav);
+    const QByteArray header = headerOf(quint32(frames * FrameBytes));
+    if (!folder.isValid() || !file.open(QIODevice::ReadWrite | QIODevice::Truncate) || file.write(header) != header.size()
+        || !file.resize(header.size() + frames * FrameBytes))
+        return false;
+    uchar *target = frames ? file.map(0, file.size()) : nullptr;
+    if (!target)
+        return frames == 0;
+    std::map<QString, QString> decoded;
+    for (const HeardSound &sound : m_sounds) {
+        const auto [found, isNew] = decoded.try_emplace(sound.file, folder.filePath(QString::number(decoded.size())));
+        if (isNew && !decode(sound.file, found->second))
+            found->second.clear();
+        QFile samples(found->second);
+        const uchar *source = !found->second.isEmpty() && samples.open(QIODevice::ReadOnly) ? samples.map(0, samples.size()) : nullptr;
+        if (source)
+            addSound(sound, reinterpret_cast<const qint16 *>(source), samples.size() / FrameBytes, reinterpret_cast<qint16 *>(target + header.size()), frames);
+    }
+    return file.unmap(target);
+}

@@ -1,0 +1,41 @@
+// Looks of groups and of empty places in a text.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+const red = 0x0000FF, green = 0x00FF00, blue = 0xFF0000;
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, vyLayoutBlank);
+const group = () => {
+    const boxes = [green, blue].map((color, i) => {
+        const box = slide.Shapes.AddShape(1, 100 + 100 * i, 100, 80, 80);
+        box.Fill.ForeColor.RGB = color;
+        return box.Name;
+    });
+    return slide.Shapes.Range(boxes).Group();
+};
+const colors = shapes => [1, 2].map(i => shapes.Item(i).Fill.ForeColor.RGB);
+
+// A group without a fill keeps the colours of its members; one fill lies over all of them, and stays with them.
+let pair = group();
+pair.Fill.Transparency = 0.5;
+same([colors(pair.GroupItems), pair.GroupItems(2).Fill.Transparency], [green, blue, 0.5], "members of a translucent group");
+pair.Fill.ForeColor.RGB = red;
+same(colors(pair.GroupItems), [red, red], "members of a red group");
+pair.GroupItems(1).Fill.Transparency = 0.25;
+same([pair.GroupItems(1).Fill.ForeColor.RGB, pair.GroupItems(2).Fill.Transparency], [red, 0.5], "a changed member");
+same(colors(pair.Ungroup()), [red, red], "former members");
+pair = group();
+pair.Fill.TwoColorGradient(1, 1);
+same(pair.GroupItems(2).Duplicate().Item(1).Fill.Type, 3, "copy of a member");
+
+// A scene turns a group as one.
+pair.GroupItems(1).ThreeD.RotationX = 10;
+pair.ThreeD.RotationY = 40;
+pair.GroupItems(2).ThreeD.RotationZ = 5;
+same(["X", "Y", "Z"].map(axis => pair.ThreeD["Rotation" + axis]), [0, 40, 5], "turns of a group");
+
+// An empty place in a text has no letters to change.
+const text = slide.Shapes.AddTextbox(1, 10, 10, 300, 50).TextFrame.TextRange;
+text.Text = "abcdef";
+text.Characters(3, 0).Font.Color.RGB = red;
+same([1, 2, 3].map(i => text.Characters(i, 1).Font.Color.RGB == red), [false, false, false], "letters beside an empty range");

@@ -1,0 +1,108 @@
+#include "vyn/ui/views/notice_bar.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/presentation.h"
+
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QToolButton>
+
+namespace {
+
+/// What a notice says, and what its button does.
+struct Row {
+    KPresentationNotices::Kind kind;
+    const char *text; ///< %1: the file
+    const char *button;
+    void (*act)(KVPresentation *);
+};
+
+void showDamage(KVPresentation *presentation)
+{
+    const auto &all = presentation->notices().all();
+    if (const auto damage = all.find(KPresentationNotices::Damaged); damage != all.end())
+        presentation->application()->showMessage(damage->second, BoxWarning);
+}
+
+void saveElsewhere(KVPresentation *presentation)
+{
+    saveAsByUser(presentation);
+}
+
+constexpr Row kRows[] = {
+    { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
+    { KPresentationNotices::Converted,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” was converted. Save your work as a presentation; the file stays as it is."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
+    { KPresentationNotices::ReadOnly,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” can only be read. Save changes under another name."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
+    { KPresentationNotices::HasMacros,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” brings macros of another program. They don't run, and stay in the file."), nullptr,
+        nullptr },
+};
+
+}
+
+KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent)
+    : QWidget(parent)
+    , m_presentation(presentation)
+    , m_text(new QLabel(this))
+    , m_button(new QPushButton(this))
+{
+    QPalette colors = palette();
+    colors.setColor(QPalette::Window, QColor(0xFF, 0xF4, 0xCE));
+    colors.setColor(QPalette::WindowText, QColor(0x33, 0x33, 0x33));
+    setPalette(colors);
+    setAutoFillBackground(true);
+    auto *close = new QToolButton(this);
+    close->setText(QStringLiteral("\u2715"));
+    close->setToolTip(tr("Close"));
+    close->setAutoRaise(true);
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(px(12), px(4), px(8), px(4));
+    row->addWidget(m_text);
+    row->addWidget(m_button);
+    row->addStretch(1);
+    row->addWidget(close);
+    // Whoever types goes on typing.
+    for (QWidget *widget : std::initializer_list<QWidget *> { m_button, close })
+        widget->setFocusPolicy(Qt::NoFocus);
+    KPresentationNotices *notices = &presentation->notices();
+    connect(notices, &KPresentationNotices::changed, this, &KxVynDrTipWidget::showNext);
+    connect(close, &QToolButton::clicked, this, [notices] { notices->remove(notices->all().begin()->first); });
+    connect(m_button, &QPushButton::clicked, this, [this] {
+        const KPresentationNotices::Kind kind = m_presentation->notices().all().begin()->first;
+        for (const Row &row : kRows) {
+            if (row.kind == kind)
+                return row.act(m_presentation);
+        }
+    });
+    showNext();
+}
+
+void KxVynDrTipWidget::setWanted(bool wanted)
+{
+    m_isWanted = wanted;
+    showNext();
+}
+
+void KxVynDrTipWidget::showNext()
+{
+    const auto &all = m_presentation->notices().all();
+    setVisible(m_isWanted && !all.empty());
+    for (const Row &row : kRows) {
+        if (all.empty() || row.kind != all.begin()->first)
+            continue;
+        const bool isRenamed = row.kind == KPresentationNotices::Converted;
+        m_text->setText(tr(row.text).arg(isRenamed ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
+        m_button->setText(row.button ? tr(row.button) : QString());
+        m_button->setVisible(row.button);
+    }
+}
