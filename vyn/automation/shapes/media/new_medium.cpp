@@ -57,8 +57,10 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     const QFileInfo file(path);
     const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (!file.isFile() || (kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
-        return E_INVALIDARG;
+    if (!file.isFile())
+        return STG_E_FILENOTFOUND;
+    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
+        return IoUnknownFormat;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
     out->isVideo = kind == QLatin1String("video");
