@@ -248,7 +248,7 @@ QJSValue ScriptEngine::item(int object, int index)
     auto *collection = dynamic_cast<IKCoreObjects *>(core.get());
     if (IKCoreObject *found = collection ? collection->GetItem(uint32_t(index)) : nullptr)
         return toScript(KVariant(static_cast<IUnknown *>(found)));
-    if (collection && uint32_t(index) >= collection->GetCount())
+    if (collection && collection->GetCount() && uint32_t(index) >= collection->GetCount())
         return QJSValue(QJSValue::NullValue);
 
     // Some know their items only by number.

@@ -85,7 +85,8 @@ private:
     }
     void fill()
     {
-        m_entries = m_find();
+        const KVApplication *running = KVApplication::getInstance();
+        m_entries = running && running->settings() ? m_find() : Entries();
         m_list->clear();
         for (const Entry &entry : m_entries) {
             auto *item = new QListWidgetItem(entry.icon, entry.title, m_list);
