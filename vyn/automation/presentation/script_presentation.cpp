@@ -1,5 +1,6 @@
 #include "vyn/automation/presentation/script_presentation.h"
 
+#include "core/api/custom_xml.h"
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/web_page_medium.h"
@@ -10,7 +11,9 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
+#include "vyn/automation/presentation/inspector.h"
 #include "vyn/automation/presentation/page_setup.h"
 #include "vyn/automation/presentation/properties.h"
 #include "vyn/automation/presentation/slide_show_settings.h"
@@ -86,11 +89,15 @@ HRESULT ScriptPresentation::get_Designs(vynoldapi::Designs **result)
 }
 HRESULT ScriptPresentation::get_Securities(vynoldapi::Securities **result)
 {
-    return handOut<vynoldapi::Securities>(nullptr, result, E_NOTIMPL);
+    return createInspector(this, result);
 }
 HRESULT ScriptPresentation::get_CustomXMLParts(IUnknown **result)
 {
-    return handOut<IUnknown>(nullptr, result, E_NOTIMPL);
+    oldapi::CustomXMLParts *parts = nullptr;
+    const HRESULT hr = result ? createCustomXmlParts(this, &parts) : E_INVALIDARG;
+    if (SUCCEEDED(hr))
+        *result = parts;
+    return hr;
 }
 HRESULT ScriptPresentation::get_SectionProperties(vynoldapi::SectionProperties **result)
 {

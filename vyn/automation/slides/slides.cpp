@@ -76,7 +76,7 @@ ISlide *KVSlides::find(const VARIANT &index) const
         if (name.toQString().compare(wanted, Qt::CaseInsensitive) == 0)
             return slide;
     }
-    return nullptr;
+    return slides()->item(argument.toLong() - 1); // "2"
 }
 
 HRESULT KVSlides::Item(VARIANT index, vynoldapi::_Slide **result)

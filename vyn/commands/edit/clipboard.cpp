@@ -34,6 +34,7 @@
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
@@ -62,6 +63,7 @@ using zbase::tv_stdptr;
 namespace {
 
 const NamedText cutStep { "vyn_vynuil", "Cut", "VyCUT" };
+const NamedText clearStep { "vyn_vynuil", "Clear", "VyCLEAR" };
 const NamedText pasteStep { "vyn_vyncore", "Paste", "VY_PASTE" };
 const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
 
@@ -403,6 +405,20 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
 
 // ---- Commands
 
+/// There is something that can go.
+bool hasSelection()
+{
+    const drawing::TextFrameControl *edited = selection::editedText();
+    return edited ? selection::rangeIn(edited).length > 0
+                  : worksOnPages() ? !selectedPages().empty() : tableWithCells() || !selection::shapes().isEmpty();
+}
+
+class KCommand_Clear final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override { return hasSelection() ? call.change(clearStep, removeSelected) : S_FALSE; }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection()); }
+};
+
 class KCommand_Copy final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -421,10 +437,7 @@ class KCommand_Copy final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const drawing::TextFrameControl *edited = selection::editedText();
-        const bool has = edited ? selection::rangeIn(edited).length > 0
-                                : worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty();
-        item->setEnabled(has && (id == CmdCopy || !isActiveDocumentReadOnly()));
+        item->setEnabled(hasSelection() && (id == CmdCopy || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
@@ -534,11 +547,13 @@ class KCommand_Duplicate final : public KCommandPresentation {
 
 CommandRows clipboardCommands()
 {
+    static KCommand_Clear clear(NeedsChange);
     static KCommand_Copy copy;
     static KCommand_Paste paste;
     static KCommand_PasteSpecial special;
     static KCommand_Duplicate duplicate;
     CommandRows rows {
+        { CommandRow::Document, CmdClearContents, { StateVisible, StateEnabled }, &clear },
         { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
         { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
         { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },

@@ -511,7 +511,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         return document() ? E_INVALIDARG : E_FAIL;
     // There are no programs here that make empty objects.
     if (path.isEmpty())
-        return E_NOTIMPL;
+        return STG_E_FILENOTFOUND;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
     if (!isLinked && file.size() > Largest)
