@@ -1,4 +1,5 @@
 // Mouse and keys of a show.
+#include "core/app/popup/tool_tip.h"
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
@@ -126,7 +127,7 @@ void KShowView::hover(const QPoint &point)
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
     if (!tip.isEmpty())
-        QToolTip::showText({ x, y }, tip);
+        KToolTip::showPlainText({ x, y }, tip);
     else if (QToolTip::isVisible())
         QToolTip::hideText();
     // Once for each time that the mouse comes.
