@@ -279,6 +279,8 @@ MEMBER::Replace(BSTR findText, BSTR replaceText, int32_t after, Switch matchCase
 
 static const NamedText kTyping { "vyn_vyncore", "Typing", "VY_Typing" };
 static const NamedText kInsertSymbol { "zav_drawing", "Insert Symbol", "DRAWING2_INSERT_SYMBOL" };
+static const NamedText kInsertDate { "vyn_textbean", "Date and Time", "TXTRANS_DATA_AND_TIME" };
+static const NamedText kInsertNumber { "vyn_textbean", "Insert Slide Number", "TXTRANS_INSERT_SLIDENUMBER" };
 
 MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
 {
@@ -317,9 +319,8 @@ MEMBER::InsertSymbol(BSTR fontName, int32_t charNumber, Switch, Range **result)
 HRESULT KVTextRange::InsertDateTime(int32_t format, oldapi::ZavTriState asField, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = changeText(
-        m_text, this, { ApiName, "InsertDateTime" }, [&] { return insertDateTime(m_text, format, asField, &added); }, format,
-        asField);
+    const HRESULT hr = changeTextAs(
+        m_text, kInsertDate.characters(), [&] { return insertDateTime(m_text, format, asField, &added); });
     return answerNew(hr, added, result);
 }
 
@@ -327,7 +328,7 @@ HRESULT KVTextRange::InsertSlideNumber(Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr =
-        changeText(m_text, this, { ApiName, "InsertSlideNumber" }, [&] { return insertSlideNumber(m_text, &added); });
+        changeTextAs(m_text, kInsertNumber.characters(), [&] { return insertSlideNumber(m_text, &added); });
     return answerNew(hr, added, result);
 }
 

@@ -10,7 +10,6 @@
     M(slidesFromFilesCommands) \
     M(sectionCommands) \
     M(masterCommands) \
-    M(designFileCommands) \
     M(pageSetupCommands) \
     M(selectAllCommands) \
     M(findCommands) \
@@ -40,6 +39,7 @@
     M(guideCommands) \
     M(zoomCommands) \
     M(designCommands) \
+    M(themeCommands) \
     M(previewCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \

@@ -43,6 +43,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -224,7 +225,11 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
         int position = 0;
         while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position) != master)
             ++position;
-        hr = pasteMasters(data, presentation, position + 1);
+        int count = 0;
+        hr = pasteMasters(data, presentation, position + 1, &count);
+        // Nobody uses them yet, but somebody wanted them.
+        for (int i = 1; SUCCEEDED(hr) && i <= count; ++i)
+            presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
     }
     step.done = SUCCEEDED(hr);
     return hr;

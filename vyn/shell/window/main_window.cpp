@@ -11,6 +11,7 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
@@ -90,6 +91,14 @@ int KxVynMainWindow::currentViewType() const
 {
     const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
     return document ? document->lastViewType() : -1;
+}
+
+bool KxVynMainWindow::isMiniToolBarWanted(bool selected) const
+{
+    zbase::tv_stdptr<IKSettings> settings;
+    if (getCoreApplication())
+        getCoreApplication()->queryService(iidOf<IKSettings>(), reinterpret_cast<void **>(settings.put()));
+    return settings && settings->number(selected ? Setting::ShowSelectionMiniToolBar : Setting::ShowRightClickMiniToolBar);
 }
 
 void KxVynMainWindow::refreshToolBarGroup(bool)

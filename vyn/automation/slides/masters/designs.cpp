@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -283,19 +284,6 @@ IMaster *masterBehind(IUnknown *object, const ISlide *slide)
     const auto master = zbase::queryInterface<IMaster>(object);
     return master && master->getPresentation() == const_cast<ISlide *>(slide)->getPresentation() ? master.get()
                                                                                                  : nullptr;
-}
-
-/// A file to take designs from, and the master that its first slide shows.
-static HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown)
-{
-    const HRESULT hr = file.read(path, receiver);
-    if (FAILED(hr))
-        return hr;
-    ownDrawnShapes(file.document());
-    *shown = masterOf(file.document()->slides()->item(0));
-    if (!*shown)
-        *shown = file.document()->designs()->masterItem(0);
-    return *shown ? S_OK : E_FAIL;
 }
 
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)

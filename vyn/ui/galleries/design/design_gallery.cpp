@@ -2,11 +2,16 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/dirs.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/masters.h"
@@ -18,7 +23,13 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/ui/galleries/design/entry_menu.h"
+#include "vyn/ui/galleries/design/slide_pictures.h"
+#include "vyn/view/images/design_cache.h"
 
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
 #include <QPainter>
 
 using zbase::tv_stdptr;
@@ -26,84 +37,117 @@ using zbase::tv_stdptr;
 namespace {
 
 const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesignCommand");
+const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
 
 class DesignItem : public KGalleryModelAbstractItem {
 public:
-    DesignItem(KGalleryAbstractModel *model, const QString &name)
+    /// number: as in KVDesignTemplatePool
+    DesignItem(KGalleryAbstractModel *model, const QString &name, int number)
         : KGalleryModelAbstractItem(model)
     {
         setText(name);
         setDetail(name);
         setHSpace(px(4));
         setVSpace(px(4));
+        if (number >= 0)
+            addEntryMenu(this, number,
+                { { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Master"), "DesignApplyMaster" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &All Slides"), "DesignApplyAll" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "DesignApplySelect" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Replace &All Designs"), "DesignReplaceAll" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Replace &Selected Designs"), "DesignReplaceSelect" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Add &Design"), "AddDesign" } });
     }
     QSize sizeHint(ViewType) const override { return { px(92), px(56) }; }
+
+protected:
+    static QRect placeIn(const QRect &rect)
+    {
+        QRect place(QPoint(), pictureSize(px(84)).boundedTo(QSize(px(84), px(48))));
+        place.moveCenter(rect.center());
+        return place;
+    }
+    /// Of its title slide.
+    static void addPicture(KDesignsCache &pictures, IMaster *design, const QString &name, int key)
+    {
+        ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
+        pictures.AddDesign(shown, name, key, pictureSize(px(84)) * qApp->devicePixelRatio());
+    }
+    static void drawPicture(QPainter *painter, const QRect &rect, const KDesignsCache &pictures, const QString &name, int key)
+    {
+        const QRect place = placeIn(rect);
+        painter->fillRect(place, Qt::white);
+        zpt::PainterExt picture(painter);
+        pictures.DrawPicture(&picture, name, key, place, true);
+        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+    }
 };
 
 class UsedDesignItem : public DesignItem {
 public:
-    UsedDesignItem(KxVynDesignModel *model, IMaster *master, const QString &name)
-        : DesignItem(model, name)
+    UsedDesignItem(KxVynDesignModel *model, IMaster *master, int position)
+        : DesignItem(model, designName(master), position << 16 | KVDesignTemplatePool::UsedHere)
         , master(master)
+        , number(position)
     {
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        const QSize size = KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48)));
-        QRect place(QPoint(), size);
-        place.moveCenter(rect.center());
-        ISlideBase *shown = master->followLayoutCount() ? static_cast<ISlideBase *>(master->followLayout(0)) : master;
-        painter->drawPixmap(place, static_cast<KxVynDesignModel *>(model())->pictures()->picture(shown, size * painter->device()->devicePixelRatioF()));
-        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        KDesignsCache &pictures = static_cast<KxVynDesignModel *>(model())->pictures();
+        if (!pictures.hasDesign(text(), number))
+            addPicture(pictures, master, text(), number);
+        drawPicture(painter, rect, pictures, text(), number);
     }
     IMaster *const master;
+    const int number;
+};
+
+class BlankItem : public DesignItem {
+public:
+    explicit BlankItem(KGalleryAbstractModel *model)
+        : DesignItem(model, KxVynDesignCommand::tr("Use Blank Template"), -1)
+    {
+    }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const QRect place = placeIn(rect);
+        painter->fillRect(place, Qt::white);
+        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        KDrawHelpFunc::drawColorText(painter, place, Qt::AlignCenter | Qt::TextWordWrap, text(), QColor(0x60, 0x60, 0x60));
+    }
 };
 
 /// The template's own first layout; a plain page until it was read.
 class TemplateItem : public DesignItem {
 public:
-    TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source)
-        : DesignItem(model, source->name())
+    TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source, int number)
+        : DesignItem(model, source->name(), number)
         , source(source)
     {
     }
-    bool isPainted() const { return pictures().contains(source->path()); }
-    void paintPicture()
+    /// False when there is one.
+    bool paintPicture()
     {
-        IMaster *design = source->design();
-        ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
-        const double ratio = qApp->devicePixelRatio();
-        const QSize size = KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48)));
-        pictures().insert(source->path(), shown ? KSlidePictures::paint(shown, size * ratio) : QPixmap());
+        if (templatePictures().hasDesign(source->path(), 0))
+            return false;
+        addPicture(templatePictures(), source->design(), source->path(), 0);
         source->release();
         statusChanged();
+        return true;
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        QRect place(QPoint(), KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48))));
-        place.moveCenter(rect.center());
-        const QPixmap picture = pictures().value(source->path());
-        if (picture.isNull())
-            painter->fillRect(place, Qt::white);
-        else
-            painter->drawPixmap(place, picture);
-        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        drawPicture(painter, rect, templatePictures(), source->path(), 0);
     }
     KVDesignTemplate *const source;
 
-private:
-    /// For all windows: the files hardly ever change.
-    static QHash<QString, QPixmap> &pictures()
-    {
-        static QHash<QString, QPixmap> all;
-        return all;
-    }
 };
 
 }
 
-KxVynDesignModel::KxVynDesignModel(QObject *parent)
+KxVynDesignModel::KxVynDesignModel(QObject *parent, Offer offer)
     : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+    , m_offer(offer)
 {
     setColumns(5);
     m_painting.setSingleShot(true);
@@ -114,10 +158,8 @@ void KxVynDesignModel::paintNext()
 {
     for (int i = 0; i < count(); ++i) {
         auto *item = dynamic_cast<TemplateItem *>(element(i));
-        if (item && !item->isPainted()) {
-            item->paintPicture();
+        if (item && item->paintPicture())
             return m_painting.start(0);
-        }
     }
 }
 
@@ -133,27 +175,36 @@ QVector<IMaster *> KxVynDesignModel::masters()
     return all;
 }
 
+IMaster *KxVynDesignModel::usedAt(int index) const
+{
+    const auto *item = dynamic_cast<UsedDesignItem *>(element(index));
+    return item ? item->master : nullptr;
+}
+
 bool KxVynDesignModel::prepareItems()
 {
     clear();
-    m_pictures.clear();
+    m_pictures = {};
     const QVector<IMaster *> used = masters();
     if (used.isEmpty())
         return false;
-    addHeader(KxVynDesignCommand::tr("In This Presentation"));
-    for (IMaster *master : used) {
-        const WCHAR *name = nullptr;
-        addElement(new UsedDesignItem(this, master, SUCCEEDED(master->getName(&name)) && name ? QString::fromUtf16(name) : KxVynDesignCommand::tr("Design")));
+    if (m_offer == All)
+        addHeader(KxVynDesignCommand::tr("In This Presentation"));
+    for (int i = 0; i < used.size(); ++i)
+        addElement(new UsedDesignItem(this, used[i], i));
+    if (m_offer == UsedAndBlank) {
+        addElement(new BlankItem(this));
+        return true;
     }
     KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
-    const auto add = [this](const QString &title, const std::vector<KVDesignTemplate *> &templates) {
+    const auto add = [this](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
         if (!templates.empty())
             addHeader(title);
-        for (KVDesignTemplate *source : templates)
-            addElement(new TemplateItem(this, source));
+        for (size_t i = 0; i < templates.size(); ++i)
+            addElement(new TemplateItem(this, templates[i], int(i) << 16 | category));
     };
-    add(KxVynDesignCommand::tr("Recently Used"), pool.recent());
-    add(KxVynDesignCommand::tr("Designs"), pool.available());
+    add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
+    add(KxVynDesignCommand::tr("Designs"), KVDesignTemplatePool::Available, pool.available());
     m_painting.start(0);
     return true;
 }
@@ -170,12 +221,17 @@ void KxVynDesignCommand::update()
     setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly());
     if (isInPreview())
         return;
-    if (masters != m_masters) {
-        // Another presentation, or masters came and went.
-        m_masters = masters;
-        dataSource()->setDirty();
-        dataSource()->fetchItems();
-        dataSource()->changed();
+    // Another presentation, masters that came and went, that have another theme, or that people were editing.
+    const auto shown = selection::slide();
+    QVector<const void *> subject { shown && shown->isMasterKind() ? this : nullptr };
+    for (IMaster *master : masters) {
+        tv_stdptr<ITheme> theme;
+        master->getTheme(theme.put());
+        subject << master << theme.get();
+    }
+    if (subject != m_subject) {
+        m_subject = subject;
+        refill();
     }
     const std::vector<ISlideBase *> current = selectedMasters();
     int marked = -1;
@@ -185,6 +241,21 @@ void KxVynDesignCommand::update()
             marked = i;
     }
     dataSource()->setCurrentIndex(marked);
+}
+
+void KxVynDesignCommand::refill()
+{
+    dataSource()->setDirty();
+    dataSource()->fetchItems();
+    dataSource()->changed();
+}
+
+QWidget *KxVynDesignCommand::createExtendedWidget(QWidget *parent)
+{
+    // Template files come and go.
+    refill();
+    update();
+    return KPreviewGalleryCommand::createExtendedWidget(parent);
 }
 
 bool KxVynDesignCommand::prepare(int index)
@@ -214,4 +285,32 @@ void KxVynDesignCommand::onIndexClicked(int index)
         KVDesignTemplatePool::instance().AddRecent(source);
         source->release();
     }
+}
+
+static IMaster *currentDesign()
+{
+    const std::vector<ISlideBase *> masters = selectedMasters();
+    return masters.size() == 1 ? masterOf(masters.front()) : nullptr;
+}
+
+void KxVynSaveDesignCommand::update()
+{
+    setEnabled(currentDesign());
+}
+
+void KxVynSaveDesignCommand::onTriggered()
+{
+    IMaster *design = currentDesign();
+    if (!design)
+        return;
+    const QString folder = zrt::dirs::templates();
+    QDir().mkpath(folder);
+    const QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
+    QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
+        tr("Design") + QStringLiteral(" (*.potx)"));
+    if (path.isEmpty())
+        return;
+    path = withExtension(path, QStringLiteral("(*.potx)"), {});
+    if (FAILED(saveDesign(design, path)))
+        KxApplication::messageBox(tr("The design can't be saved: “%1” can't be written.").arg(path), {}, BoxWarning);
 }

@@ -1,7 +1,7 @@
 #pragma once
 // Designs to choose from: those that the presentation has, the last used, then all of the program and the user.
 #include "core/app/gallery/preview_gallery.h"
-#include "vyn/ui/galleries/design/slide_pictures.h"
+#include "vyn/view/images/design_cache.h"
 
 #include <QTimer>
 
@@ -9,17 +9,21 @@ struct IMaster;
 
 class KxVynDesignModel : public KGalleryAbstractModel {
 public:
-    explicit KxVynDesignModel(QObject *parent);
+    enum Offer { All, UsedAndBlank };
+    explicit KxVynDesignModel(QObject *parent, Offer offer = All);
     bool prepareItems() override;
-    KSlidePictures *pictures() { return &m_pictures; }
     /// The masters of the active presentation, in order.
     static QVector<IMaster *> masters();
+    /// Null for templates and a blank design.
+    IMaster *usedAt(int index) const;
+    KDesignsCache &pictures() { return m_pictures; }
 
 private:
     /// One template for each turn of the event loop.
     void paintNext();
 
-    KSlidePictures m_pictures;
+    const Offer m_offer;
+    KDesignsCache m_pictures; ///< of the used ones, as they were when the entries were made
     QTimer m_painting;
 };
 
@@ -29,6 +33,7 @@ class KxVynDesignCommand : public KPreviewGalleryCommand {
 public:
     KxVynDesignCommand(QObject *host, QObject *parent);
     void update() override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
 
 protected:
     QString step() const override { return tr("Design"); }
@@ -37,5 +42,16 @@ protected:
     void onIndexClicked(int index) override;
 
 private:
-    QVector<IMaster *> m_masters; ///< compared, never used
+    void refill();
+
+    QVector<const void *> m_subject; ///< compared, never used
+};
+
+/// Makes the design of the selected slides one of the user's own.
+class KxVynSaveDesignCommand : public KTriggerCommand {
+    Q_OBJECT
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override;
+    void onTriggered() override;
 };

@@ -1,8 +1,10 @@
 #include "core/app/gallery/preview.h"
+#include "core/runtime/dirs.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
+#include "vyn/application/designs/theme_sets.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -13,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -81,4 +84,73 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         EXPECT_EQ(masters, countMasters());
     }
     EXPECT_FALSE(designAt(document, 9999 << 16 | KVDesignTemplatePool::Available));
+}
+
+TEST_F(PreviewTest, savedDesignsAreOfferedWithTheirSize)
+{
+    KPresentation *document = second->coreDocument();
+    KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
+    document->pageSetup()->setSlideWidth(9000);
+    const QString path = zrt::dirs::templates() + QStringLiteral("/Mine.potx");
+    QDir().mkpath(zrt::dirs::templates());
+    IMaster *master = document->designs()->masterItem(0);
+    ASSERT_EQ(S_OK, saveDesign(master, path));
+    const auto offered = pool.available();
+    const auto mine = std::find_if(offered.begin(), offered.end(), [&](KVDesignTemplate *one) { return QFileInfo(one->path()) == QFileInfo(path); });
+    ASSERT_NE(offered.end(), mine);
+    IMaster *saved = (*mine)->design();
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(designName(master), designName(saved));
+    EXPECT_EQ(master->followLayoutCount(), saved->followLayoutCount());
+    EXPECT_FALSE(saved->getPresentation()->designs()->masterItem(1));
+    float width = 0;
+    saved->getPresentation()->pageSetup()->getSlideWidth(&width);
+    EXPECT_EQ(9000, width);
+    (*mine)->release();
+    QFile::remove(path);
+}
+
+TEST_F(PreviewTest, coloursAndFontsAreKeptAndChosen)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    ISlide *slide = document->slides()->item(0);
+    const auto accent = [](ISlideBase *page) { return page->getThemeAgent()->colorInterpreter().toRgb(drawing::Color(drawing::Color::Accent1)).rgb(); };
+    const auto headings = [](ISlideBase *page) { return page->getThemeAgent()->fontScheme()->majorFont().latinFont().typeface; };
+    const QRgb before = accent(master);
+    const QString oldHeadings = headings(master);
+
+    ThemeSet mine = colorsOf(master);
+    auto colors = std::make_shared<drawing::ThemeColorScheme>(*mine.colors);
+    colors->setColor(drawing::Color::Accent1, drawing::Color::fromRgb(0x123456));
+    mine.colors = colors;
+    mine.name = QStringLiteral("Test/Set");
+    ASSERT_EQ(S_OK, keepSet(mine));
+    const ThemeSet read = colorSets().front();
+    EXPECT_FALSE(read.file.isEmpty());
+    EXPECT_TRUE(*read.colors == *colors);
+    QFile::remove(read.file);
+
+    const auto change = [&](const ThemeSet &set, ISlideBase *page) {
+        KTransToolGuard step(&second->undo(), u"colours");
+        EXPECT_EQ(S_OK, set.applyTo(page));
+        step.done = 1;
+    };
+    change(read, slide);
+    EXPECT_EQ(0xFF123456, accent(slide));
+    EXPECT_EQ(before, accent(master)) << "a slide has colours of its own";
+    EXPECT_TRUE(read.isIn(slide));
+    change(read, master);
+    EXPECT_EQ(0xFF123456, accent(master));
+    second->undo().Undo(0, 2);
+    EXPECT_EQ(before, accent(slide));
+    EXPECT_EQ(before, accent(master));
+
+    for (const ThemeSet &set : fontSets()) {
+        change(set, master);
+        EXPECT_EQ(set.fonts->majorFont().latinFont().typeface, headings(slide));
+        EXPECT_TRUE(set.isIn(slide));
+        second->undo().Undo(0, 1);
+        EXPECT_EQ(oldHeadings, headings(slide));
+    }
 }

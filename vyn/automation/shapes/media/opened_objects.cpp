@@ -1,0 +1,97 @@
+#include "vyn/automation/shapes/media/opened_objects.h"
+
+#include "core/app/dialog/open_outside.h"
+#include "core/drawing/shape.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QFile>
+#include <QTimer>
+#include <QUrl>
+
+OpenedObjects &OpenedObjects::get()
+{
+    static OpenedObjects objects;
+    return objects;
+}
+
+OpenedObjects::OpenedObjects()
+{
+    // Programs write in several steps, and often put a new file in the place of the old one.
+    constexpr int UntilWritten = 300;
+    auto *timer = new QTimer(&m_watcher);
+    timer->setSingleShot(true);
+    timer->setInterval(UntilWritten);
+    const auto start = [timer] { timer->start(); };
+    QObject::connect(&m_watcher, &QFileSystemWatcher::fileChanged, timer, start);
+    QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, timer, start);
+    QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
+}
+
+static HRESULT openFile(const QUrl &target)
+{
+    constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
+    return results[openOutside(nullptr, target)];
+}
+
+HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
+{
+    const EmbeddedFile file = KVynOleCoreObject(shape).file();
+    if (file.name.isEmpty())
+        return E_FAIL;
+    if (file.isLinked)
+        return openFile(outsideTarget(file.name));
+    for (const Object &object : m_objects) {
+        if (object.shape.get() == shape && QFile::exists(object.path))
+            return openFile(QUrl::fromLocalFile(object.path));
+    }
+    m_objects.emplace_back();
+    Object &object = m_objects.back();
+    object.path = object.folder.filePath(file.name);
+    object.presentation = presentation->coreDocument()->identity();
+    object.shape = ObjectRef<drawing::AbstractShape>(shape);
+    object.bytes = file.bytes;
+    QFile copy(object.path);
+    const bool isWritten = copy.open(QIODevice::WriteOnly) && copy.write(file.bytes) == file.bytes.size();
+    copy.close();
+    const HRESULT hr = isWritten ? openFile(QUrl::fromLocalFile(object.path)) : STG_E_ACCESSDENIED;
+    if (hr != S_OK) {
+        m_objects.pop_back();
+        return hr;
+    }
+    m_watcher.addPaths({ object.path, object.folder.path() });
+    return S_OK;
+}
+
+static KVPresentation *findPresentation(const QString &identity)
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
+        if (presentation->coreDocument()->identity() == identity)
+            return presentation;
+    }
+    return nullptr;
+}
+
+void OpenedObjects::takeBack()
+{
+    static const NamedText name { "vyn_vyncore", "Edit Object", "VyEDITOBJECT" };
+    m_objects.remove_if([](const Object &object) { return !findPresentation(object.presentation); });
+    for (Object &object : m_objects) {
+        QFile file(object.path);
+        const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        m_watcher.addPath(object.path);
+        KVPresentation *presentation = findPresentation(object.presentation);
+        if (bytes.isEmpty() || bytes == object.bytes || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
+            continue;
+        KTransToolGuard step(presentation->GetTextTransactionTool(), name);
+        step.done = SUCCEEDED(KVynOleCoreObject(object.shape.get()).replace(bytes));
+        object.bytes = bytes;
+    }
+}

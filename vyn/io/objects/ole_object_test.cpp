@@ -1,0 +1,82 @@
+#include "vyn/io/objects/ole_object.h"
+
+#include "core/drawing/fill.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/shapes/shape_type.h"
+
+#include <QDir>
+#include <QFile>
+
+TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
+{
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        bool isLinked;
+    } files[] = {
+        { "notes.txt", "some words", false },
+        { "sheet.xlsx", "PK\3\4 not really", false }, // as a part of its own
+        { "old.bin", QByteArray("\xD0\xCF\x11\xE0 or nearly", 14), false },
+        { "linked.txt", "stays", true },
+    };
+    const int before = slide()->getShapeTree()->childCount();
+    for (const auto &file : files) {
+        QFile out(program.file(file.name));
+        out.open(QIODevice::WriteOnly);
+        out.write(file.bytes);
+        out.close();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(program.file(file.name)).get(), oldapi::zavTrue, nullptr, 0,
+                            nullptr, file.isLinked ? oldapi::zavTrue : oldapi::zavFalse, added.put()));
+    }
+    const QString saved = program.file("saved.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    KVPresentation *again = program.open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(page->childCount(), before + 4);
+    for (int i = 0; i < 4; ++i) {
+        drawing::AbstractShape *shape = page->childAt(before + i);
+        ASSERT_TRUE(KVynOleCoreObject::isObject(shape)) << i;
+        EXPECT_TRUE(shape->picture().blip().blipAtom()) << i;
+        const EmbeddedFile file = KVynOleCoreObject(shape).file();
+        EXPECT_EQ(file.isLinked, files[i].isLinked);
+        EXPECT_EQ(shapeTypeOf(shape) == oldapi::zavLinkedOleObject, file.isLinked);
+        EXPECT_EQ(KVynOleCoreObject(shape).progId(), i == 1 ? "Excel.Sheet.12" : "Package");
+        EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();
+        EXPECT_EQ(KVynOleCoreObject(shape).replace("changed"), file.isLinked ? E_FAIL : S_OK);
+        if (file.isLinked) {
+            EXPECT_EQ(file.name, program.file(files[i].name));
+        } else {
+            EXPECT_EQ(file.bytes, files[i].bytes);
+            EXPECT_EQ(KVynOleCoreObject(shape).file().bytes, "changed");
+        }
+    }
+    // Slides that nobody changed are copied from the old file: this one was.
+    const QString copy = program.file("copy.pptx");
+    ASSERT_EQ(S_OK, again->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::ZavTriState(-2)));
+    again = program.open(copy);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(KVynOleCoreObject(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).file().bytes, "changed");
+}
+
+TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
+{
+    const QDir samples(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
+    if (!samples.exists("shp-access-ole-object.pptx"))
+        GTEST_SKIP();
+    TestProgram program;
+    QStringList names;
+    for (const char *name : { "shp-access-ole-object.pptx", "45541_Footer.pptx" }) {
+        KVPresentation *deck = program.open(samples.filePath(name));
+        ASSERT_TRUE(deck) << name;
+        for (int i = 0; ISlide *slide = deck->coreDocument()->slides()->item(i); ++i) {
+            for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
+                drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
+                if (KVynOleCoreObject::isObject(shape))
+                    names.append(KVynOleCoreObject(shape).file().name);
+            }
+        }
+    }
+    EXPECT_EQ(names.join(' ').toStdString(), "Microsoft_Excel_Worksheet.xlsx  object.ppt ");
+}
