@@ -133,7 +133,12 @@ HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 
 HRESULT KVynShapes::SelectAll()
 {
-    return document() ? selectShapes(shapes(), true) : E_FAIL;
+    if (!document())
+        return E_FAIL;
+    auto seen = shapes();
+    seen.erase(std::remove_if(seen.begin(), seen.end(), [](const AbstractShape *shape) { return shape->isHidden(); }),
+        seen.end());
+    return selectShapes(seen, true);
 }
 
 AbstractShape *KVynShapes::title() const
