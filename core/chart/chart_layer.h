@@ -61,6 +61,10 @@ public:
     void setBody(const PartRef &element, const drawing::Shape3D &body);
     drawing::Scene3D spaceOf(const PartRef &element) const { return ownLookOf(element).space; }
     void setSpace(const PartRef &element, const drawing::Scene3D &space);
+    /// The set of colours that was chosen last, by the number that scripts and other programs know; 10 when nobody chose one.
+    /// It only names them.
+    int colorStyle() const;
+    void setColorStyle(int number);
     /// Fill, line, effects and the colour of the words as the theme has them for that style.
     void setStyle(const PartRef &element, const drawing::ShapeStyle &style);
 
@@ -129,6 +133,8 @@ private:
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;
     void replacePart(const QString &owner, const zav::RawParts::Part &with);
+    /// For one more part that the chart refers to.
+    QString freeOwner() const;
     /// Drops what was derived from a part that is no longer there.
     void refresh() const;
 

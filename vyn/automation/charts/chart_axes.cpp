@@ -4,7 +4,6 @@
 #include "core/api/chart_axis.h"
 #include "core/chart/chart_layout.h"
 #include "vyn/api/framework/index_argument.h"
-#include "vyn/automation/charts/chart_titles.h"
 
 using namespace chart;
 using namespace oldapi;
@@ -29,7 +28,7 @@ class KVynGridlines : public KChartPart<vynoldapi::Gridlines> {
 
 class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     CHART_INTERFACES(KVynTickLabels, TickLabels)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT get_NumberFormat(BSTR *result) override
     {
         const Node *axis = element(), *format = axis ? axis->find("c:numFmt") : nullptr;
@@ -158,7 +157,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary() ? 2 : 1; }); }
     HRESULT get_AxisTitle(ZavAxisTitle **result) override
     {
-        return element() && element()->find("c:title") ? createAxisTitle(this, chart(), part().axis, result) : E_ACCESSDENIED;
+        return element() && element()->find("c:title") ? VynChartShapeTreeApiFactory::CreateAxisTitle(this, chart(), part().axis, result) : E_ACCESSDENIED;
     }
     HRESULT get_CategoryNames(VARIANT *result) override
     {
@@ -438,7 +437,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_DisplayUnitLabel(ZavDisplayUnitLabel **result) override
     {
-        return element() && element()->find("c:dispUnits/c:dispUnitsLbl") ? createUnitLabel(this, chart(), part().axis, result) : E_ACCESSDENIED;
+        return element() && element()->find("c:dispUnits/c:dispUnitsLbl") ? VynChartShapeTreeApiFactory::CreateDisplayUnitLabel(this, chart(), part().axis, result) : E_ACCESSDENIED;
     }
     HRESULT get_IsDeleted(VARIANT_BOOL *result) override { return readFlag(result, "c:delete", false); }
 };
@@ -481,7 +480,7 @@ protected:
 
 }
 
-HRESULT createTickLabels(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavTickLabels **out)
+HRESULT VynChartShapeTreeApiFactory::CreateTickLabels(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavTickLabels **out)
 {
     return createChartObject<KVynTickLabels>(out, parent, chart, PartRef { Part::Axis, -1, -1, axis });
 }
@@ -501,4 +500,14 @@ HRESULT chartAxes(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &typ
     const HRESULT found = axes->Item(ZavAxisType(VariantArg(type).toLong()), group, &axis);
     *out = axis;
     return found;
+}
+
+HRESULT VynChartShapeTreeApiFactory::createAxis(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::Axis: return createChartObject<KVynAxis>(out, parent, chart, part);
+    case Part::Gridlines: return createChartObject<KVynGridlines>(out, parent, chart, part);
+    case Part::MinorGridlines: return createChartObject<KVynGridlines>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
 }

@@ -204,7 +204,7 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
     HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }
     HRESULT get_Shadow(ZavShadowFormat **result) override { return asFace<KVynShadowFormat>(this, chart(), part(), result); }
     HRESULT get_SoftEdge(ZavSoftEdgeFormat **result) override { return asFace<KVynSoftEdgeFormat>(this, chart(), part(), result); }
-    HRESULT get_TextFrame2(ZavTextFrame2 **result) override { return createChartTextFrame2(this, chart(), part(), result); }
+    HRESULT get_TextFrame2(ZavTextFrame2 **result) override { return VynChartShapeTreeApiFactory::CreateChartTextFrame2(this, chart(), part(), result); }
     HRESULT get_ThreeD(ZavThreeDFormat **result) override { return asFace<KVynThreeDFormat>(this, chart(), part(), result); }
     HRESULT get_MarkerFill(ZavFillFormat **result) override { return ofMarker<KVynFillFormat>(result); }
     HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KVynLineFormat>(result); }
@@ -568,7 +568,7 @@ class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartChar
     HRESULT get_Font(ZavChartFont **result) override
     {
         if (m_start == 1 && m_length < 0)
-            return createChartFont(this, chart(), part(), result);
+            return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result);
         return with([&](ZavTextRange2 *words) {
             zbase::tv_stdptr<ZavFont2> font;
             const HRESULT hr = words->get_Font(font.put());
@@ -581,7 +581,7 @@ private:
     {
         zbase::tv_stdptr<ZavTextFrame2> frame;
         zbase::tv_stdptr<ZavTextRange2> all, words;
-        HRESULT hr = element() ? createChartTextFrame2(this, chart(), part(), frame.put()) : E_ACCESSDENIED;
+        HRESULT hr = element() ? VynChartShapeTreeApiFactory::CreateChartTextFrame2(this, chart(), part(), frame.put()) : E_ACCESSDENIED;
         hr = FAILED(hr) ? hr : frame->get_TextRange(all.put());
         hr = FAILED(hr) ? hr : all->Characters(m_start, m_length < 0 ? std::numeric_limits<int32_t>::max() : m_length, words.put());
         return FAILED(hr) ? hr : call(words.get());
@@ -609,27 +609,27 @@ HRESULT changeWords(Node &root, const PartRef &part, const QString &words)
     return S_OK;
 }
 
-HRESULT createChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)
 {
     return createChartObject<KVynChartFormat>(out, parent, chart, part);
 }
 
-HRESULT createChartFill(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFillFormat **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartFillFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFillFormat **out)
 {
     return createChartObject<KVynChartFillFormat>(out, parent, chart, part);
 }
 
-HRESULT createChartBorder(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartBorder **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartBorder(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartBorder **out)
 {
     return createChartObject<KVynChartBorder>(out, parent, chart, part);
 }
 
-HRESULT createChartFont(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFont **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartFont(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFont **out)
 {
     return createChartObject<KVynChartFont>(out, parent, chart, part);
 }
 
-HRESULT createChartCharacters(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, int start, int length, ZavChartCharacters **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartCharacters(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, int start, int length, ZavChartCharacters **out)
 {
     if (!out)
         return E_INVALIDARG;

@@ -180,13 +180,36 @@ KVariant arrayOf(const std::vector<KVariant> &values);
 /// Of an array, or the number itself.
 std::vector<double> numbersOf(const VARIANT &value);
 
-// Formats and places that every element has.
-HRESULT createChartFormat(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFormat **out);
-HRESULT createChartFill(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFillFormat **out);
-HRESULT createChartBorder(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartBorder **out);
-HRESULT createChartFont(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFont **out);
-HRESULT createChartCharacters(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, int start, int length,
-    oldapi::ZavChartCharacters **out);
+/// The one place where objects of a chart's elements are made. Each call makes a new one, with one reference for the caller.
+class VynChartShapeTreeApiFactory {
+public:
+    using Chart = chart::KCTChartLayer;
+    /// Of any element that people can select.
+    static HRESULT CreateElement(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+
+    static HRESULT CreateChartTitle(IKCoreObject *parent, Chart *chart, oldapi::ZavChartTitle **out);
+    static HRESULT CreateAxisTitle(IKCoreObject *parent, Chart *chart, int64_t axis, oldapi::ZavAxisTitle **out);
+    static HRESULT CreateDisplayUnitLabel(IKCoreObject *parent, Chart *chart, int64_t axis, oldapi::ZavDisplayUnitLabel **out);
+    static HRESULT CreateLegend(IKCoreObject *parent, Chart *chart, oldapi::ZavLegend **out);
+    static HRESULT CreateTickLabels(IKCoreObject *parent, Chart *chart, int64_t axis, oldapi::ZavTickLabels **out);
+
+    // What every element has.
+    static HRESULT CreateChartFormat(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartFormat **out);
+    static HRESULT CreateChartFillFormat(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartFillFormat **out);
+    static HRESULT CreateChartBorder(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartBorder **out);
+    static HRESULT CreateChartFont(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartFont **out);
+    static HRESULT CreateChartCharacters(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, int start, int length, oldapi::ZavChartCharacters **out);
+    /// Fails for elements that show no words.
+    static HRESULT CreateChartTextFrame2(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavTextFrame2 **out);
+
+private:
+    // S_FALSE for elements of other files.
+    static HRESULT createArea(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+    static HRESULT createTitle(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+    static HRESULT createAxis(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+    static HRESULT createOfSeries(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+};
+
 /// Points.
 QRectF placeOfPart(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QRectF &wanted);
@@ -216,7 +239,7 @@ public:
             giveVariant(result, true);
         return this->element() ? selectPart(this->chart(), this->part()) : E_ACCESSDENIED;
     }
-    HRESULT get_Border(oldapi::ZavChartBorder **result) override { return createChartBorder(this, this->chart(), this->part(), result); }
+    HRESULT get_Border(oldapi::ZavChartBorder **result) override { return VynChartShapeTreeApiFactory::CreateChartBorder(this, this->chart(), this->part(), result); }
     HRESULT ClearFormats() override
     {
         return this->change("ClearFormats", [](chart::Node &e, chart::Node &) {
@@ -225,8 +248,8 @@ public:
             return S_OK;
         });
     }
-    HRESULT get_Fill(oldapi::ZavChartFillFormat **result) override { return createChartFill(this, this->chart(), this->part(), result); }
-    HRESULT get_Format(oldapi::ZavChartFormat **result) override { return createChartFormat(this, this->chart(), this->part(), result); }
+    HRESULT get_Fill(oldapi::ZavChartFillFormat **result) override { return VynChartShapeTreeApiFactory::CreateChartFillFormat(this, this->chart(), this->part(), result); }
+    HRESULT get_Format(oldapi::ZavChartFormat **result) override { return VynChartShapeTreeApiFactory::CreateChartFormat(this, this->chart(), this->part(), result); }
     HRESULT Delete(VARIANT *result) override
     {
         if (result)
@@ -281,5 +304,4 @@ HRESULT chartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VAR
 /// With those that are hidden.
 HRESULT allChartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
 HRESULT chartGroups(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
-HRESULT createTickLabels(IKCoreObject *parent, chart::KCTChartLayer *chart, int64_t axis, oldapi::ZavTickLabels **out);
 HRESULT chartAxes(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &type, int group, IKCoreObject **out);

@@ -83,7 +83,7 @@ struct LabelParts {
 /// Labels of a series and single ones say the same things.
 template <class I> class LabelObject : public KChartPart<I> {
 public:
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, this->chart(), this->part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
     CHART_TURN
     CHART_SHADOW
     HRESULT get_AutoText(VARIANT_BOOL *result) override { return this->read(result, [](const Node &e) { return e.find("c:tx") ? VARIANT_FALSE : VARIANT_TRUE; }); }
@@ -237,7 +237,7 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     CHART_INTERFACES(KVynDataLabel, DataLabel)
     HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
     {
-        return element() ? createChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
+        return element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
     HRESULT get_IsTrendlineLabel(VARIANT_BOOL *result) override
     {
@@ -1082,7 +1082,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     HRESULT get_RadarAxisLabels(ZavTickLabels **result) override
     {
         const Node *axis = element() ? radarAxis(chart()->shown()) : nullptr;
-        return axis ? createTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
+        return axis ? VynChartShapeTreeApiFactory::CreateTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
     }
 #define PART(Name, path, which)                                                                                        \
     HRESULT get_##Name(Zav##Name **result) override                                                                    \
@@ -1160,4 +1160,26 @@ HRESULT chartGroups(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &i
     const HRESULT found = all->Item(index, &group);
     *out = group;
     return found;
+}
+
+HRESULT VynChartShapeTreeApiFactory::createOfSeries(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::Marker:
+    case Part::Series:
+        return part.point < 0 ? createChartObject<KVynSeries>(out, parent, chart, PartRef { Part::Series, part.series })
+                              : createChartObject<KVynDataPoint>(out, parent, chart, PartRef { Part::Series, part.series, part.point });
+    case Part::Labels:
+        return part.point < 0 ? createChartObject<KVynDataLabels>(out, parent, chart, part) : createChartObject<KVynDataLabel>(out, parent, chart, part);
+    case Part::TrendlineLabel: return createChartObject<KVynDataLabel>(out, parent, chart, part);
+    case Part::Trendline: return createChartObject<KVynTrendline>(out, parent, chart, part);
+    case Part::ErrorBars: return createChartObject<KVynErrorBars>(out, parent, chart, part);
+    case Part::LeaderLines: return createChartObject<KVynLeaderLines>(out, parent, chart, part);
+    case Part::SeriesLines: return createChartObject<KVynSeriesLines>(out, parent, chart, part);
+    case Part::DropLines: return createChartObject<KVynDropLines>(out, parent, chart, part);
+    case Part::HighLowLines: return createChartObject<KVynHiLoLines>(out, parent, chart, part);
+    case Part::UpBars: return createChartObject<KVynUpBars>(out, parent, chart, part);
+    case Part::DownBars: return createChartObject<KVynDownBars>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
 }

@@ -1,5 +1,5 @@
 // Titles, the legend and its entries.
-#include "vyn/automation/charts/chart_titles.h"
+#include "vyn/automation/charts/chart_object.h"
 
 using namespace chart;
 using namespace oldapi;
@@ -13,9 +13,9 @@ template <class I> class TitleObject : public KChartPart<I> {
 public:
     HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
     {
-        return this->element() ? createChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
+        return this->element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, this->chart(), this->part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
     HRESULT get_Text(BSTR *result) override { return this->element() ? giveText(result, shownWords(this->chart(), this->part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
@@ -68,7 +68,7 @@ class KVynLegendKey : public KChartPart<vynoldapi::LegendKey> {
 
 class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     CHART_INTERFACES(KVynLegendEntry, LegendEntry)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT get_LegendKey(ZavLegendKey **result) override
     {
         // It looks like what it stands for.
@@ -142,7 +142,7 @@ private:
 
 class KVynLegend : public KChartPart<vynoldapi::Legend> {
     CHART_INTERFACES(KVynLegend, Legend)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT LegendEntries(VARIANT index, IKCoreObject **result) override
     {
         zbase::tv_stdptr<KVynLegendEntries> entries;
@@ -184,22 +184,34 @@ class KVynLegend : public KChartPart<vynoldapi::Legend> {
 
 }
 
-HRESULT createAxisTitle(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavAxisTitle **out)
+HRESULT VynChartShapeTreeApiFactory::CreateAxisTitle(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavAxisTitle **out)
 {
     return createChartObject<KVynAxisTitle>(out, parent, chart, PartRef { Part::AxisTitle, -1, -1, axis });
 }
 
-HRESULT createUnitLabel(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavDisplayUnitLabel **out)
+HRESULT VynChartShapeTreeApiFactory::CreateDisplayUnitLabel(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavDisplayUnitLabel **out)
 {
     return createChartObject<KVynDisplayUnitLabel>(out, parent, chart, PartRef { Part::DisplayUnitLabel, -1, -1, axis });
 }
 
-HRESULT createChartTitle(IKCoreObject *parent, KCTChartLayer *chart, ZavChartTitle **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartTitle(IKCoreObject *parent, KCTChartLayer *chart, ZavChartTitle **out)
 {
     return createChartObject<KVynChartTitle>(out, parent, chart, PartRef { Part::Title });
 }
 
-HRESULT createLegend(IKCoreObject *parent, KCTChartLayer *chart, ZavLegend **out)
+HRESULT VynChartShapeTreeApiFactory::CreateLegend(IKCoreObject *parent, KCTChartLayer *chart, ZavLegend **out)
 {
     return createChartObject<KVynLegend>(out, parent, chart, PartRef { Part::Legend });
+}
+
+HRESULT VynChartShapeTreeApiFactory::createTitle(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::Title: return createChartObject<KVynChartTitle>(out, parent, chart, part);
+    case Part::AxisTitle: return createChartObject<KVynAxisTitle>(out, parent, chart, part);
+    case Part::DisplayUnitLabel: return createChartObject<KVynDisplayUnitLabel>(out, parent, chart, part);
+    case Part::Legend: return createChartObject<KVynLegend>(out, parent, chart, part);
+    case Part::LegendEntry: return createChartObject<KVynLegendEntry>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
 }

@@ -222,6 +222,18 @@ const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
 
+// Families as older scripts name them, and sets of colours.
+const old = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart;
+same([old.Type, old.SubType, old.SelectedElement.HasTitle, old.ParentShape.HasChart], "3,1,true,-1", "family of columns");
+old.Type = 2;
+old.SubType = 3;
+same([old.ChartType, old.Type, old.SubType], "59,2,3", "family of bars");
+fails(() => old.Type = -4102);
+old.ChartColor = 15;
+same(old.ChartColor, 15, "set of colours");
+deck.Undo();
+same(old.ChartColor, 10, "set of colours after undoing");
+
 // Elements by their numbers, ready layouts, and all of it at once.
 const plain = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart, sold = plain.SeriesCollection(1);
 for (const [element, read, expected] of [
@@ -248,9 +260,11 @@ fails(() => first().AxisGroup = 3);
 // A template passes looks on, not data.
 const look = arguments[0] + "/look.crtx", other = slide.Shapes.AddChart2(-1, 5, 0, 0, 200, 200, true).Chart;
 other.SeriesCollection(1).Points(1).Format.Fill.ForeColor.RGB = 0x445566;
+other.SeriesCollection(1).Points(2).Format.Fill.UserPicture(arguments[0] + "/figures.png");
 other.SaveChartTemplate(look);
 chart.ApplyChartTemplate(look);
 same([chart.ChartType, first().Points(1).Format.Fill.ForeColor.RGB, first().Values.join(" ")], [5, 0x445566, "3.2 4.1 2.7 4.8"], "chart after a template");
+same(first().Points(2).Format.Fill.Type, 6, "fill with a picture of the template");
 deck.Undo();
 fails(() => chart.ApplyChartTemplate(arguments[0] + "/none"));
 
