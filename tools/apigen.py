@@ -13,6 +13,7 @@ A description, one member a line, "#" starts a comment:
       put  Name : str                      property to write: put_Name(BSTR value)
       prop Width : f32                     both
       call Cell(i32 row, opt i32 column = 1, out i32 count) -> Cell   "= N" serves scripts that leave it out
+      call Run(str name, rest array values)                          "rest" gathers all further arguments of a script
       raw  virtual int plain() = 0;        as it stands, not for scripts
 
     enum oldapi::ZavTriState
@@ -167,7 +168,7 @@ class Generator:
                 raise Fault(f"{where}: can't read \"{text}\"")
             arguments = []
             for argument in filter(None, (a.strip() for a in found[2].split(","))):
-                words = [w for w in argument.partition("=")[0].split() if w != "opt"]
+                words = [w for w in argument.partition("=")[0].split() if w not in ("opt", "rest")]
                 is_out = words[0] == "out"
                 if len(words) - is_out != 2:
                     raise Fault(f"{where}: an argument is a type and a name: \"{argument}\"")

@@ -45,8 +45,8 @@ class Tables:
             return "o", f"static_cast<::{name} *>(call.object({{n}}, iidOf<::{name}>()))", f"::{name} *"
         return None
 
-    def row(self, thing, script, flags, types, body):
-        return (f'        {{ "{script}", {flags}, "{types}", [](void *object, Call &call) -> HRESULT {{\n'
+    def row(self, thing, script, flags, types, body, names=()):
+        return (f'        {{ "{script}", {flags}, "{types}", "{" ".join(names)}", [](void *object, Call &call) -> HRESULT {{\n'
                 f"             auto *self = static_cast<::{thing.name} *>(object);\n"
                 + "".join(f"             {line}\n" for line in body) + "         } },")
 
@@ -81,7 +81,7 @@ class Tables:
                                    [f"return self->put_{name}({kind[1].format(n=0)});"])
                 continue
             name, arguments, result = re.fullmatch(r"(\w+)\((.*)\)(?:\s*->\s*(\S+))?", text).groups()
-            types, given, before, after, usable = "", [], [], [], True
+            types, names, given, before, after, usable = "", [], [], [], [], True
             for argument in filter(None, (a.strip() for a in arguments.split(","))):
                 argument, _, default = (part.strip() for part in argument.partition("="))
                 words = argument.split()
@@ -95,7 +95,8 @@ class Tables:
                     given.append(f"&out{len(before) - 1}")
                 else:
                     given.append(kind[1].format(n=f"{len(types)}, {default}" if default else len(types)))
-                    types += kind[0].upper() if "opt" in words else kind[0]
+                    types += "*" if "rest" in words else kind[0].upper() if "opt" in words else kind[0]
+                    names.append(words[-1])
             outcome = self.kind(result, space) if result else None
             if not usable or (result and (not outcome or not outcome[2])):
                 continue
@@ -107,7 +108,7 @@ class Tables:
                 body = [f"const HRESULT hr = self->{name}({', '.join(given)});", *after, "return hr;"]
             else:
                 body = [f"return self->{name}({', '.join(given)});"]
-            yield self.row(thing, script or name, flags, types, before + body)
+            yield self.row(thing, script or name, flags, types, before + body, names)
 
     def table(self, file):
         lines = [f"// Made by tools/apitables.py from {file.header[:-2]}.api", f'#include "{file.header}"',

@@ -133,6 +133,7 @@ TEST(Dml, textFormatsComeBackAsTheyWere)
             "sz=\"2400\" u=\"dashLong\" strike=\"sngStrike\" cap=\"small\" baseline=\"-25000\"><a:solidFill><a:srgbClr "
             "val=\"123456\"/></a:solidFill><a:highlight><a:srgbClr val=\"FFFF00\"/></a:highlight><a:latin "
             "typeface=\"+mn-lt\"/><a:ea typeface=\"Noto Sans CJK JP\"/></a:defRPr></a:lvl1pPr>",
+            "<a:lvl2pPr defTabSz=\"457200\"><a:defRPr noProof=\"1\"/></a:lvl2pPr>",
             "<a:lvl2pPr><a:buFontTx/><a:buAutoNum type=\"romanUcPeriod\" startAt=\"3\"/></a:lvl2pPr>",
             "<a:lvl9pPr marL=\"0\"><a:buNone/></a:lvl9pPr>",
         }) {

@@ -63,7 +63,7 @@ int readFont(ReadContext &c)
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {
     const std::pair<uint64_t, uint32_t> flags[] = { { "b"_x, Chp::Bold }, { "i"_x, Chp::Italic },
-        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers } };
+        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers }, { "noProof"_x, Chp::Proofing } };
     for (const auto &[attribute, id] : flags) {
         if (xml.has(attribute))
             bag.set(id, xml.boolean(attribute));
@@ -158,7 +158,7 @@ int readSpace(ReadContext &c, Lines inLines, Twips inTwips)
     return value;
 }
 
-void readTabs(ReadContext &c, KPropertyBagRef &bag)
+TxTabStops readTabs(ReadContext &c)
 {
     TxTabStops tabs;
     for (xml::Children child(c.xml); child.next();) {
@@ -167,6 +167,11 @@ void readTabs(ReadContext &c, KPropertyBagRef &bag)
         tabs.positions[tabs.count] = twips(length(c.xml, "pos"_x));
         tabs.stops[tabs.count++].kind = named(c.xml, "algn"_x, kTabs, int(TxTabStops::Left));
     }
+    return tabs;
+}
+
+void putTabs(KPropertyBagRef &bag, const TxTabStops &tabs)
+{
     const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
     bag.set(Pap::TabStops, block);
     KSharedBlock::unref(block);
@@ -203,6 +208,10 @@ Paragraph readParagraphProperties(ReadContext &c)
         if (xml.has(attribute))
             bag.set(id, xml.boolean(attribute));
     }
+    TxTabStops tabs;
+    const int usualDistance = tabs.defaultDistance;
+    const int distance = xml.has("defTabSz"_x) ? std::max(0, twips(length(xml, "defTabSz"_x))) : usualDistance;
+    tabs.count = -1;
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "lnSpc"_x: bag.set(Pap::LineSpacing, readSpace(c, TxLineSpacing::lines, TxLineSpacing::twips)); break;
@@ -260,10 +269,14 @@ Paragraph readParagraphProperties(ReadContext &c)
                 bag.set(Pap::ListType, index < 0 ? TxBulletList : TxPictureList);
             }
             break;
-        case "tabLst"_x: readTabs(c, bag); break;
+        case "tabLst"_x: tabs = readTabs(c); break;
         case "defRPr"_x: p.defaults = readRun(c); break;
         }
     }
+    // Nearly all name the usual distance, and those without stops of their own would lose the inherited ones.
+    tabs.defaultDistance = distance;
+    if (tabs.count >= 0 || distance != usualDistance)
+        putTabs(bag, tabs);
     return p;
 }
 

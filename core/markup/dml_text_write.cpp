@@ -67,7 +67,7 @@ void writeRunAttributes(xml::Writer &out, const Own &run)
 {
     const std::pair<uint32_t, const char *> numbers[] = { { Chp::AutoRotateNumbers, "kumimoji" }, { Chp::Bold, "b" },
         { Chp::Italic, "i" }, { Chp::Kerning, "kern" }, { Chp::Spacing, "spc" },
-        { Chp::NormalizeHeight, "normalizeH" } };
+        { Chp::NormalizeHeight, "normalizeH" }, { Chp::Proofing, "noProof" } };
     for (const auto &[id, name] : numbers) {
         if (const ZVALUE *value = run[id])
             out.attribute(name, int64_t(*value));
@@ -212,6 +212,12 @@ void writeParagraphProperties(
         if (const ZVALUE *value = paragraph[id])
             out.attribute(attribute, int64_t(*value));
     }
+    const ZVALUE *block = paragraph[Pap::TabStops];
+    const auto *tabs = block && *block && KSharedBlock::size(*block) == sizeof(TxTabStops)
+        ? reinterpret_cast<const TxTabStops *>(*block)
+        : nullptr;
+    if (tabs && tabs->defaultDistance != TxTabStops().defaultDistance)
+        out.attribute("defTabSz", tabs->defaultDistance * kTwip);
     if (const ZVALUE *alignment = paragraph[Pap::Alignment])
         out.attribute("algn", codeWord(kParagraphAlignments, int(*alignment)));
     if (const ZVALUE *baseline = paragraph[Pap::BaselineAlign])
@@ -224,14 +230,12 @@ void writeParagraphProperties(
     if (const ZVALUE *space = paragraph[Pap::SpaceAfter])
         writeSpace(out, "a:spcAft", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
     writeBullet(c, paragraph, list);
-    const ZVALUE *block = paragraph[Pap::TabStops];
-    if (block && *block && KSharedBlock::size(*block) == sizeof(TxTabStops)) {
-        const auto &tabs = *reinterpret_cast<const TxTabStops *>(*block);
+    if (tabs && tabs->count >= 0) {
         out.start("a:tabLst");
-        for (int i = 0; i < std::min<int>(tabs.count, 32); ++i) { // no more are allowed
+        for (int i = 0; i < std::min<int>(tabs->count, 32); ++i) { // no more are allowed
             out.empty("a:tab")
-                .attribute("pos", tabs.positions[i] * kTwip)
-                .attribute("algn", word(kTabs, tabs.stops[i].kind));
+                .attribute("pos", tabs->positions[i] * kTwip)
+                .attribute("algn", word(kTabs, tabs->stops[i].kind));
         }
         out.end();
     }

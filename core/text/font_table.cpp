@@ -102,6 +102,9 @@ uint8_t TxFontFamilyName::kind() const
     if ((pitchAndFamily & FamilyBits) == Modern || (pitchAndFamily & PitchBits) == FixedPitch
         || (panoseText && panose[3] == 9))
         return TxFonts::Monospaced;
+    // Some writers call every font a roman one.
+    if (name().contains(QLatin1String("Sans"), Qt::CaseInsensitive))
+        return TxFonts::AnyKind;
     const bool serif = (pitchAndFamily & FamilyBits) == Roman || (panoseText && panose[1] >= 2 && panose[1] <= 10);
     return serif ? TxFonts::Serif : TxFonts::AnyKind;
 }

@@ -2,19 +2,13 @@
 
 namespace ppt {
 
-/// Its number among the document's shows; -1 when there is none of that name.
+/// Links name a show in one way or another.
 static int namedShow(const Deck &deck, const Link &link)
 {
-    int number = 0;
-    for (const Record &show : deck.document().find(RtNamedShows).children()) {
-        if (show.type != RtNamedShow)
-            continue;
-        const QString name = show.find(RtString).string();
-        if (name == link.place || name == link.target || name == link.shown)
-            return number;
-        ++number;
-    }
-    return -1;
+    int number = -1;
+    for (const QString &name : { link.place, link.target, link.shown })
+        number = number < 0 ? deck.namedShow(name) : number;
+    return number;
 }
 
 void writeAction(Part &part, const Action &action)
@@ -57,9 +51,12 @@ void writeAction(Part &part, const Action &action)
     } else if (kind == PlayMedium) {
         verb = QStringLiteral("ppaction://media");
     } else if (kind == Hyperlink && !link.target.isEmpty()) {
-        id = part.relate("hyperlink", addressOf(link.target), true);
+        const bool hasPlace = !link.place.isEmpty() && target != ToPresentation && !link.target.contains(QLatin1Char('#'));
+        id = part.relate("hyperlink", addressOf(link.target) + (hasPlace ? QLatin1Char('#') + link.place : QString()), true);
+        // "256,3,Title": its id, its number and its title.
         if (target == ToPresentation)
-            verb = QStringLiteral("ppaction://hlinkpres?slideindex=1&slidetitle=");
+            verb = QStringLiteral("ppaction://hlinkpres?slideindex=%1&slidetitle=%2")
+                       .arg(qMax(1, link.place.section(QLatin1Char(','), 1, 1).toInt())).arg(link.place.section(QLatin1Char(','), 2));
         else if (target == ToFile)
             verb = QStringLiteral("ppaction://hlinkfile");
     } else if (!sound.isEmpty() || flags & (Highlights | StopsSound)) {

@@ -1,10 +1,18 @@
 #include "modules/pptreader/converter.h"
 
+#include "core/layer/format_guard.h"
+#include "core/markup/content_events.h"
 #include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
 #include "modules/pptreader/summary.h"
 #include "modules/pptreader/timing.h"
+#include "modules/pptxrw/words.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/slides/master.h"
 
 #include <QBuffer>
 
@@ -27,81 +35,60 @@ void startPart(xml::Writer &w, const char *name)
         w.attribute(entry[0], entry[1]);
 }
 
-/// How the program names what binary files call the form of a slide.
-const char *layoutType(int form)
+/// Layouts are known by the number of their type, from 1 on.
+enum LayoutType { TitleLayout = 1, TextLayout = 2, TwoColumnsLayout = 3, BlankLayout = 12 };
+
+/// From the form of a slide and the kinds of its first placeholders.
+int layoutType(const Page::Atom &atom)
 {
-    switch (form) {
-    case 0:
-        return "title";
-    case 1:
-        return "tx";
-    case 7:
-        return "titleOnly";
-    case 8:
-        return "twoObj";
-    case 9:
-        return "objOverTx";
-    case 0x0A:
-        return "objAndTwoObj";
-    case 0x0B:
-        return "twoObjAndObj";
-    case 0x0D:
-        return "twoObjOverTx";
-    case 0x0E:
-        return "fourObj";
-    case 0x0F:
-        return "objOnly";
-    case 0x10:
-        return "blank";
-    case 0x11:
-        return "vertTitleAndTx";
-    case 0x12:
-        return "vertTitleAndTxOverChart";
-    default:
-        return "cust";
+    enum { Any = -1, VerticalBody = 18, Body = 14, Anything = 19, Chart = 20, Table = 21, ClipArt = 22, Diagram = 23, Medium = 24 };
+    static constexpr struct {
+        int form, second, third, fourth, type;
+    } rules[] = {
+        { 1, VerticalBody, Any, Any, 25 }, { 1, Anything, Any, Any, 16 }, { 1, Chart, Any, Any, 8 }, { 1, Table, Any, Any, 4 },
+        { 1, Diagram, Any, Any, 7 }, { 1, Any, Any, Any, TextLayout }, { 7, Any, Any, Any, 11 }, { 8, Body, Anything, Any, 13 },
+        { 8, Body, Chart, Any, 5 }, { 8, Body, ClipArt, Any, 9 }, { 8, Body, Medium, Any, 17 }, { 8, Anything, Body, Any, 14 },
+        { 8, Anything, Anything, Any, 29 }, { 8, Chart, Body, Any, 6 }, { 8, ClipArt, Body, Any, 10 },
+        { 8, ClipArt, VerticalBody, Any, 26 }, { 8, Medium, Body, Any, 18 }, { 8, Any, Any, Any, TwoColumnsLayout },
+        { 9, Body, Any, Any, 20 }, { 9, Anything, Any, Any, 19 }, { 10, Anything, Any, Any, 30 }, { 10, Body, Any, Any, 21 },
+        { 11, Any, Any, Anything, 31 }, { 11, Any, Any, Body, 22 }, { 13, Any, Any, Any, 23 }, { 14, Any, Any, Any, 24 },
+        { 15, Any, Any, Any, 15 }, { 16, Any, Any, Any, BlankLayout }, { 17, Any, Any, Any, 27 }, { 18, Any, Any, Any, 28 },
+    };
+    const auto fits = [&atom](int wanted, size_t place) { return wanted == Any || atom.placeholders[place] == wanted; };
+    for (const auto &rule : rules) {
+        if (rule.form == atom.layout && fits(rule.second, 1) && fits(rule.third, 2) && fits(rule.fourth, 3))
+            return rule.type;
     }
+    return TitleLayout;
 }
 
-const char *layoutName(int form)
+const char *layoutName(int type)
 {
-    switch (form) {
-    case 0:
+    switch (type) {
+    case TitleLayout:
         return "Title Slide";
-    case 1:
+    case TextLayout:
+    case 16:
         return "Title and Content";
-    case 7:
+    case 11:
         return "Title Only";
-    case 8:
+    case TwoColumnsLayout:
+    case 13:
+    case 14:
+    case 29:
         return "Two Content";
-    case 0x0F:
+    case 15:
         return "Content";
-    case 0x10:
+    case BlankLayout:
         return "Blank";
-    case 0x11:
+    case 25:
+        return "Title and Vertical Text";
+    case 27:
         return "Vertical Title and Text";
     default:
         return "Title and Several Contents";
     }
 }
-
-/// Date, number, header and footer of a page.
-struct HeaderFooter {
-    enum Flag { Date = 1, Today = 2, FixedDate = 4, Number = 8, Header = 0x10, Footer = 0x20 };
-    int flags = 0, dateFormat = 0;
-    QString date, header, footer;
-
-    static HeaderFooter of(const Record &record)
-    {
-        HeaderFooter result;
-        Cursor c = record.find(RtHeadersFootersAtom).cursor();
-        result.dateFormat = c.u16();
-        result.flags = c.u16();
-        result.date = record.find(RtString, 0).string();
-        result.header = record.find(RtString, 1).string();
-        result.footer = record.find(RtString, 2).string();
-        return result;
-    }
-};
 
 /// A master, or the master of title slides: both have shapes, but only the first one has styles.
 struct Master {
@@ -110,8 +97,9 @@ struct Master {
     TextStyles styles;
     ColorScheme colors;
     KeptTheme theme;
+    QString name;
     const Master *above = nullptr; ///< of a title master, and of one that newer programs merged with a layout
-    std::map<int, QString> layouts; ///< parts by form; kept ones come first
+    std::map<int, QString> layouts; ///< parts by type; kept ones come first
 
     /// The number by which newer programs know it; 0 without one.
     uint32_t number(RecordType kind = RtMasterNumber) const { return page.record.find(kind).cursor().u32(); }
@@ -126,20 +114,29 @@ public:
         , m_slides(deck.pages(Deck::Slides))
         , m_notes(deck.pages(Deck::Notes))
         , m_defaults(readTextStyles(deck.document().find(RtEnvironment)))
-        , m_footers(HeaderFooter::of(deck.document().find(RtHeadersFooters, 3)))
+        , m_footers(deck.document().find(RtHeadersFooters, 3))
+        , m_notesFooters(deck.document().find(RtHeadersFooters, 4))
     {
     }
 
     const std::vector<OldAnimation> &oldAnimations() const { return m_all.oldAnimations; }
-    void run()
+    bool hasKeptLayouts() const { return !m_keptLayouts.isEmpty(); }
+    void run(IBreakIO *work)
     {
         readMasters();
+        m_all.otherText = m_main ? m_main->styles[OtherText] : m_defaults[OtherText];
         writeKeptLayouts();
         for (size_t i = 0; i < m_slides.size(); ++i)
             m_all.slides.insert(m_slides[i].id, slidePart(i));
-        writeNotesMaster();
-        for (size_t i = 0; i < m_slides.size(); ++i)
+        m_notesMaster = writePageMaster(m_deck.notesMaster(), "p:notesMaster", QStringLiteral("ppt/notesMasters/notesMaster1.xml"));
+        m_handoutMaster = writePageMaster(m_deck.handoutMaster(), "p:handoutMaster", QStringLiteral("ppt/handoutMasters/handoutMaster1.xml"));
+        if (work)
+            work->AddProgressTotal(m_slides.size());
+        for (size_t i = 0; i < m_slides.size() && !(work && work->IsCancelled()); ++i) {
             writeSlide(i);
+            if (work)
+                work->StepProgress(0);
+        }
         for (auto &[id, master] : m_masters) {
             if (!master.above)
                 writeMaster(master);
@@ -163,6 +160,8 @@ private:
             master.styles = readTextStyles(page.record, m_defaults);
             master.colors = colorScheme(page.record);
             master.theme = KeptTheme(page, master.colors);
+            constexpr int TemplateName = 2;
+            master.name = page.record.find(RtString, TemplateName).string();
         }
         for (auto &[id, master] : m_masters) {
             const uint32_t number = master.number(RtMergedMasterNumber);
@@ -281,25 +280,25 @@ private:
             return layout;
         const Record own = master.number(RtMergedMasterNumber) ? master.page.record.find(RtLaterLayout) : Record();
         const QString merged = own ? m_keptLayouts.value({ master.number(RtMergedMasterNumber), own.instance }) : QString();
-        return merged.isEmpty() ? layoutOf(master, slide.atom().layout) : merged;
+        return merged.isEmpty() ? layoutOf(master, layoutType(slide.atom())) : merged;
     }
 
-    /// One for each form in use, with the places that the first slides give to its placeholders.
-    QString layoutOf(const Master &master, int form)
+    /// One for each type in use, with the places that the first slides give to its placeholders.
+    QString layoutOf(const Master &master, int type)
     {
         auto &layouts = const_cast<Master &>(master).layouts;
-        const auto known = layouts.find(form);
+        const auto known = layouts.find(type);
         if (known != layouts.end())
             return known->second;
         const QString part = QStringLiteral("ppt/slideLayouts/slideLayout%1.xml").arg(++m_layoutCount);
-        layouts.emplace(form, part);
+        layouts.emplace(type, part);
         const Master &main = master.above ? *master.above : master;
         if (master.above)
             const_cast<Master &>(main).layouts.emplace(-m_layoutCount, part);
 
         std::map<int, std::pair<const Page *, Shape>> places;
         for (const Page &slide : m_slides) {
-            if (masterOf(slide) != &master || slide.atom().layout != form)
+            if (masterOf(slide) != &master || layoutType(slide.atom()) != type)
                 continue;
             for (Shape &shape : placeholdersOf(slide))
                 places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
@@ -307,10 +306,10 @@ private:
 
         Part p(m_all, part, master.colors);
         startPart(p.w, "p:sldLayout");
-        p.w.attribute("type", layoutType(form)).attribute("preserve", true);
+        p.w.attribute("type", pptxrw::kLayoutTypes[type]).attribute("preserve", true);
         if (master.above)
             p.w.attribute("showMasterSp", false);
-        p.w.start("p:cSld").attribute("name", layoutName(form));
+        p.w.start("p:cSld").attribute("name", layoutName(type));
         if (master.above)
             writeBackground(p, master.page);
         const auto writePlaces = [&] {
@@ -365,9 +364,9 @@ private:
     }
 
     /// Without one there, a footer would have no place.
-    static bool hasFooter(const Master &master, const char *type)
+    static bool hasFooter(const Page &master, const char *type)
     {
-        const std::vector<Shape> shapes = placeholdersOf(master.page);
+        const std::vector<Shape> shapes = placeholdersOf(master);
         return std::any_of(shapes.begin(), shapes.end(), [type](const Shape &shape) { return !strcmp(shape.placeholder.type, type); });
     }
 
@@ -376,7 +375,7 @@ private:
         for (const char *type : { "dt", "ftr", "sldNum" }) {
             const bool isThere = std::any_of(known.shapes.begin(), known.shapes.end(),
                 [type](const KeptLayout::Entry &shape) { return shape.mark && !strcmp(shape.mark.type, type); });
-            if (!isThere && hasFooter(master, type))
+            if (!isThere && hasFooter(master.page, type))
                 writeFooter(p, type, {}, 0);
         }
     }
@@ -393,7 +392,7 @@ private:
                     isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
                 w.attribute("type",
                     isNumber ? QStringLiteral("slidenum")
-                             : QStringLiteral("datetime%1").arg(qBound(0, dateFormat, 12) + 1));
+                             : dateField(dateFormat));
                 w.empty("a:rPr");
                 w.start("a:t");
                 w.text(isNumber ? QStringLiteral("‹#›") : QString());
@@ -409,25 +408,31 @@ private:
         });
     }
 
-    /// Footers are shown by switches of the slide, which has no shapes for them.
-    void writeFootersOfSlide(Part &p, const Page &slide, const Page::Atom &atom, const Master &master)
+    /// Footers are shown by switches of the page, which has no shapes for them.
+    void writeFootersOfPage(Part &p, const Page &page, const Page &master)
     {
-        constexpr int TitleSlide = 0;
-        const Record own = slide.record.find(RtHeadersFooters);
-        const HeaderFooter footer = own ? HeaderFooter::of(own) : m_footers;
-        if (!atom.showsMasterShapes || (!own && atom.layout == TitleSlide && omitsTitleSlides()))
+        const HeaderFooter &footer = p.headerFooter;
+        const std::vector<Shape> own = placeholdersOf(page);
+        if (std::any_of(own.begin(), own.end(), [](const Shape &shape) { return shape.placeholder.isFooter(); }))
             return;
-        for (const Shape &shape : placeholdersOf(slide)) {
-            if (shape.placeholder.isFooter())
-                return;
-        }
         const bool isToday = footer.flags & HeaderFooter::Today;
         if (footer.flags & HeaderFooter::Date && (isToday || !footer.date.isEmpty()) && hasFooter(master, "dt"))
             writeFooter(p, "dt", isToday ? QString() : footer.date, footer.dateFormat);
+        if (footer.flags & HeaderFooter::Header && !footer.header.isEmpty() && hasFooter(master, "hdr"))
+            writeFooter(p, "hdr", footer.header, 0);
         if (footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty() && hasFooter(master, "ftr"))
             writeFooter(p, "ftr", footer.footer, 0);
         if (footer.flags & HeaderFooter::Number && hasFooter(master, "sldNum"))
             writeFooter(p, "sldNum", {}, 0);
+    }
+
+    /// What new pages of this master show.
+    static void writeFooterSwitches(xml::Writer &w, const HeaderFooter &footer)
+    {
+        w.empty("p:hf").attribute("sldNum", bool(footer.flags & HeaderFooter::Number));
+        w.attribute("hdr", footer.flags & HeaderFooter::Header && !footer.header.isEmpty());
+        w.attribute("ftr", footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty());
+        w.attribute("dt", footer.flags & HeaderFooter::Date && (footer.flags & HeaderFooter::Today || !footer.date.isEmpty()));
     }
 
     bool omitsTitleSlides() const
@@ -453,6 +458,10 @@ private:
         constexpr int Hidden = 0x4;
         Cursor show = slide.record.find(RtSlideShowInfo).cursor();
         show.skip(10);
+        const Record ownFooters = slide.record.find(RtHeadersFooters);
+        constexpr int TitleSlide = 0;
+        const bool hasFooters = atom.showsMasterShapes && (ownFooters || atom.layout != TitleSlide || !omitsTitleSlides());
+        p.headerFooter = ownFooters ? HeaderFooter(ownFooters) : m_footers;
         startPart(p.w, "p:sld");
         if (!atom.showsMasterShapes)
             p.w.attribute("showMasterSp", false);
@@ -461,19 +470,18 @@ private:
         p.w.start("p:cSld");
         if (!atom.hasMasterBackground)
             writeBackground(p, slide);
+        p.isOnColor = hasColoredBackground(p, atom.hasMasterBackground ? master->page : slide);
         PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
         shapes.marks = m_layoutMarks.value(layout);
-        writeShapeTree(p, shapes, [&] { writeFootersOfSlide(p, slide, atom, *master); });
+        if (shapes.marks.isEmpty())
+            shapes.above = placeholdersOf(master->page);
+        writeShapeTree(p, shapes, [&] {
+            if (hasFooters)
+                writeFootersOfPage(p, slide, master->page);
+        });
         writeTags(p, slide.record);
         p.w.end();
-        if (atom.hasMasterColors || colors == master->colors) {
-            writeMapping(p);
-        } else {
-            p.w.start("p:clrMapOvr").empty("a:overrideClrMapping");
-            writeColorMap(p.w);
-            p.w.end();
-            writeThemeOverride(p, index, colors);
-        }
+        writeMapping(p, colors, master->colors);
         writeTransition(p, slide.record);
         writeTiming(p, slide, int(index));
         m_comments.write(p, slide, int(index + 1));
@@ -488,7 +496,7 @@ private:
         p.w.start("p:cSld");
         startTree(p.w);
         if (m_main)
-            p.relate("slideLayout", layoutOf(*m_main, 0x10));
+            p.relate("slideLayout", layoutOf(*m_main, BlankLayout));
         p.finish("presentationml.slide");
     }
 
@@ -498,13 +506,19 @@ private:
         p.w.end();
     }
 
-    void writeThemeOverride(Part &slide, size_t index, const ColorScheme &colors)
+    /// Pages with colours of their own override the theme.
+    void writeMapping(Part &page, const ColorScheme &colors, const ColorScheme &ofMaster)
     {
-        Part p(m_all, QStringLiteral("ppt/theme/themeOverride%1.xml").arg(index + 1), colors);
+        if (colors == ofMaster)
+            return writeMapping(page);
+        page.w.start("p:clrMapOvr").empty("a:overrideClrMapping");
+        writeColorMap(page.w);
+        page.w.end();
+        Part p(m_all, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), colors);
         startPart(p.w, "a:themeOverride");
         writeColors(p.w, colors);
         p.finish("themeOverride");
-        slide.relate("themeOverride", p.name);
+        page.relate("themeOverride", p.name);
     }
 
     // ---- Masters ----
@@ -518,15 +532,15 @@ private:
         }
         xml::Writer &w = p.w;
         startPart(w, "a:theme");
-        w.attribute("name", "Design");
+        w.attribute("name", master.name.isEmpty() ? QStringLiteral("Design") : master.name);
         w.start("a:themeElements");
         writeColors(w, master.colors);
         w.start("a:fontScheme").attribute("name", "Fonts");
         for (const bool isTitle : { true, false }) {
-            const QString font = themeFont(master, isTitle);
+            const ThemeFonts fonts = themeFonts(master, isTitle);
             w.start(isTitle ? "a:majorFont" : "a:minorFont");
-            w.empty("a:latin").attribute("typeface", font.isEmpty() ? QStringLiteral("Arial") : font);
-            w.empty("a:ea").attribute("typeface", "");
+            w.empty("a:latin").attribute("typeface", fonts.latin.isEmpty() ? QStringLiteral("Arial") : fonts.latin);
+            w.empty("a:ea").attribute("typeface", fonts.asian);
             w.empty("a:cs").attribute("typeface", "");
             w.end();
         }
@@ -550,18 +564,48 @@ private:
         });
         repeat("a:effectStyleLst", "a:effectStyle", [&w](int) { w.empty("a:effectLst"); });
         repeat("a:bgFillStyleLst", "a:solidFill", phColor);
+        w.end();
+        w.end();
+        writeDefaultShapes(p);
         p.finish("theme");
     }
 
-    QString themeFont(const Master &master, bool isTitle) const
+    /// How shapes look that people draw in this presentation.
+    void writeDefaultShapes(Part &p)
     {
-        return master.theme ? master.theme.font(isTitle) : m_deck.font(master.styles[isTitle ? TitleText : BodyText][0].characters.font);
+        Options options;
+        for (const int kind : { RtOptions, RtOptions3 })
+            options.add(m_deck.document().find(RtDrawingGroup).find(RtArtGroup).find(kind));
+        xml::Writer &w = p.w;
+        w.start("a:objectDefaults");
+        for (const bool isLine : { false, true }) {
+            w.start(isLine ? "a:lnDef" : "a:spDef");
+            w.start("a:spPr");
+            if (!isLine)
+                writeFill(p, options, Unstated::Usual);
+            writeLine(p, options, Unstated::Usual);
+            writeShadow(p, options);
+            w.end();
+            w.empty("a:bodyPr");
+            w.empty("a:lstStyle");
+            w.end();
+        }
+        w.end();
+    }
+
+    ThemeFonts themeFonts(const Master &master, bool isTitle) const
+    {
+        if (master.theme)
+            return { master.theme.font(isTitle), {}, isTitle };
+        const CharFormat &format = master.styles[isTitle ? TitleText : BodyText][0].characters;
+        const QString asian = format.has(CharFormat::OldAsianFont) ? m_deck.font(format.asianFont).name : QString();
+        return { m_deck.font(format.font).name, asian, isTitle };
     }
 
     void writeMaster(Master &master)
     {
         if (master.layouts.empty())
-            layoutOf(master, 1);
+            layoutOf(master, TextLayout);
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
         Part p(m_all, master.part, master.colors);
@@ -575,11 +619,12 @@ private:
         w.empty("p:clrMap");
         writeColorMap(w, master.theme.map());
         w.start("p:sldLayoutIdLst");
-        for (const auto &[form, layout] : master.layouts) {
+        for (const auto &[type, layout] : master.layouts) {
             w.empty("p:sldLayoutId").attribute("id", int64_t(m_nextId++));
             w.attribute("r:id", p.relate("slideLayout", layout));
         }
         w.end();
+        writeFooterSwitches(w, m_footers);
         w.start("p:txStyles");
         const struct {
             const char *name;
@@ -589,7 +634,7 @@ private:
         for (const auto &style : styles) {
             const bool isTitle = style.kind == TitleText;
             w.start(style.name);
-            writeLevels(p, kept, style.name + 2, master.styles[size_t(style.kind)], themeFont(master, isTitle), isTitle);
+            writeLevels(p, kept, style.name + 2, master.styles[size_t(style.kind)], style.kind, themeFonts(master, isTitle));
             w.end();
         }
         w.end();
@@ -597,58 +642,71 @@ private:
         p.finish("presentationml.slideMaster");
     }
 
-    static void writeLevels(Part &p, const KeptMarkup &kept, const char *style, const TextLevels &levels, const QString &themeFont = {}, bool isTitle = false)
+    static void writeLevels(Part &p, const KeptMarkup &kept, const char *style, const TextLevels &levels, int kind, const ThemeFonts &theme = {})
     {
         const QByteArray markup = keptTextLevels(p, kept, style, levels);
         if (markup.isEmpty())
-            writeTextLevels(p, levels, themeFont, isTitle);
+            writeTextLevels(p, levels, theme, kind);
         else
             p.w.raw(markup);
     }
 
     // ---- Notes ----
 
-    void writeNotesMaster()
+    /// Of notes or handouts; answers its part, empty without one.
+    QString writePageMaster(const Page &page, const char *element, const QString &name)
     {
-        const Page page = m_deck.notesMaster();
         if (!page.record || !m_main)
-            return;
+            return {};
+        const bool isOfNotes = page.record.type == RtNotes;
         Master master = *m_main;
         master.page = page;
         master.colors = colorScheme(page.record);
         master.theme = KeptTheme(page, master.colors);
         const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
         writeTheme(theme, master);
-        Part p(m_all, QStringLiteral("ppt/notesMasters/notesMaster1.xml"), master.colors);
-        startPart(p.w, "p:notesMaster");
+        Part p(m_all, name, master.colors);
+        startPart(p.w, element);
         p.w.start("p:cSld");
         writeBackground(p, page);
         writeShapeTree(p, { page, m_defaults, {}, true });
         p.w.end();
         p.w.empty("p:clrMap");
         writeColorMap(p.w, master.theme.map());
-        p.w.start("p:notesStyle");
-        writeLevels(p, KeptMarkup(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText]);
-        p.w.end();
+        writeFooterSwitches(p.w, m_notesFooters);
+        if (isOfNotes) {
+            p.w.start("p:notesStyle");
+            writeLevels(p, KeptMarkup(page.record.find(RtLaterNotesStyles)), "bodyStyle", m_defaults[NotesText], NotesText);
+            p.w.end();
+            m_notesColors = master.colors;
+        }
         p.relate("theme", theme);
-        p.finish("presentationml.notesMaster");
-        m_notesMaster = p.name;
-        m_notesColors = master.colors;
+        p.finish(isOfNotes ? "presentationml.notesMaster" : "presentationml.handoutMaster");
+        return p.name;
     }
 
     void writeNotes(Part &slide, const Page &page, const Page::Atom &atom, size_t index)
     {
         const auto notes = std::find_if(
             m_notes.begin(), m_notes.end(), [&](const Page &candidate) { return candidate.id == atom.notes; });
-        if (!atom.notes || notes == m_notes.end() || !notes->record || m_notesMaster.isEmpty())
+        if (!atom.notes || notes == m_notes.end() || !notes->record)
             return;
-        Part p(m_all, QStringLiteral("ppt/notesSlides/notesSlide%1.xml").arg(index + 1), m_notesColors);
+        const Page::Atom own = notes->atom();
+        const ColorScheme colors = own.hasMasterColors ? m_notesColors : colorScheme(notes->record);
+        Part p(m_all, QStringLiteral("ppt/notesSlides/notesSlide%1.xml").arg(index + 1), colors);
+        p.headerFooter = m_notesFooters;
         startPart(p.w, "p:notes");
         p.w.start("p:cSld");
-        writeShapeTree(p, { *notes, m_defaults, {} });
+        if (!own.hasMasterBackground)
+            writeBackground(p, *notes);
+        writeShapeTree(p, { *notes, m_defaults, {} }, [&] {
+            if (own.showsMasterShapes)
+                writeFootersOfPage(p, *notes, m_deck.notesMaster());
+        });
         p.w.end();
-        writeMapping(p);
-        p.relate("notesMaster", m_notesMaster);
+        writeMapping(p, colors, m_notesColors);
+        if (!m_notesMaster.isEmpty())
+            p.relate("notesMaster", m_notesMaster);
         p.relate("slide", slide.name);
         p.finish("presentationml.notesSlide");
         slide.relate("notesSlide", p.name);
@@ -670,6 +728,8 @@ private:
         startPart(w, "p:presentation");
         if (firstNumber != 1)
             w.attribute("firstSlideNum", firstNumber);
+        if (omitsTitleSlides())
+            w.attribute("showSpecialPlsOnTitleSld", false);
         w.start("p:sldMasterIdLst");
         for (const auto &[id, master] : m_masters) {
             if (master.above)
@@ -683,6 +743,11 @@ private:
             w.empty("p:notesMasterId").attribute("r:id", p.relate("notesMaster", m_notesMaster));
             w.end();
         }
+        if (!m_handoutMaster.isEmpty()) {
+            w.start("p:handoutMasterIdLst");
+            w.empty("p:handoutMasterId").attribute("r:id", p.relate("handoutMaster", m_handoutMaster));
+            w.end();
+        }
         w.start("p:sldIdLst");
         for (size_t i = 0; i < m_slides.size(); ++i) {
             constexpr uint32_t Least = 256;
@@ -692,10 +757,12 @@ private:
         w.end();
         w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
         w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
+        writeFonts(p);
         writeNamedShows(p);
         writeTags(p, m_deck.document().find(RtList));
+        writeLineBreakRules(p);
         w.start("p:defaultTextStyle");
-        writeTextLevels(p, m_main ? m_main->styles[OtherText] : m_defaults[OtherText]);
+        writeTextLevels(p, m_all.otherText, {}, OtherText);
         w.end();
         if (const KeptMarkup styles(m_deck.document().find(RtLaterTableStyles)); styles) {
             Part list(m_all, QStringLiteral("ppt/tableStyles.xml"), {});
@@ -703,13 +770,14 @@ private:
             p.relate("tableStyles", list.name);
         }
         m_comments.writeAuthors(p);
-        writeShowSettings(p);
+        writePresentationProperties(p);
+        writeViewProperties(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"),
             QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"),
             p.name });
-        writeSummary(m_deck.summary(), m_package, root);
+        writeSummary(m_deck.summary(), m_deck.moreSummary(), m_package, root);
         m_package.setRelationships({}, root);
     }
 
@@ -718,14 +786,14 @@ private:
     Conversion m_all;
     const std::vector<Page> m_slides, m_notes;
     const TextStyles m_defaults;
-    const HeaderFooter m_footers;
+    const HeaderFooter m_footers, m_notesFooters;
     std::map<uint32_t, Master> m_masters;
     const Master *m_main = nullptr;
     QHash<QPair<uint32_t, int>, QString> m_keptLayouts; ///< by numbers of their master and their own
     QHash<QString, QHash<int, QRectF>> m_layoutPlaces;
     QHash<QString, QHash<int, PlaceholderMark>> m_layoutMarks;
     Comments m_comments;
-    QString m_notesMaster;
+    QString m_notesMaster, m_handoutMaster;
     ColorScheme m_notesColors {};
     int m_layoutCount = 0, m_themeCount = 0;
     uint32_t m_nextId = 0x80000000;
@@ -733,15 +801,27 @@ private:
 
 }
 
-QByteArray packageOf(const Deck &deck, std::vector<OldAnimation> *animations)
+ConvertedDeck convert(const Deck &deck, IBreakIO *work)
 {
-    QBuffer buffer;
+    ConvertedDeck converted;
+    QBuffer buffer(&converted.package);
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
     Converter converter(deck, package);
-    converter.run();
-    *animations = converter.oldAnimations();
-    return package.finish() ? buffer.data() : QByteArray();
+    converter.run(work);
+    converted.animations = converter.oldAnimations();
+    converted.hasAllLayouts = converter.hasKeptLayouts();
+    if (!package.finish())
+        converted.package.clear();
+    return converted;
+}
+
+void finishImport(IPresentation *presentation, ConvertedDeck deck)
+{
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
+    for (int i = 0; IMaster *master = deck.hasAllLayouts ? nullptr : presentation->designs()->masterItem(i); ++i)
+        addMissingLayouts(master);
+    addOldAnimations(presentation, std::move(deck.animations));
 }
 
 }

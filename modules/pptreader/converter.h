@@ -1,14 +1,21 @@
 #pragma once
-#include <vector>
+// Turns a binary presentation into the package that the reader of presentations knows.
+#include "modules/pptreader/timing.h"
 
-#include <QByteArray>
+struct IBreakIO;
 
 namespace ppt {
 
-class Deck;
-struct OldAnimation;
+struct ConvertedDeck {
+    QByteArray package;
+    // What only the finished presentation can take.
+    std::vector<OldAnimation> animations;
+    bool hasAllLayouts = false; ///< newer programs left them
+};
 
-/// The same presentation as a package, which the program reads like any other, and what the package can't tell.
-QByteArray packageOf(const Deck &deck, std::vector<OldAnimation> *animations);
+/// Any thread. Incomplete when the work is cancelled.
+ConvertedDeck convert(const Deck &deck, IBreakIO *work);
+/// Once the presentation was made of the package.
+void finishImport(IPresentation *presentation, ConvertedDeck deck);
 
 }

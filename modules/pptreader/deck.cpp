@@ -9,6 +9,7 @@
 #include <QFile>
 #include <QSet>
 #include <QUrl>
+#include <QtEndian>
 
 namespace ppt {
 
@@ -31,6 +32,7 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     deck->m_stream = streamOf(*root, "PowerPoint Document");
     deck->m_pictures = streamOf(*root, "Pictures");
     deck->m_summary = streamOf(*root, "\5SummaryInformation");
+    deck->m_moreSummary = streamOf(*root, "\5DocumentSummaryInformation");
     const QByteArray user = streamOf(*root, "Current User");
     if (deck->m_stream.isEmpty()) {
         if (root->find(QStringLiteral("PP40")))
@@ -126,14 +128,22 @@ Record Deck::object(uint32_t number) const
 
 void Deck::readLists()
 {
+    int number = -1;
     for (const Record &font : m_document.find(RtEnvironment).find(RtFontCollection).children()) {
         constexpr int NameSize = 64;
+        if (font.type == RtFontFile && m_fonts.contains(number) && font.instance < 4)
+            m_fonts[number].files[size_t(font.instance)] = font; // they follow the font
         if (font.type != RtFont)
             continue;
+        number = font.instance;
         Record name = font;
         name.size = qMin(name.size, NameSize);
         const QString text = name.string();
-        m_fonts.insert(font.instance, text.left(text.indexOf(QChar(0))));
+        Cursor c = font.cursor();
+        c.skip(NameSize);
+        const int charSet = c.u8();
+        c.skip(2);
+        m_fonts.insert(number, { text.left(text.indexOf(QChar(0))), charSet, c.u8() });
     }
     for (const Record &entry : m_document.find(RtExObjList).children()) {
         if (entry.type != RtExHyperlink)
@@ -200,13 +210,37 @@ std::vector<Page> Deck::pages(List list) const
     return pages;
 }
 
+/// The document names it at that place.
+static Page masterAt(const Deck &deck, int offset)
+{
+    Cursor c = deck.document().find(RtDocumentAtom).cursor();
+    c.skip(offset);
+    Page page;
+    page.record = deck.object(c.u32());
+    return page;
+}
+
+int Deck::namedShow(const QString &name) const
+{
+    int number = 0;
+    for (const Record &show : m_document.find(RtNamedShows).children()) {
+        if (show.type != RtNamedShow)
+            continue;
+        if (show.find(RtString).string() == name)
+            return number;
+        ++number;
+    }
+    return -1;
+}
+
 Page Deck::notesMaster() const
 {
-    Cursor c = m_document.find(RtDocumentAtom).cursor();
-    c.skip(24);
-    Page page;
-    page.record = object(c.u32());
-    return page;
+    return masterAt(*this, 24);
+}
+
+Page Deck::handoutMaster() const
+{
+    return masterAt(*this, 28);
 }
 
 Page::Atom Page::atom() const
@@ -224,7 +258,8 @@ Page::Atom Page::atom() const
     }
     Cursor c = record.find(RtSlideAtom).cursor();
     atom.layout = c.i32();
-    c.skip(8);
+    for (uint8_t &kind : atom.placeholders)
+        kind = uint8_t(c.u8());
     atom.master = c.u32();
     atom.notes = c.u32();
     const int flags = c.u16();
@@ -288,6 +323,18 @@ static QByteArray bitmapFile(const QByteArray &dib)
     return "BM" + QByteArray(reinterpret_cast<const char *>(numbers), sizeof numbers) + dib;
 }
 
+/// Moving pictures lie whole in the still one that stands for them.
+static QByteArray filmInside(const QByteArray &png)
+{
+    const int mark = png.indexOf("msOGMSOFFICE9.0");
+    constexpr int Mark = 15, Size = 4;
+    if (mark < Size || !png.startsWith("\x89PNG"))
+        return {};
+    const uint32_t size = qFromBigEndian<quint32>(png.constData() + mark - Size);
+    const QByteArray film = png.mid(mark + Mark, int(qMin(size, uint32_t(png.size()))) - (Mark - Size));
+    return film.startsWith("GIF8") ? film : QByteArray();
+}
+
 static Picture readPicture(const Record &blip)
 {
     constexpr struct {
@@ -327,6 +374,8 @@ static Picture readPicture(const Record &blip)
     } else if (*picture.extension) {
         c.skip(1);
         picture.bytes = QByteArray(c.data(), c.left());
+        if (const QByteArray film = filmInside(picture.bytes); !film.isEmpty())
+            picture = { film, "gif", "image/gif" };
         if (blip.type == Dib)
             picture.bytes = bitmapFile(picture.bytes);
     }
@@ -335,21 +384,62 @@ static Picture readPicture(const Record &blip)
     return picture;
 }
 
-Object Deck::embeddedObject(uint32_t id) const
+Picture Deck::bulletPicture(int number) const
 {
-    constexpr int Packed = 1, ProgramName = 2;
+    if (number < 0)
+        return {};
+    Record entry = taggedRecord(m_document.find(RtList), "___PPT9").find(RtBulletPictures).find(RtBulletPicture, number);
+    const int kind = qMin(entry.size, 2); // what the picture itself says again
+    entry.data += kind;
+    entry.size -= kind;
+    const std::vector<Record> inside = entry.children();
+    return inside.empty() ? Picture() : readPicture(inside.front());
+}
+
+/// A linked object names its file in a record of the system, as a path of eight-bit letters and again in Unicode.
+static QString linkedFile(const QByteArray &storage)
+{
+    static const QByteArray fileMark = QByteArray::fromHex("0303000000000000C000000000000046");
+    const std::shared_ptr<StorageEntry> root = readCompoundFile(storage);
+    const QByteArray link = root ? streamOf(*root, "\1Ole") : QByteArray();
+    const int place = link.lastIndexOf(fileMark); // the last one is the whole path
+    if (place < 0)
+        return {};
+    Cursor c(link.constData() + place + fileMark.size(), link.size() - place - fileMark.size());
+    c.skip(2);
+    const int length = int(qMin(c.u32(), uint32_t(c.left())));
+    const QString path = QString::fromLatin1(QByteArray(c.data(), length).constData());
+    constexpr int UntilUnicode = 24, Header = 6;
+    c.skip(length + UntilUnicode);
+    Record whole;
+    if (c.u32() > Header) {
+        whole.size = int(qMin(c.u32(), uint32_t(c.left())));
+        c.skip(2);
+        whole.data = c.data();
+    }
+    return whole.size > 0 && whole.size <= c.left() ? whole.string() : path;
+}
+
+Object Deck::foreignObject(uint32_t id) const
+{
+    constexpr int Packed = 1, ProgramName = 2, AsIcon = 4;
     for (const Record &entry : m_document.find(RtExObjList).children()) {
         Cursor c = entry.find(RtExOleObjAtom).cursor();
-        c.skip(8);
-        if (entry.type != RtExOleEmbed || c.u32() != id)
+        const uint32_t aspect = c.u32();
+        c.skip(4);
+        if ((entry.type != RtExOleEmbed && entry.type != RtExOleLink) || c.u32() != id)
             continue;
         c.skip(4);
         const Record stored = object(c.u32());
         Cursor data = stored.cursor();
         const uint32_t size = stored.instance == Packed ? data.u32() : 0;
         const QByteArray bytes(data.data(), data.left());
-        if (stored.type == RtExOleObjStorage)
-            return { entry.find(RtString, ProgramName).string(), size ? unpacked(bytes, size) : bytes };
+        if (stored.type != RtExOleObjStorage)
+            continue;
+        Object found { entry.find(RtString, ProgramName).string(), size ? unpacked(bytes, size) : bytes, {}, aspect == AsIcon };
+        if (entry.type == RtExOleLink)
+            found.file = linkedFile(std::exchange(found.storage, {}));
+        return found;
     }
     return {};
 }

@@ -4,6 +4,7 @@
 
 #include <QColor>
 #include <QHash>
+#include <QMap>
 #include <QStringList>
 
 #include <array>
@@ -30,10 +31,17 @@ struct Page {
     /// Scheme, master and notes.
     struct Atom {
         int layout = 0;
+        std::array<uint8_t, 8> placeholders {}; ///< what the slide had places for
         uint32_t master = 0, notes = 0;
         bool showsMasterShapes = true, hasMasterColors = true, hasMasterBackground = true;
     };
     Atom atom() const;
+};
+
+struct Font {
+    QString name;
+    int charSet = 1, pitchAndFamily = 0;
+    std::array<Record, 4> files {}; ///< that came along: regular, bold, italic, both
 };
 
 struct Link {
@@ -46,10 +54,12 @@ struct Picture {
     const char *contentType = "";
 };
 
-/// Embedded, with what its program stored.
+/// Of another program: embedded, with what that stored, or linked to its file.
 struct Object {
     QString program;
     QByteArray storage;
+    QString file; ///< that it is linked to
+    bool isIcon = false; ///< its picture is a sign for it
 };
 
 struct Sound {
@@ -76,19 +86,27 @@ public:
 
     /// The stream that holds title, author and the like.
     const QByteArray &summary() const { return m_summary; }
+    const QByteArray &moreSummary() const { return m_moreSummary; } ///< company, manager, and what people named themselves
     const Record &document() const { return m_document; }
     /// The newest state of an object that is saved under a number.
     Record object(uint32_t number) const;
     Page notesMaster() const;
+    Page handoutMaster() const;
 
     enum List { Slides = 0, Masters = 1, Notes = 2 };
     std::vector<Page> pages(List list) const;
 
-    QString font(int index) const { return m_fonts.value(index); }
+    Font font(int index) const { return m_fonts.value(index); }
+    QList<int> fontNumbers() const { return m_fonts.keys(); }
+    /// Its number among the document's shows; -1 when there is none of that name.
+    int namedShow(const QString &name) const;
     Link link(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on.
     Picture picture(int number) const;
-    Object embeddedObject(uint32_t id) const;
+    /// Of a paragraph; -1 and others without one give none.
+    Picture bulletPicture(int number) const;
+    /// Without bytes and file when there is none.
+    Object foreignObject(uint32_t id) const;
     /// Without bytes when there is none.
     Sound sound(uint32_t number) const;
     Medium medium(uint32_t id) const;
@@ -101,11 +119,11 @@ private:
     void readLists();
     void addLaterStyles(std::vector<Page> *pages) const;
 
-    QByteArray m_stream, m_pictures, m_summary;
+    QByteArray m_stream, m_pictures, m_summary, m_moreSummary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
     Record m_document;
-    QHash<int, QString> m_fonts;
+    QMap<int, Font> m_fonts;
     QHash<uint32_t, Link> m_links;
     std::vector<Record> m_pictureEntries;
 };

@@ -8,7 +8,6 @@
 #include "core/markup/filter_service.h"
 #include "modules/pptreader/converter.h"
 #include "modules/pptreader/deck.h"
-#include "modules/pptreader/timing.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFile>
@@ -37,14 +36,14 @@ public:
         const HRESULT result = package->fill(target, notifier);
         const auto presentation = zbase::queryInterface<IPresentation>(target);
         if (SUCCEEDED(result) && presentation)
-            ppt::addOldAnimations(presentation.get(), std::move(animations));
+            ppt::finishImport(presentation.get(), std::move(converted));
         if (SUCCEEDED(result) && !password.isEmpty())
             keepPassword(target, password);
         return result;
     }
 
     tv_stdptr<IKPrepared> package;
-    std::vector<ppt::OldAnimation> animations;
+    ppt::ConvertedDeck converted;
     QString password;
 };
 
@@ -91,7 +90,10 @@ ENTRY HRESULT filterpluginImportPrepare(
     tagFILTERMEDIUM package;
     const KFilterMediumGuardian guardian(package);
     package.kind = MediumStream;
-    createStreamOnBytes(ppt::packageOf(*deck, &prepared->animations), &package.stream);
+    prepared->converted = ppt::convert(*deck, work);
+    if (work && work->IsCancelled())
+        return IoStoppedByUser;
+    createStreamOnBytes(std::exchange(prepared->converted.package, {}), &package.stream);
     KModule reader(QStringLiteral("pptxrw"));
     auto *prepare = reader.load() ? reader.resolve<FilterPrepare>("filterpluginImportPrepare") : nullptr;
     const HRESULT result = prepare ? prepare(0, notifier, &package, work, prepared->package.put()) : E_FAIL;

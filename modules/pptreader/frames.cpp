@@ -82,6 +82,22 @@ static void writeBorder(Part &part, const char *name, const std::vector<Shape> &
     part.w.end();
 }
 
+/// Lines from corner to corner of the cell.
+static void writeDiagonals(Part &part, const std::vector<Shape> &lines, const QRectF &cell)
+{
+    constexpr double Near = 4;
+    for (const bool isUpwards : { false, true }) {
+        for (const Shape &line : lines) {
+            const QPointF first = line.place.topLeft() - cell.topLeft(), last = line.place.bottomRight() - cell.bottomRight();
+            const bool risesInPlace = line.has(Shape::FlipsAcross) != line.has(Shape::FlipsDown);
+            if (qMax(first.manhattanLength(), last.manhattanLength()) < Near && risesInPlace == isUpwards) {
+                writeLine(part, line.options, Unstated::Usual, isUpwards ? "a:lnBlToTr" : "a:lnTlToBr");
+                break;
+            }
+        }
+    }
+}
+
 static void writeCell(Part &part, const PageShapes &page, const Cell &cell, const std::vector<Shape> &lines)
 {
     xml::Writer &w = part.w;
@@ -114,12 +130,15 @@ static void writeCell(Part &part, const PageShapes &page, const Cell &cell, cons
             if (o.has(margin.option))
                 w.attribute(margin.name, int32_t(o.value(margin.option)));
         }
+        if (const char *direction = textDirection(o); *direction)
+            w.attribute("vert", direction);
         w.attribute("anchor", anchors[o.value(TextAnchor) % 3]);
         const QRectF &p = cell.shape->place;
         writeBorder(part, "a:lnL", lines, { p.topLeft(), p.bottomLeft() });
         writeBorder(part, "a:lnR", lines, { p.topRight(), p.bottomRight() });
         writeBorder(part, "a:lnT", lines, { p.topLeft(), p.topRight() });
         writeBorder(part, "a:lnB", lines, { p.bottomLeft(), p.bottomRight() });
+        writeDiagonals(part, lines, p);
         writeFill(part, o, Unstated::Usual);
     }
     w.end();
@@ -183,19 +202,22 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
 bool writeObject(Part &part, const Shape &shape, const QString &picture)
 {
     const Record reference = shape.client().find(RtExObjRef);
-    const Object object = reference ? part.deck.embeddedObject(reference.cursor().u32()) : Object();
-    if (object.storage.isEmpty())
+    const Object object = reference ? part.deck.foreignObject(reference.cursor().u32()) : Object();
+    const bool isLinked = !object.file.isEmpty();
+    if (object.storage.isEmpty() && !isLinked)
         return false;
-    const QString name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
-    part.all.package.add(
-        name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), object.storage);
+    const QString target = isLinked ? addressOf(object.file) : part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+    if (!isLinked)
+        part.all.package.add(target, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), object.storage);
     xml::Writer &w = part.w;
     startFrame(part, shape, "Object ", "http://schemas.openxmlformats.org/presentationml/2006/ole");
-    w.start("p:oleObj").attribute("r:id", part.relate("oleObject", name));
+    w.start("p:oleObj").attribute("r:id", part.relate("oleObject", target, isLinked));
+    if (object.isIcon)
+        w.attribute("showAsIcon", true);
     w.attribute("imgW", int(shape.place.width() * kEmuPerUnit))
         .attribute("imgH", int(shape.place.height() * kEmuPerUnit));
     w.attribute("progId", object.program);
-    w.empty("p:embed");
+    w.empty(isLinked ? "p:link" : "p:embed");
     writePicture(part, shape, picture);
     w.end();
     endFrame(w);

@@ -75,23 +75,145 @@ void writeTransition(Part &part, const Record &slide)
     w.end();
 }
 
-void writeShowSettings(Part &presentation)
+static void writeShow(Part &p)
 {
-    enum Flag { ByTime = 1, WithoutAnimation = 2, InWindow = 0x10, Kiosk = 0x20, Loops = 0x80 };
-    constexpr int FlagsAt = 76;
-    Cursor c = presentation.deck.document().find(RtShowSettings).cursor();
-    c.skip(FlagsAt);
+    enum Flag { ByTime = 1, WithoutAnimation = 2, SomeSlides = 4, NamedShow = 8, InWindow = 0x10, Kiosk = 0x20, WithoutNarration = 0x40,
+        Loops = 0x80, WithoutScrollBar = 0x100 };
+    constexpr int NameSize = 64;
+    const Record record = p.deck.document().find(RtShowSettings);
+    Cursor c = record.cursor();
+    const uint32_t pen = c.u32();
+    const int restart = c.i32(), first = c.i16(), last = c.i16();
+    const QString name = Record { 0, 0, c.data(), qMin(c.left(), NameSize) }.string().section(QChar(0), 0, 0);
+    c.skip(NameSize);
     if (!c.left())
         return;
     const int flags = c.u16();
-    Part p(presentation.all, QStringLiteral("ppt/presProps.xml"), {});
     xml::Writer &w = p.w;
-    w.start("p:presentationPr").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
-    w.start("p:showPr").attribute("loop", bool(flags & Loops)).attribute("useTimings", bool(flags & ByTime));
-    w.attribute("showAnimation", !(flags & WithoutAnimation));
-    w.empty(flags & Kiosk ? "p:kiosk" : flags & InWindow ? "p:browse" : "p:present");
+    w.start("p:showPr").attribute("loop", bool(flags & Loops)).attribute("showNarration", !(flags & WithoutNarration));
+    w.attribute("showAnimation", !(flags & WithoutAnimation)).attribute("useTimings", bool(flags & ByTime));
+    if (flags & Kiosk)
+        w.empty("p:kiosk").attribute("restart", qMax(0, restart));
+    else if (flags & InWindow)
+        w.empty("p:browse").attribute("showScrollbar", !(flags & WithoutScrollBar));
+    else
+        w.empty("p:present");
+    const int show = flags & NamedShow ? p.deck.namedShow(name) : -1;
+    if (show >= 0)
+        w.empty("p:custShow").attribute("id", show);
+    else if (flags & SomeSlides && first > 0 && last >= first)
+        w.empty("p:sldRg").attribute("st", first).attribute("end", last);
+    else
+        w.empty("p:sldAll");
+    w.start("p:penClr");
+    p.writeTextColor(pen);
+    w.end();
+    w.end();
+}
+
+/// What is printed, and how.
+static void writePrintOptions(Part &p)
+{
+    static constexpr const char *sheets[] = { "slides", "slides", "handouts2", "handouts3", "handouts6", "notes", "outline",
+        "handouts4", "handouts9", "handouts1" };
+    static constexpr const char *colors[] = { "bw", "gray", "clr" };
+    const Record record = p.deck.document().find(RtPrintOptions);
+    Cursor c = record.cursor();
+    const size_t what = size_t(c.u8()), color = size_t(c.u8());
+    if (!record || what >= std::size(sheets) || color >= std::size(colors))
+        return;
+    xml::Writer &w = p.w;
+    w.empty("p:prnPr").attribute("prnWhat", sheets[what]).attribute("clrMode", colors[color]);
+    w.attribute("hiddenSlides", bool(c.u8()));
+    w.attribute("scaleToFitPaper", bool(c.u8())).attribute("frameSlides", bool(c.u8()));
+}
+
+void writePresentationProperties(Part &presentation)
+{
+    Part p(presentation.all, QStringLiteral("ppt/presProps.xml"), {});
+    p.w.start("p:presentationPr").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    p.w.attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+    writePrintOptions(p);
+    writeShow(p);
     p.finish("presentationml.presProps");
     presentation.relate("presProps", p.name);
+}
+
+void writeViewProperties(Part &presentation)
+{
+    constexpr int OfSlides = 0;
+    const Record list = presentation.deck.document().find(RtList), view = list.find(RtSlideViewInfo, OfSlides);
+    const Record grid = taggedRecord(list, "___PPT10").find(RtGridSpacing);
+    Part p(presentation.all, QStringLiteral("ppt/viewProps.xml"), {});
+    xml::Writer &w = p.w;
+    w.start("p:viewPr").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    w.attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+    if (view) {
+        Cursor c = view.find(RtSlideViewInfoAtom).cursor();
+        const bool showsGuides = c.u8(), snapsToGrid = c.u8(), snapsToShapes = c.u8();
+        w.start("p:slideViewPr").start("p:cSldViewPr").attribute("snapToGrid", snapsToGrid);
+        w.attribute("snapToObjects", snapsToShapes).attribute("showGuides", showsGuides);
+        w.start("p:cViewPr").start("p:scale");
+        for (const char *axis : { "a:sx", "a:sy" })
+            w.empty(axis).attribute("n", 100).attribute("d", 100);
+        w.end();
+        w.empty("p:origin").attribute("x", 0).attribute("y", 0);
+        w.end();
+        w.start("p:guideLst");
+        for (const Record &guide : view.children()) {
+            if (guide.type != RtGuide)
+                continue;
+            Cursor place = guide.cursor();
+            const bool isUpright = place.u32();
+            w.empty("p:guide").attribute("orient", isUpright ? "vert" : "horz").attribute("pos", place.i32());
+        }
+        w.end();
+        w.end();
+        w.end();
+    }
+    if (grid) {
+        Cursor c = grid.cursor();
+        const int x = c.i32();
+        w.empty("p:gridSpacing").attribute("cx", x).attribute("cy", c.i32());
+    }
+    p.finish("presentationml.viewProps");
+    presentation.relate("viewProps", p.name);
+}
+
+void writeFonts(Part &presentation)
+{
+    static constexpr const char *cuts[] = { "p:regular", "p:bold", "p:italic", "p:boldItalic" };
+    xml::Writer &w = presentation.w;
+    bool isStarted = false;
+    for (const int number : presentation.deck.fontNumbers()) {
+        const Font font = presentation.deck.font(number);
+        if (std::none_of(font.files.begin(), font.files.end(), [](const Record &file) { return bool(file); }))
+            continue;
+        if (!std::exchange(isStarted, true))
+            w.start("p:embeddedFontLst");
+        w.start("p:embeddedFont").empty("p:font").attribute("typeface", font.name);
+        for (size_t i = 0; i < font.files.size(); ++i) {
+            const Record &file = font.files[i];
+            if (!file)
+                continue;
+            const QString part = presentation.all.package.freeName(QStringLiteral("ppt/fonts/font%1.fntdata"));
+            presentation.all.package.add(part, QStringLiteral("application/x-fontdata"), QByteArray(file.data, file.size));
+            w.empty(cuts[i]).attribute("r:id", presentation.relate("font", part));
+        }
+        w.end();
+    }
+    if (isStarted)
+        w.end();
+}
+
+void writeLineBreakRules(Part &presentation)
+{
+    constexpr uint32_t Own = 2;
+    const Record rules = presentation.deck.document().find(RtEnvironment).find(RtKinsoku);
+    if (rules.find(RtKinsokuAtom).cursor().u32() != Own)
+        return;
+    presentation.w.empty("p:kinsoku").attribute("lang", "ja-JP").attribute("invalStChars", rules.find(RtString, 0).string());
+    presentation.w.attribute("invalEndChars", rules.find(RtString, 1).string());
 }
 
 void writeNamedShows(Part &presentation)
@@ -123,8 +245,7 @@ static QString readTime(Cursor &c)
     const int year = c.u16(), month = c.u16();
     c.skip(2);
     const int day = c.u16(), hour = c.u16(), minute = c.u16(), second = c.u16();
-    c.skip(2);
-    return QDateTime(QDate(year, month, day), QTime(hour, minute, second)).toString(Qt::ISODate);
+    return QDateTime(QDate(year, month, day), QTime(hour, minute, second, c.u16())).toString(Qt::ISODateWithMs);
 }
 
 void Comments::write(Part &slide, const Page &page, int number)

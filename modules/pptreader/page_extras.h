@@ -7,8 +7,14 @@ namespace ppt {
 /// How the slide comes and when it goes: p:transition.
 void writeTransition(Part &part, const Record &slide);
 
-/// How the show of the whole document runs, as a part of its own.
-void writeShowSettings(Part &presentation);
+/// How the show of the whole document runs and what is printed, as a part of its own.
+void writePresentationProperties(Part &presentation);
+/// Grid and guides, likewise.
+void writeViewProperties(Part &presentation);
+/// p:embeddedFontLst with the fonts that came along.
+void writeFonts(Part &presentation);
+/// p:kinsoku, where the document has rules of its own for the ends of lines.
+void writeLineBreakRules(Part &presentation);
 /// p:custShowLst. The relationships to the slides are those of their list.
 void writeNamedShows(Part &presentation);
 

@@ -109,13 +109,34 @@ void writeTags(Part &part, const Record &owner)
     part.w.end();
 }
 
+HeaderFooter::HeaderFooter(const Record &record)
+{
+    Cursor c = record.find(RtHeadersFootersAtom).cursor();
+    dateFormat = c.u16();
+    flags = c.u16();
+    date = record.find(RtString, 0).string();
+    header = record.find(RtString, 1).string();
+    footer = record.find(RtString, 2).string();
+}
+
+QString dateField(int format)
+{
+    return QStringLiteral("datetime%1").arg(qBound(0, format, 12) + 1);
+}
+
+QRgb Part::rgbOfText(uint32_t color) const
+{
+    const uint32_t index = color >> 24;
+    return index < 8 ? colors[index] : qRgb(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+}
+
 void Part::writeTextColor(uint32_t color)
 {
     const uint32_t index = color >> 24;
     if (index < 8) {
         w.empty("a:schemeClr").attribute("val", kSchemeNames[index]);
     } else {
-        const QRgb rgb = qRgb(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+        const QRgb rgb = rgbOfText(color);
         w.empty("a:srgbClr").attribute("val", QByteArray::number(rgb & 0xFFFFFF, 16).rightJustified(6, '0').toUpper());
     }
 }

@@ -3,6 +3,7 @@
 #include "core/markup/package.h"
 #include "core/markup/xml_writer.h"
 #include "modules/pptreader/deck.h"
+#include "modules/pptreader/text_formats.h"
 
 #include <QSet>
 
@@ -23,6 +24,18 @@ struct OldAnimation {
     bool startsByItself = false;
 };
 
+/// Date, number, header and footer of a page.
+struct HeaderFooter {
+    enum Flag { Date = 1, Today = 2, FixedDate = 4, Number = 8, Header = 0x10, Footer = 0x20 };
+    int flags = 0, dateFormat = 0;
+    QString date, header, footer;
+
+    HeaderFooter() = default;
+    explicit HeaderFooter(const Record &record);
+};
+/// The type of a field with today's date.
+QString dateField(int format);
+
 /// What all parts share.
 struct Conversion {
     Conversion(const Deck &deck, opc::PackageWriter &package)
@@ -35,6 +48,7 @@ struct Conversion {
     QHash<int, QString> pictures; ///< parts by number in the store; empty for those that are damaged
     QHash<uint32_t, QString> sounds; ///< parts by number
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
+    TextLevels otherText; ///< that texts follow which are neither titles nor bodies
     std::vector<OldAnimation> oldAnimations;
 };
 
@@ -58,6 +72,7 @@ public:
 
     /// A colour of text, or of the theme's eight.
     void writeTextColor(uint32_t color);
+    QRgb rgbOfText(uint32_t color) const;
     int nextShapeId() { return m_nextShapeId++; }
     /// Shapes that come later get greater ones.
     void takeShapeId(int id) { m_nextShapeId = qMax(m_nextShapeId, id + 1); }
@@ -69,6 +84,10 @@ public:
     };
     QSet<int> emptyPlaceholders; ///< ids of shapes
     std::vector<Animated> animated; ///< those that have an effect of the old kind or play something
+
+    HeaderFooter headerFooter; ///< that fields of texts show
+    bool isOnColor = false; ///< the background is neither white nor empty
+    bool isTextOnFill = false; ///< nor is the shape whose text is written
 
     Conversion &all;
     const Deck &deck;

@@ -9,6 +9,10 @@
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -18,6 +22,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
@@ -74,7 +79,7 @@ QByteArray timeLine(U shape)
 /// Records that a deck has beside the usual ones.
 struct More {
     bool timeLine = false;
-    QByteArray ofEllipse {}, options {}, ofMaster {}, ofSlide {}, ofDocument {};
+    QByteArray ofEllipse {}, options {}, ofMaster {}, ofSlide {}, ofDocument {}, ofText {};
     int optionCount = 0;
     QByteArray optionData {};
     bool hasUser = true; ///< the stream that names the newest state
@@ -89,7 +94,7 @@ QByteArray smallDeck(const More &more = {})
     const QByteArray page =
         record(0xF004, record(0xF00A, bytes(U(1), U(5))) + record(0xF009, bytes(U(0), U(0), U(0), U(0))));
     const QByteArray text = record(0xF9F, bytes(U(0))) + record(0xFA0, utf16("Hi there"))
-        + record(0xFA1, bytes(U(9), H(0), U(0)) + bytes(U(1), U(0), U(1), U(1), H(1), U(7), U(0)));
+        + record(0xFA1, bytes(U(9), H(0), U(0)) + bytes(U(1), U(0), U(1), U(1), H(1), U(7), U(0))) + more.ofText;
     const QByteArray title = record(0xF004,
         record(0xF00A, bytes(U(2), U(0xA00)), 1) + record(0xF010, bytes(H(576), H(576), H(1152), H(1152)))
             + record(0xF011, record(0xBC3, bytes(U(0), H(0x0D), H(0)))) + record(0xF00D, text));
@@ -233,6 +238,24 @@ TEST(BinaryPresentations, bringTheirAnimations)
         EXPECT_EQ(hasTimeLine ? 0 : 250, effect.delay());
         EXPECT_EQ(1, SlideTimeLine(slide).stepCount());
     }
+}
+
+TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
+{
+    constexpr int German = 0x407, Layouts = 11;
+    More more;
+    more.ofText = record(0xFAA, bytes(U(9), U(2), H(German))) + record(0xFFA, bytes(U(0)));
+    more.ofDocument = record(0xFD9, record(0xFDA, bytes(H(0), H(0x20))) + record(0xFBA, utf16("Foot"), 2), 3);
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    ISlide *slide = p->slides()->item(0);
+    EXPECT_EQ("Footi there", slideTitleText(slide)) << "the first sign stood for the footer";
+    AbstractTextStream *text = slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream();
+    zbase::tv_stdptr<IKTextFont> font;
+    TxBeanGCPRange run;
+    ASSERT_EQ(S_OK, text->GetTextFontByIndex(text->LocateSpanGCP(6), 1, font.put(), &run));
+    EXPECT_EQ(German, int(font->GetPropA(Chp::Language, nullptr)));
+    EXPECT_LE(Layouts, p->designs()->masterItem(0)->followLayoutCount()) << "those that people expect";
 }
 
 namespace {

@@ -48,6 +48,26 @@ void Options::add(const Record &options)
     }
 }
 
+void Options::forgetRepeated(const Options &above)
+{
+    constexpr int GroupSize = 64;
+    for (const int first : { int(TextSwitches), int(FillSwitches), int(LineSwitches), int(ShadowSwitches) }) {
+        const int group = first / GroupSize;
+        std::vector<int> own;
+        bool isSame = true;
+        for (auto value = m_values.constBegin(); value != m_values.constEnd(); ++value) {
+            if (value.key() / GroupSize != group)
+                continue;
+            own.push_back(value.key());
+            isSame = isSame && above.has(value.key()) && above.value(value.key()) == *value && above.data(value.key()) == data(value.key());
+        }
+        for (const int id : own) {
+            if (isSame)
+                m_values.remove(id);
+        }
+    }
+}
+
 double Options::fraction(int option, double usual) const
 {
     return has(option) ? int32_t(value(option)) / kOne : usual;
@@ -205,14 +225,29 @@ static QString relatePattern(Part &part, const Options &options)
     return part.relatePicture(bytes, "png", "image/png");
 }
 
+enum FillKind { Solid, Pattern, Texture, Stretched, FirstGradient, LastGradient = 8, LikeBackground };
+constexpr int kFilled = 0x10;
+
+bool isLikeBackground(const Options &options)
+{
+    return options.value(FillType) == LikeBackground && options.isOn(FillSwitches, kFilled, true);
+}
+
+bool isColored(const Part &part, const Options &options)
+{
+    constexpr int NearlyWhite = 240;
+    const int type = int(options.value(FillType));
+    const QRgb rgb = rgbOf(part, options, options.value(FillColor, kWhite));
+    const bool isWhite = qRed(rgb) >= NearlyWhite && qGreen(rgb) >= NearlyWhite && qBlue(rgb) >= NearlyWhite;
+    return options.isOn(FillSwitches, kFilled, true) && type != LikeBackground && (type != Solid || !isWhite);
+}
+
 void writeFill(Part &part, const Options &options, Unstated unstated)
 {
-    enum Type { Solid, Pattern, Texture, Stretched, FirstGradient, LastGradient = 8 };
-    constexpr int Filled = 0x10;
     xml::Writer &w = part.w;
-    if (unstated == Unstated::Inherited && !options.isSet(FillSwitches, Filled))
+    if (unstated == Unstated::Inherited && !options.isSet(FillSwitches, kFilled))
         return;
-    if (!options.isOn(FillSwitches, Filled, true)) {
+    if (!options.isOn(FillSwitches, kFilled, true) || isLikeBackground(options)) {
         w.empty("a:noFill");
         return;
     }
@@ -261,12 +296,16 @@ void writeLine(Part &part, const Options &options, Unstated unstated, const char
     static constexpr const char *dashes[] = { "solid", "sysDash", "sysDot", "sysDashDot", "sysDashDotDot", "dot",
         "dash", "lgDash", "dashDot", "lgDashDot", "lgDashDotDot" };
     static constexpr const char *styles[] = { "sng", "dbl", "thickThin", "thinThick", "tri" };
+    static constexpr const char *caps[] = { "rnd", "sq", "flat" };
+    static constexpr const char *joins[] = { "a:bevel", "a:miter", "a:round" };
     xml::Writer &w = part.w;
     if (unstated == Unstated::Inherited && !options.isSet(LineSwitches, Drawn))
         return;
     w.start(name).attribute("w", int(qMin(options.value(LineWidth, UsualWidth), 20116800u)));
     if (const uint32_t style = options.value(LineStyle); style && style < std::size(styles))
         w.attribute("cmpd", styles[style]);
+    if (const uint32_t cap = options.value(LineCap, 2); options.has(LineCap) && cap < std::size(caps))
+        w.attribute("cap", caps[cap]);
     if (!options.isOn(LineSwitches, Drawn, true)) {
         w.empty("a:noFill");
         w.end();
@@ -277,9 +316,21 @@ void writeLine(Part &part, const Options &options, Unstated unstated, const char
     w.end();
     if (const uint32_t dash = options.value(LineDashes); dash && dash < std::size(dashes))
         w.empty("a:prstDash").attribute("val", dashes[dash]);
+    if (const uint32_t join = options.value(LineJoin, 2); options.has(LineJoin) && join < std::size(joins))
+        w.empty(joins[join]);
     writeEnd(w, "a:headEnd", options, LineStart, LineStartWidth, LineStartLength);
     writeEnd(w, "a:tailEnd", options, LineEnd, LineEndWidth, LineEndLength);
     w.end();
+}
+
+const char *textDirection(const Options &options)
+{
+    static constexpr const char *flows[] = { "horz", "eaVert", "vert270", "vert", "horz", "vert" };
+    static constexpr const char *turned[] = { "", "vert", "", "vert270" };
+    const uint32_t flow = options.value(TextFlow), turns = options.value(TextTurns);
+    if (flow == 0 && turns < std::size(turned) && *turned[turns])
+        return turned[turns];
+    return options.has(TextFlow) && flow < std::size(flows) ? flows[flow] : "";
 }
 
 static double contrastOf(uint32_t stored)

@@ -13,6 +13,7 @@ enum Option : int {
     TextWrap,
     TextAnchor = 135,
     TextFlow,
+    TextTurns, ///< by quarters
     TextSwitches = 191,
     ArtText = 192,
     ArtTextAlign = 194,
@@ -86,6 +87,8 @@ public:
     uint32_t value(int option, uint32_t usual = 0) const { return m_values.value(option, usual); }
     /// 65536 is one.
     double fraction(int option, double usual) const;
+    /// Leaves out the kinds of formats that say the same as those above: so changes there are seen here, too.
+    void forgetRepeated(const Options &above);
     QByteArray data(int option) const { return m_data.value(option); }
     QString text(int option) const;
     /// Several switches share a property, each with a bit that says whether it counts.
@@ -101,9 +104,15 @@ private:
 enum class Unstated { Inherited, Usual };
 
 void writeFill(Part &part, const Options &options, Unstated unstated);
+/// What lies behind it shows through other shapes.
+bool isLikeBackground(const Options &options);
+/// Neither white nor empty.
+bool isColored(const Part &part, const Options &options);
 /// Also as the border of a table cell, which has a name of its own.
 void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
 void writeShadow(Part &part, const Options &options);
+/// Word of the direction in which lines follow each other; empty when it isn't stated.
+const char *textDirection(const Options &options);
 /// What a:blip holds: a colour that isn't painted, brightness and the like.
 void writePictureEffects(Part &part, const Options &options);
 

@@ -274,12 +274,14 @@ void writeRole(Part &part, const Shape &shape)
 static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *warp)
 {
     constexpr int FitsShape = 0x2;
-    static constexpr const char *flows[] = { "horz", "eaVert", "vert270", "vert", "horz", "vert" };
     static constexpr const char *anchors[] = { "t", "ctr", "b" };
     const Options &o = shape.options;
     w.start("a:bodyPr");
-    if (const uint32_t flow = o.value(TextFlow); o.has(TextFlow) && flow < std::size(flows))
-        w.attribute("vert", flows[flow]);
+    constexpr int HalfTurn = 180 * 60000;
+    if (o.value(TextTurns) == 2)
+        w.attribute("rot", HalfTurn);
+    if (const char *direction = textDirection(o); *direction)
+        w.attribute("vert", direction);
     if (o.has(TextWrap))
         w.attribute("wrap", o.value(TextWrap) == 2 ? "none" : "square");
     const struct {
@@ -330,6 +332,14 @@ static void writeArtText(Part &part, const Shape &shape)
     }
 }
 
+/// As far as people see it at once.
+static bool isUnlike(const TextLevels &a, const TextLevels &b)
+{
+    const CharFormat &x = a[0].characters, &y = b[0].characters;
+    return a[0].paragraph.align != b[0].paragraph.align || x.size != y.size || x.font != y.font || x.asianFont != y.asianFont
+        || (x.styles ^ y.styles) & CharFormat::Bold || x.color != y.color;
+}
+
 static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
 {
     const Text text = shape.text(page.page);
@@ -343,10 +353,12 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
     w.start("a:lstStyle");
     // What is no placeholder follows the style of its kind of text all the same.
-    const bool isFreeTitle = !shape.placeholder && !isArt && text.kind() != OtherText;
+    const bool hasOwnStyle = text.kind() != OtherText || isUnlike(page.styles[OtherText], part.all.otherText);
+    const bool isFree = !shape.placeholder && !isArt && hasOwnStyle;
+    part.isTextOnFill = isColored(part, shape.options);
     if (page.isLayout && shape.placeholder && shape.placeholder.isFooter())
         writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
-    else if (isFreeTitle || (page.isLayout && text.kind() >= CenteredBody))
+    else if (isFree || (page.isLayout && text.kind() >= CenteredBody))
         writeTextLevels(part, page.styles[size_t(text.kind())]);
     w.end();
     if (isArt)
@@ -445,6 +457,8 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     const bool isConnector = shape.has(Shape::Connector) && !shape.record.find(RtTextBox);
     const Unstated unstated = shape.placeholder ? Unstated::Inherited : Unstated::Usual;
     w.start(isConnector ? "p:cxnSp" : "p:sp");
+    if (!isConnector && isLikeBackground(shape.options))
+        w.attribute("useBgFill", true);
     w.start(isConnector ? "p:nvCxnSpPr" : "p:nvSpPr");
     writeProperties(part, isConnector ? "Connector " : "Shape ", shape);
     w.empty(isConnector ? "p:cNvCxnSpPr" : "p:cNvSpPr");
@@ -525,6 +539,13 @@ void startTree(xml::Writer &w)
     w.end();
 }
 
+/// One follows the other.
+static bool isSameKind(const PlaceholderMark &a, const PlaceholderMark &b)
+{
+    const auto isTitle = [](const PlaceholderMark &mark) { return !strcmp(mark.type, "title") || !strcmp(mark.type, "ctrTitle"); };
+    return a.isFooter() || b.isFooter() ? !strcmp(a.type, b.type) : isTitle(a) == isTitle(b);
+}
+
 void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
 {
     startTree(part.w);
@@ -537,6 +558,10 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         Shape shape(members[i]);
         if (const Record number = shape.client().find(RtLaterShapeId); number && shape.placeholder)
             shape.placeholder = page.marks.value(number.cursor().i32(), shape.placeholder);
+        for (const Shape &above : page.above) {
+            if (shape.placeholder && isSameKind(shape.placeholder, above.placeholder))
+                shape.options.forgetRepeated(above.options);
+        }
         if (!shape.placeholder || !page.isWithoutPlaceholders)
             writeShape(part, page, shape);
     }
@@ -545,13 +570,23 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     part.w.end();
 }
 
+static Options backgroundOf(const Page &page)
+{
+    Options options;
+    options.add(drawingOf(page).find(RtShape).find(RtOptions));
+    return options;
+}
+
+bool hasColoredBackground(const Part &part, const Page &page)
+{
+    return isColored(part, backgroundOf(page));
+}
+
 void writeBackground(Part &part, const Page &page)
 {
-    const Record record = drawingOf(page).find(RtShape);
-    if (!record)
+    if (!drawingOf(page).find(RtShape))
         return;
-    Options options;
-    options.add(record.find(RtOptions));
+    const Options options = backgroundOf(page);
     part.w.start("p:bg");
     part.w.start("p:bgPr");
     writeFill(part, options, Unstated::Usual);

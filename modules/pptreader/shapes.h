@@ -45,12 +45,15 @@ struct PageShapes {
     bool isLayout = false; ///< placeholders give formats, not texts
     bool isWithoutPlaceholders = false;
     QHash<int, PlaceholderMark> marks = {}; ///< of the layout's placeholders, by the numbers that later versions gave them
+    std::vector<Shape> above = {}; ///< placeholders of the master that nothing on the layout covers
 };
 
 /// The shapes that lie directly on a page, without groups.
 std::vector<Shape> placeholdersOf(const Page &page);
 /// p:spTree with all of them.
 void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeMore = {});
+/// Neither white nor empty, so that shadows of texts have to stand out.
+bool hasColoredBackground(const Part &part, const Page &page);
 /// p:bg, when the page has a background of its own.
 void writeBackground(Part &part, const Page &page);
 /// An element p:sp of a placeholder that has nothing of its own.

@@ -1,5 +1,5 @@
 #pragma once
-// What a document says about itself, as compound files keep it: numbered properties in a stream of their own.
+// What a document says about itself, as compound files keep it: numbered properties in streams of their own.
 #include <QByteArray>
 
 namespace opc {
@@ -9,7 +9,8 @@ class Relationships;
 
 namespace ppt {
 
-/// Title, author and the like as a part of the package. Nothing for a stream without any.
-void writeSummary(const QByteArray &summary, opc::PackageWriter &package, opc::Relationships &root);
+/// Title, author and the like as parts of the package. `more`: company and manager, and what people called themselves.
+/// Nothing for streams without any.
+void writeSummary(const QByteArray &summary, const QByteArray &more, opc::PackageWriter &package, opc::Relationships &root);
 
 }

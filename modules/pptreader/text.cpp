@@ -1,5 +1,7 @@
 #include "modules/pptreader/text.h"
 
+#include "core/markup/languages.h"
+
 #include <algorithm>
 
 namespace ppt {
@@ -41,10 +43,18 @@ Text::Text(const std::vector<Record> &records, const Record &later)
         case RtHeaderField:
         case RtFooterField:
         case RtRtfDateTimeField: {
-            const int position = c.i32();
-            m_fields.push_back({ position, record.type, record.type == RtDateTimeField ? c.u8() : 0 });
+            Field field { c.i32(), record.type, 0, {} };
+            if (field.type == RtDateTimeField)
+                field.format = c.u8();
+            if (field.type == RtRtfDateTimeField) {
+                field.formatText = Record { 0, 0, c.data(), c.left() }.string().section(QChar(0), 0, 0);
+            }
+            m_fields.push_back(field);
             break;
         }
+        case RtTextLanguages:
+            readLanguages(c);
+            break;
         case RtInteractiveInfo:
             action = { record, record.instance == 1 };
             break;
@@ -58,7 +68,7 @@ Text::Text(const std::vector<Record> &records, const Record &later)
             break;
         }
     }
-    m_numberings = readNumberings(later);
+    m_later = readLaterBullets(later);
     // Every text has a last paragraph without its mark.
     if (m_text.endsWith(QLatin1Char('\r')))
         m_text.chop(1);
@@ -83,6 +93,15 @@ void Text::readStyles(Cursor c)
     }
 }
 
+void Text::readLanguages(Cursor c)
+{
+    for (int end = 0; end <= m_text.size() && c.left();) {
+        end += int(qMin(c.u32(), 0xFFFFFu));
+        m_languages.push_back({ end, {} });
+        m_languages.back().language.read(c);
+    }
+}
+
 /// Margins of the levels of this text.
 void Text::readRuler(Cursor c)
 {
@@ -90,7 +109,7 @@ void Text::readRuler(Cursor c)
     const uint32_t mask = c.u32();
     ParagraphFormat levels[5];
     c.skip(mask & Levels ? 2 : 0);
-    c.skip(mask & DefaultTab ? 2 : 0);
+    const int defaultTab = mask & DefaultTab ? c.i16() : 0;
     std::vector<Tab> tabs;
     if (mask & Tabs) {
         for (int count = qMin(c.u16(), 100); count > 0; --count) {
@@ -112,6 +131,10 @@ void Text::readRuler(Cursor c)
             format.tabs = tabs;
             format.mask |= ParagraphFormat::Tabs;
         }
+        if (defaultTab > 0) {
+            format.defaultTab = defaultTab;
+            format.mask |= ParagraphFormat::DefaultTab;
+        }
     }
     for (ParagraphRun &run : m_paragraphs) {
         ParagraphFormat format = levels[run.level];
@@ -130,13 +153,19 @@ const Text::ParagraphRun &Text::paragraphAt(int position) const
     return run == m_paragraphs.end() ? plain : *run;
 }
 
-const CharFormat &Text::charactersAt(int position, int *end) const
+CharFormat Text::charactersAt(int position, int *end) const
 {
-    static const CharFormat plain;
     const auto run = std::find_if(
         m_characters.begin(), m_characters.end(), [position](const CharRun &run) { return position < run.end; });
+    const auto language = std::find_if(
+        m_languages.begin(), m_languages.end(), [position](const LanguageRun &run) { return position < run.end; });
     *end = run == m_characters.end() ? m_text.size() : run->end;
-    return run == m_characters.end() ? plain : run->format;
+    CharFormat format = run == m_characters.end() ? CharFormat() : run->format;
+    if (language != m_languages.end()) {
+        *end = qMin(*end, language->end);
+        format.language = language->language;
+    }
+    return format;
 }
 
 // ---- Writing ----
@@ -151,6 +180,29 @@ static void writeSpacing(xml::Writer &w, const char *name, int value)
     w.end();
 }
 
+/// Against the shape or the slide that the text stands on, where those are dark or coloured.
+static const char *shadowColor(const Part &part, const CharFormat &f)
+{
+    constexpr int NearlyBlack = 0x10;
+    const QRgb rgb = part.rgbOfText(f.color);
+    const bool isBlack = qRed(rgb) < NearlyBlack && qGreen(rgb) < NearlyBlack && qBlue(rgb) < NearlyBlack;
+    if (!part.isTextOnFill && !part.isOnColor)
+        return "C0C0C0";
+    return !f.has(CharFormat::Color) || isBlack ? "FFFFFF" : "000000";
+}
+
+static void writeFont(Part &part, const char *element, int index)
+{
+    const Font font = part.deck.font(index);
+    if (font.name.isEmpty())
+        return;
+    part.w.empty(element).attribute("typeface", font.name);
+    if (font.pitchAndFamily)
+        part.w.attribute("pitchFamily", int(int8_t(font.pitchAndFamily)));
+    if (font.charSet != 1)
+        part.w.attribute("charset", int(int8_t(font.charSet)));
+}
+
 static void writeParagraphFormat(
     Part &part, const char *name, const ParagraphFormat &f, const ParagraphFormat &inherited, int level)
 {
@@ -160,7 +212,12 @@ static void writeParagraphFormat(
     static constexpr const char *tabKinds[] = { "l", "ctr", "r", "dec" };
     static constexpr const char *schemes[] = { "alphaLcPeriod", "alphaUcPeriod", "arabicParenR", "arabicPeriod",
         "romanLcParenBoth", "romanLcParenR", "romanLcPeriod", "romanUcPeriod", "alphaLcParenBoth", "alphaLcParenR",
-        "alphaUcParenBoth", "alphaUcParenR", "arabicParenBoth", "arabicPlain", "romanUcParenBoth", "romanUcParenR" };
+        "alphaUcParenBoth", "alphaUcParenR", "arabicParenBoth", "arabicPlain", "romanUcParenBoth", "romanUcParenR",
+        "ea1ChsPlain", "ea1ChsPeriod", "circleNumDbPlain", "circleNumWdWhitePlain", "circleNumWdBlackPlain", "ea1ChtPlain",
+        "ea1ChtPeriod", "arabic1Minus", "arabic2Minus", "hebrew2Minus", "ea1JpnKorPlain", "ea1JpnKorPeriod",
+        "arabicDbPlain", "arabicDbPeriod", "thaiAlphaPeriod", "thaiAlphaParenR", "thaiAlphaParenBoth", "thaiNumPeriod",
+        "thaiNumParenR", "thaiNumParenBoth", "hindiAlphaPeriod", "hindiNumPeriod", "ea1JpnChsDbPeriod", "hindiNumParenR",
+        "hindiAlpha1Period" };
     xml::Writer &w = part.w;
     ParagraphFormat whole = inherited;
     whole.merge(f);
@@ -174,8 +231,16 @@ static void writeParagraphFormat(
         w.attribute("lvl", level);
     if (f.has(P::Align) && f.align < int(std::size(aligns)))
         w.attribute("algn", aligns[f.align]);
+    if (f.has(P::DefaultTab) && f.defaultTab > 0)
+        w.attribute("defTabSz", qRound(f.defaultTab * kEmuPerUnit));
     if (f.has(P::Direction))
         w.attribute("rtl", f.direction == 1);
+    const std::pair<P::Mask, const char *> breaks[]
+        = { { P::AsianBreaks, "eaLnBrk" }, { P::KeepsWords, "latinLnBrk" }, { P::HangingMarks, "hangingPunct" } };
+    for (const auto &[bit, attribute] : breaks) {
+        if (f.has(bit))
+            w.attribute(attribute, bool(f.wrapping & int(bit / P::AsianBreaks)) != (bit == P::KeepsWords));
+    }
     if (f.has(P::FontAlign) && f.fontAlign < int(std::size(fontAligns)))
         w.attribute("fontAlgn", fontAligns[f.fontAlign]);
 
@@ -195,14 +260,18 @@ static void writeParagraphFormat(
         }
         if (whole.bulletFlags & P::BulletHasSize && whole.bulletSize > 0)
             w.empty("a:buSzPct").attribute("val", qBound(25, whole.bulletSize, 400) * 1000);
-        if (const QString font = part.deck.font(whole.bulletFont);
-            whole.bulletFlags & P::BulletHasFont && whole.has(P::BulletFont) && !font.isEmpty())
-            w.empty("a:buFont").attribute("typeface", font);
+        if (whole.bulletFlags & P::BulletHasFont && whole.has(P::BulletFont))
+            writeFont(part, "a:buFont", whole.bulletFont);
     }
-    if (f.numbering >= 0 && f.numbering < int(std::size(schemes))) {
-        w.empty("a:buAutoNum").attribute("type", schemes[f.numbering]);
-        if (f.firstNumber > 1)
-            w.attribute("startAt", f.firstNumber);
+    const Picture picture = part.deck.bulletPicture(f.later.picture);
+    if (!picture.bytes.isEmpty()) {
+        w.start("a:buBlip");
+        w.empty("a:blip").attribute("r:embed", part.relatePicture(picture.bytes, picture.extension, picture.contentType));
+        w.end();
+    } else if (f.later.scheme >= 0 && f.later.scheme < int(std::size(schemes))) {
+        w.empty("a:buAutoNum").attribute("type", schemes[f.later.scheme]);
+        if (f.later.first > 1)
+            w.attribute("startAt", f.later.first);
     } else if (f.has(P::HasBullet) && !hasBullet) {
         w.empty("a:buNone");
     } else if (hasBullet && f.mask & (P::HasBullet | P::BulletChar)) {
@@ -219,16 +288,15 @@ static void writeParagraphFormat(
     }
 }
 
-struct ThemeFont {
-    QString name;
-    bool isTitle = false;
-};
-
 static void writeCharFormat(
-    Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions, const ThemeFont &theme = {})
+    Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions, const ThemeFonts &theme = {})
 {
     xml::Writer &w = part.w;
     w.start(name);
+    if (f.language.number)
+        w.attribute("lang", dml::languageTag(f.language.number));
+    if (!f.language.isChecked)
+        w.attribute("noProof", true);
     if (f.has(CharFormat::Size) && f.size > 0)
         w.attribute("sz", f.size * 100);
     if (f.has(CharFormat::Bold))
@@ -244,36 +312,56 @@ static void writeCharFormat(
         part.writeTextColor(f.color);
         w.end();
     }
-    if (f.has(CharFormat::Shadow)) {
+    if (f.mask & (CharFormat::Shadow | CharFormat::Emboss)) {
         w.start("a:effectLst");
-        if (f.styles & CharFormat::Shadow) {
-            w.start("a:outerShdw").attribute("dist", 25400).attribute("dir", 2700000).attribute("algn", "tl");
-            part.writeTextColor(2u << 24);
+        if (f.styles & (CharFormat::Shadow | CharFormat::Emboss)) {
+            w.start("a:outerShdw").attribute("blurRad", 38100).attribute("dist", 38100).attribute("dir", 2700000);
+            w.attribute("algn", "tl");
+            w.empty("a:srgbClr").attribute("val", shadowColor(part, f));
             w.end();
         }
         w.end();
     }
-    const auto writeFont = [&](CharFormat::Mask bit, const char *element, int index) {
-        const QString font = f.has(bit) ? part.deck.font(index) : QString();
-        if (!font.isEmpty() && font == theme.name && bit == CharFormat::Font)
-            w.empty(element).attribute("typeface", theme.isTitle ? "+mj-lt" : "+mn-lt");
-        else if (!font.isEmpty())
-            w.empty(element).attribute("typeface", font);
-    };
-    writeFont(CharFormat::Font, "a:latin", f.font);
-    writeFont(CharFormat::OldAsianFont, "a:ea", f.asianFont);
-    writeFont(CharFormat::SymbolFont, "a:sym", f.symbolFont);
+    const struct {
+        CharFormat::Mask bit;
+        const char *element;
+        int font;
+        const QString &ofTheme;
+        const char *references[2];
+    } fonts[] = { { CharFormat::Font, "a:latin", f.font, theme.latin, { "+mn-lt", "+mj-lt" } },
+        { CharFormat::OldAsianFont, "a:ea", f.asianFont, theme.asian, { "+mn-ea", "+mj-ea" } } };
+    for (const auto &entry : fonts) {
+        if (!f.has(entry.bit))
+            continue;
+        if (!entry.ofTheme.isEmpty() && part.deck.font(entry.font).name == entry.ofTheme)
+            w.empty(entry.element).attribute("typeface", entry.references[theme.ofTitles]);
+        else
+            writeFont(part, entry.element, entry.font);
+    }
+    if (f.has(CharFormat::SymbolFont))
+        writeFont(part, "a:sym", f.symbolFont);
     for (const Action &action : actions)
         writeAction(part, action);
     w.end();
 }
 
-void writeTextLevels(Part &part, const TextLevels &levels, const QString &themeFont, bool isTitle)
+void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &theme, int deeper)
 {
-    static constexpr const char *names[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr" };
-    for (size_t i = 0; i < levels.size(); ++i) {
-        writeParagraphFormat(part, names[i], levels[i].paragraph, {}, 0);
-        writeCharFormat(part, "a:defRPr", levels[i].characters, {}, { themeFont, isTitle });
+    static constexpr const char *names[]
+        = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr", "a:lvl6pPr", "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
+    constexpr int Inch = 576;
+    const size_t count = deeper == TitleText ? levels.size() : std::size(names);
+    for (size_t i = 0; i < count; ++i) {
+        LevelFormat level = levels[qMin(i, levels.size() - 1)];
+        if (i >= levels.size()) {
+            ParagraphFormat &format = level.paragraph;
+            const int indent = deeper == BodyText ? -Inch / 4 : format.indent - format.leftMargin;
+            format.leftMargin = int(i) * Inch / 2 + (deeper == BodyText ? Inch / 4 : 0);
+            format.indent = format.leftMargin + indent;
+            format.mask |= ParagraphFormat::LeftMargin | ParagraphFormat::Indent;
+        }
+        writeParagraphFormat(part, names[i], level.paragraph, {}, 0);
+        writeCharFormat(part, "a:defRPr", level.characters, {}, theme);
         part.w.end();
     }
 }
@@ -301,15 +389,13 @@ void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int e
     ParagraphFormat format = run.format;
     int runEnd = 0;
     const size_t later = size_t(charactersAt(start, &runEnd).styles >> 10 & 0xF);
-    if (later < m_numberings.size() && m_numberings[later].scheme >= 0) {
-        format.numbering = m_numberings[later].scheme;
-        format.firstNumber = m_numberings[later].first;
-    }
+    if (later < m_later.size() && m_later[later])
+        format.later = m_later[later];
     part.w.start("a:p");
     writeParagraphFormat(part, "a:pPr", format, levels[size_t(run.level)].paragraph, run.level);
     part.w.end();
     for (int position = start; position < end;) {
-        const CharFormat &characters = charactersAt(position, &runEnd);
+        const CharFormat characters = charactersAt(position, &runEnd);
         int next = qMin(runEnd, end);
         const Field *field = nullptr;
         for (const Field &candidate : m_fields) {
@@ -333,6 +419,50 @@ void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int e
     part.w.end();
 }
 
+void Text::writeField(Part &part, const Field &field, const CharFormat &format, const std::vector<Action> &actions) const
+{
+    const HeaderFooter &page = part.headerFooter;
+    xml::Writer &w = part.w;
+    QString type, text;
+    switch (field.type) {
+    case RtSlideNumberField:
+        type = QStringLiteral("slidenum");
+        text = QStringLiteral("‹#›");
+        break;
+    case RtHeaderField:
+        text = page.header;
+        break;
+    case RtFooterField:
+        text = page.footer;
+        break;
+    case RtGenericDateField:
+        if (page.flags & HeaderFooter::FixedDate)
+            text = page.date;
+        else
+            type = dateField(page.dateFormat);
+        break;
+    case RtRtfDateTimeField:
+        type = QLatin1String("datetime") + field.formatText;
+        break;
+    default:
+        type = dateField(field.format);
+        break;
+    }
+    if (type.isEmpty() && text.isEmpty())
+        return;
+    const bool isNumber = field.type == RtSlideNumberField;
+    w.start(type.isEmpty() ? "a:r" : "a:fld");
+    if (!type.isEmpty()) {
+        w.attribute("id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
+        w.attribute("type", type);
+    }
+    writeCharFormat(part, "a:rPr", format, actions);
+    w.start("a:t");
+    w.text(text);
+    w.end();
+    w.end();
+}
+
 /// Fields stand for one character; lines end with a mark that is an element of its own.
 void Text::writePiece(Part &part, int start, int end, const CharFormat &format, const Field *field) const
 {
@@ -342,22 +472,9 @@ void Text::writePiece(Part &part, int start, int end, const CharFormat &format, 
         if (link.start <= start && start < link.end)
             actions.push_back(link.action);
     }
+    if (field)
+        return writeField(part, *field, format, actions);
     const QString text = m_text.mid(start, end - start);
-    if (field && (field->type == RtHeaderField || field->type == RtFooterField))
-        return; // each page fills them in
-    if (field) {
-        const bool isNumber = field->type == RtSlideNumberField;
-        w.start("a:fld").attribute(
-            "id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
-        w.attribute("type",
-            isNumber ? QStringLiteral("slidenum") : QStringLiteral("datetime%1").arg(qBound(0, field->format, 12) + 1));
-        writeCharFormat(part, "a:rPr", format, actions);
-        w.start("a:t");
-        w.text(isNumber ? QStringLiteral("‹#›") : text);
-        w.end();
-        w.end();
-        return;
-    }
     const QStringList lines = text.split(QLatin1Char('\v'));
     for (int i = 0; i < lines.size(); ++i) {
         if (i > 0) {

@@ -37,8 +37,13 @@ private:
         int end;
         CharFormat format;
     };
+    struct LanguageRun {
+        int end;
+        TextLanguage language;
+    };
     struct Field {
         int position, type, format;
+        QString formatText; ///< of dates that were formatted freely
     };
     struct LinkRange {
         int start, end;
@@ -47,10 +52,13 @@ private:
 
     void readStyles(Cursor c);
     void readRuler(Cursor c);
+    void readLanguages(Cursor c);
     const ParagraphRun &paragraphAt(int position) const;
-    const CharFormat &charactersAt(int position, int *end) const;
+    /// With the language; `end`: where the next format or language begins.
+    CharFormat charactersAt(int position, int *end) const;
     void writeParagraph(Part &part, const TextLevels &levels, int start, int end) const;
     void writePiece(Part &part, int start, int end, const CharFormat &format, const Field *field) const;
+    void writeField(Part &part, const Field &field, const CharFormat &format, const std::vector<Action> &actions) const;
 
     QString m_text;
     int m_kind = OtherText;
@@ -58,10 +66,16 @@ private:
     std::vector<CharRun> m_characters;
     std::vector<Field> m_fields;
     std::vector<LinkRange> m_links;
-    std::vector<Numbering> m_numberings;
+    std::vector<LaterBullet> m_later;
+    std::vector<LanguageRun> m_languages;
 };
 
-/// a:lvl1pPr to a:lvl5pPr. Fonts that the theme names refer to it.
-void writeTextLevels(Part &part, const TextLevels &levels, const QString &themeFont = {}, bool isTitle = false);
+/// Fonts that the theme names refer to it.
+struct ThemeFonts {
+    QString latin, asian;
+    bool ofTitles = false;
+};
+/// a:lvl1pPr to a:lvl5pPr, and the deeper ones that newer programs know, where `deeper` tells of which kind they are.
+void writeTextLevels(Part &part, const TextLevels &levels, const ThemeFonts &theme = {}, int deeper = TitleText);
 
 }

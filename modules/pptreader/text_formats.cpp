@@ -67,7 +67,7 @@ void ParagraphFormat::read(Cursor &c)
     if (mask & Indent)
         indent = c.i16();
     if (mask & DefaultTab)
-        c.skip(2);
+        defaultTab = c.i16();
     if (mask & Tabs) {
         for (int i = 0, count = qMin(c.u16(), MostTabs); i < count; ++i) {
             const int position = c.i16();
@@ -77,7 +77,7 @@ void ParagraphFormat::read(Cursor &c)
     if (mask & FontAlign)
         fontAlign = c.u16();
     if (mask & Wrapping)
-        c.skip(2);
+        wrapping = c.u16();
     if (mask & Direction)
         direction = c.u16();
 }
@@ -100,9 +100,14 @@ void ParagraphFormat::merge(const ParagraphFormat &other)
     take(SpaceAfter, &ParagraphFormat::spaceAfter);
     take(LeftMargin, &ParagraphFormat::leftMargin);
     take(Indent, &ParagraphFormat::indent);
+    take(DefaultTab, &ParagraphFormat::defaultTab);
     take(Tabs, &ParagraphFormat::tabs);
     take(FontAlign, &ParagraphFormat::fontAlign);
     take(Direction, &ParagraphFormat::direction);
+    const int knownWrapping = int(other.mask & Wrapping) / AsianBreaks;
+    wrapping = (wrapping & ~knownWrapping) | (other.wrapping & knownWrapping);
+    if (other.later)
+        later = other.later;
     mask |= other.mask;
 }
 
@@ -127,6 +132,19 @@ TextStyles readTextStyles(const Record &owner, const TextStyles &defaults)
                 levels[level] = format;
         }
     }
+    for (const Record &record : taggedRecord(owner, "___PPT9").children()) {
+        if (record.type != RtMasterTextStyle9 || record.instance >= TextKinds)
+            continue;
+        Cursor c = record.cursor();
+        const int count = c.u16();
+        for (int i = 0; i < count && c.left(); ++i) {
+            const size_t level = size_t(record.instance >= CenteredBody ? c.u16() : i);
+            LaterBullet bullet;
+            bullet.read(c);
+            if (level < 5)
+                stated[size_t(record.instance)][level].paragraph.later = bullet;
+        }
+    }
     // Each level goes on from the one above it.
     for (const int kind : { TitleText, BodyText, NotesText, OtherText }) {
         TextLevels &levels = styles[size_t(kind)];
@@ -148,36 +166,50 @@ TextStyles readTextStyles(const Record &owner, const TextStyles &defaults)
     return styles;
 }
 
-std::vector<Numbering> readNumberings(const Record &styles)
+void LaterBullet::read(Cursor &c)
 {
-    enum Mask : uint32_t { BulletPicture = 0x800000, HasScheme = 0x2000000, Scheme = 0x1000000, MoreText = 0x100000 };
-    std::vector<Numbering> all;
+    enum Mask : uint32_t { HasPicture = 0x800000, HasScheme = 0x2000000, Scheme = 0x1000000, MoreText = 0x100000 };
+    const uint32_t mask = c.u32();
+    if (mask & HasPicture)
+        picture = c.i16();
+    const bool isNumbered = mask & HasScheme && c.u16();
+    if (mask & Scheme) {
+        scheme = c.u16();
+        first = c.u16();
+    }
+    if (!isNumbered)
+        scheme = -1;
+    if (c.u32() & MoreText)
+        c.skip(4);
+}
+
+std::vector<LaterBullet> readLaterBullets(const Record &styles)
+{
+    std::vector<LaterBullet> all;
     Cursor c = styles.cursor();
     while (c.left() >= 12) {
-        Numbering numbering;
-        bool isNumbered = false;
-        const uint32_t mask = c.u32();
-        if (mask & BulletPicture)
-            c.skip(2);
-        if (mask & HasScheme)
-            isNumbered = c.u16();
-        if (mask & Scheme) {
-            numbering.scheme = c.u16();
-            numbering.first = c.u16();
-        }
-        if (!isNumbered)
-            numbering.scheme = -1;
-        if (c.u32() & MoreText)
-            c.skip(4);
-        if (const uint32_t special = c.u32(); special) {
-            for (const uint32_t bit : { 1u, 2u, 4u })
-                c.skip(special & bit ? 2 : 0);
-            c.skip(special & 0x20 ? 4 : 0);
-            c.skip(special & 0x40 ? 2 : 0);
-        }
-        all.push_back(numbering);
+        all.emplace_back();
+        all.back().read(c);
+        TextLanguage().read(c);
     }
     return all;
+}
+
+void TextLanguage::read(Cursor &c)
+{
+    enum Mask : uint32_t { Spelling = 1, Language = 2, OtherLanguage = 4, Later = 0x20, BothDirections = 0x40, SmartTags = 0x200 };
+    constexpr int None = 0x400;
+    const uint32_t mask = c.u32();
+    c.skip(mask & Spelling ? 2 : 0);
+    if (mask & Language)
+        number = c.u16();
+    c.skip(mask & OtherLanguage ? 2 : 0);
+    c.skip(mask & BothDirections ? 2 : 0);
+    c.skip(mask & Later ? 4 : 0);
+    if (mask & SmartTags)
+        c.skip(int(qMin(c.u32(), 0xFFFFu)) * 4);
+    isChecked = number != None;
+    number = isChecked ? number : 0;
 }
 
 }

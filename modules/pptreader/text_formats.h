@@ -6,12 +6,20 @@
 
 namespace ppt {
 
+struct TextLanguage {
+    int number = 0; ///< 0: not stated
+    bool isChecked = true; ///< for mistakes
+
+    void read(Cursor &c);
+};
+
 struct CharFormat {
     enum Mask : uint32_t {
         Bold = 1,
         Italic = 2,
         Underline = 4,
         Shadow = 0x10,
+        Emboss = 0x200,
         Styles = 0x3EB7,
         Font = 0x10000,
         Size = 0x20000,
@@ -26,6 +34,7 @@ struct CharFormat {
     int size = 0; ///< points
     int position = 0; ///< per cent of the size, above the line
     uint32_t color = 0;
+    TextLanguage language; ///< of texts
 
     bool has(Mask bit) const { return mask & bit; }
     void read(Cursor &c);
@@ -35,6 +44,15 @@ struct CharFormat {
 
 struct Tab {
     int position, kind;
+};
+
+/// What later versions added: numbers, and pictures as bullets.
+struct LaterBullet {
+    int scheme = -1, first = 1; ///< of numbers
+    int picture = -1;
+
+    explicit operator bool() const { return scheme >= 0 || picture >= 0; }
+    void read(Cursor &c);
 };
 
 struct ParagraphFormat {
@@ -55,7 +73,10 @@ struct ParagraphFormat {
         SpaceAfter = 0x4000,
         DefaultTab = 0x8000,
         FontAlign = 0x10000,
-        Wrapping = 0xE0000,
+        AsianBreaks = 0x20000,
+        KeepsWords = 0x40000,
+        HangingMarks = 0x80000,
+        Wrapping = AsianBreaks | KeepsWords | HangingMarks,
         Tabs = 0x100000,
         Direction = 0x200000
     };
@@ -64,9 +85,10 @@ struct ParagraphFormat {
     ushort bulletChar = 0;
     uint32_t bulletColor = 0;
     int align = 0, lineSpacing = 0, spaceBefore = 0, spaceAfter = 0, fontAlign = 0, direction = 0;
-    int leftMargin = 0, indent = 0; ///< of the following lines and of the first; 576 to an inch
+    int leftMargin = 0, indent = 0, defaultTab = 0; ///< of the following lines and of the first; 576 to an inch
+    int wrapping = 0; ///< from the lowest bit on, in the order of the mask
     std::vector<Tab> tabs;
-    int numbering = -1, firstNumber = 1; ///< how later versions number paragraphs
+    LaterBullet later;
 
     bool has(Mask bit) const { return mask & bit; }
     void read(Cursor &c);
@@ -95,10 +117,7 @@ enum TextKind : int {
 using TextStyles = std::array<TextLevels, TextKinds>;
 TextStyles readTextStyles(const Record &owner, const TextStyles &defaults = {});
 
-/// What later versions added to the paragraphs of a text, in its order.
-struct Numbering {
-    int scheme = -1, first = 1;
-};
-std::vector<Numbering> readNumberings(const Record &styles);
+/// Of the paragraphs of a text, in its order.
+std::vector<LaterBullet> readLaterBullets(const Record &styles);
 
 }

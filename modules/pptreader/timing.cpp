@@ -1,7 +1,6 @@
 #include "modules/pptreader/timing.h"
 
 #include "core/drawing/shape.h"
-#include "core/layer/format_guard.h"
 #include "core/markup/xml_reader.h"
 #include "modules/pptreader/kept_packages.h"
 #include "vyn/animation/presets/entry_effects.h"
@@ -734,7 +733,6 @@ void addOldAnimations(IPresentation *presentation, std::vector<OldAnimation> ani
     std::stable_sort(animations.begin(), animations.end(), [](const OldAnimation &a, const OldAnimation &b) {
         return std::tie(a.slide, a.order) < std::tie(b.slide, b.order);
     });
-    const TransactionLockGuard lock(presentation->documentLayer(), true);
     for (size_t i = 0; i < animations.size();) {
         const int number = animations[i].slide;
         ISlide *slide = presentation->slides()->item(number);

@@ -48,9 +48,34 @@ static QString kindName(char kind)
     }
 }
 
+static QString nameOf(const Member &member, size_t argument)
+{
+    const QString name = QString::fromLatin1(member.arguments).section(QLatin1Char(' '), int(argument), int(argument));
+    return name.isEmpty() ? name : QStringLiteral(" (%1)").arg(name);
+}
+
+/// From there on, all arguments become one.
+void Call::gather(size_t first)
+{
+    const size_t count = std::max(first, m_arguments.size()) - first;
+    KVariant list;
+    list.parray = SafeArrayCreateVector(VT_VARIANT, 0, uint32_t(count));
+    list.vt = VT_ARRAY | VT_VARIANT;
+    for (size_t i = 0; i < count; ++i) {
+        const int32_t index = int32_t(i);
+        SafeArrayPutElement(list.parray, &index, static_cast<const VARIANT *>(&m_arguments[first + i]));
+    }
+    m_arguments.resize(std::min(first, m_arguments.size()));
+    while (m_arguments.size() < first)
+        m_arguments.push_back(KVariant::missing());
+    m_arguments.push_back(std::move(list));
+}
+
 QString Call::fit(const Member &member)
 {
     const size_t wanted = std::strlen(member.types);
+    if (wanted && member.types[wanted - 1] == '*')
+        gather(wanted - 1);
     if (m_arguments.size() > wanted)
         return QStringLiteral("takes %1 arguments, not %2").arg(wanted).arg(m_arguments.size());
     for (size_t n = 0; n < wanted; ++n) {
@@ -62,9 +87,9 @@ QString Call::fit(const Member &member)
         const bool isNull = m_arguments[n].vt == VT_NULL;
         if (given || (isNull && kind == 'o')) {
             if (!convert(&m_arguments[n], kind))
-                return QStringLiteral("wants %1 as argument %2").arg(kindName(kind)).arg(n + 1);
+                return QStringLiteral("wants %1 as argument %2%3").arg(kindName(kind)).arg(n + 1).arg(nameOf(member, n));
         } else if (kind == type && kind != 'v') {
-            return QStringLiteral("lacks argument %1: %2").arg(n + 1).arg(kindName(kind));
+            return QStringLiteral("lacks argument %1%2: %3").arg(n + 1).arg(nameOf(member, n), kindName(kind));
         } else if (kind != 'v') {
             m_arguments[n] = KVariant(); // zero, false, empty or no object
         }

@@ -64,6 +64,7 @@ public:
     const std::vector<KVariant> &outs() const { return m_outs; }
 
 private:
+    void gather(size_t first);
     const VARIANT &at(size_t n) const { return m_arguments[n]; }
     /// What somebody sets to 0.1 also reads as 0.1, though the member keeps fewer digits.
     static double asWritten(float value);

@@ -32,7 +32,11 @@ public:
         connect(socket, &QLocalSocket::readyRead, this, &Connection::read);
         connect(socket, &QLocalSocket::disconnected, this, &Connection::leave);
     }
-    ~Connection() override { script::commitOpenSteps(); }
+    ~Connection() override
+    {
+        script::commitOpenSteps();
+        script::keepPeopleOut();
+    }
 
 private:
     // A call may show a dialog: then events go on coming while it runs.
@@ -53,6 +57,7 @@ private:
                 m_socket->write(reply + '\n');
         }
         m_working = false;
+        script::keepPeopleOut();
         if (m_left)
             m_socket->deleteLater();
         else if (m_socket->bytesAvailable() > LongestRequest)

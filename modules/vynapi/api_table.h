@@ -18,8 +18,9 @@ struct Member {
     const char *name;
     int flags; ///< of MemberFlag
     /// One letter for each argument: i integer, f real, b truth, s text, v anything, a list, o object; upper case when
-    /// it can be left out.
+    /// it can be left out. * gathers all that follow in a list.
     const char *types;
+    const char *arguments; ///< their names, with spaces between
     HRESULT (*run)(void *object, Call &call);
 };
 

@@ -3,6 +3,8 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/shell/application/edit_locker.h"
+#include "vyn/shell/application/qt_application.h"
 
 namespace script {
 
@@ -23,6 +25,19 @@ void commitOpenSteps()
     KVPresentations *presentations = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; presentations && i < presentations->GetCount(); ++i)
         presentations->presentationAt(i)->commitScriptTransactions();
+}
+
+void keepPeopleOut()
+{
+    KxVynApplication *shell = KxVynApplication::instance();
+    KVPresentations *presentations = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; shell && presentations && i < presentations->GetCount(); ++i) {
+        KVPresentation *presentation = presentations->presentationAt(i);
+        if (presentation->isInScriptTransaction())
+            shell->editLocker().lockDocument(presentation, KxVynEditLocker::Usual, true);
+        else
+            shell->editLocker().unlockDocument(presentation);
+    }
 }
 
 }

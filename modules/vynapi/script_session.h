@@ -17,4 +17,7 @@ private:
 /// Commits what scripts have begun and not ended: until then, nobody could undo anything.
 void commitOpenSteps();
 
+/// While another program's step is open, people can't edit there: their changes would go into it, or back with it.
+void keepPeopleOut();
+
 }

@@ -53,6 +53,11 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(1, 1);"
           "print([...s].map(slide => slide.SlideID).sort())",
             "256,257,258\n" },
+        // What people leave out has its usual value.
+        { "const s = Application.Presentations.Add(0).Slides.Add(1, 12), all = s.Shapes; all.AddTextbox(1, 0, 0, 100); all.AddTable(2, 2);"
+          "all.Range([1, 2]).Align(zavAlignLefts); all(1).ScaleHeight(0.5, 0);"
+          "print(s.TimeLine.MainSequence.AddEffect(all(1), 10).Index, all(2).Left)",
+            "1 0\n" },
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
@@ -67,7 +72,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Slids", "script.js:3: Presentation has no member “Slids”" },
         { "p.PageSetup.SlideWidth = NaN", "script.js:3: PageSetup.SlideWidth wants a number as argument 1" },
         { "p.Name = 'x'", "Presentation.Name can only be read" },
-        { "p.Slides.Add()", "Slides.Add lacks argument 1: a whole number" },
+        { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no such item" },
         { "Application.AddIns", "Application.AddIns is not implemented" },

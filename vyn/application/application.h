@@ -13,6 +13,7 @@
 
 class KRecentFiles;
 class KVynIOProgressAccepter;
+class KVDocumentWindow;
 class KVAppWindows;
 class KVExtraColors;
 class KVGlobalWindows;
@@ -101,6 +102,10 @@ public:
     HRESULT OpenDocument(VynOpenArgs &args, KVPresentation **out);
     /// Puts a document's windows into a main window and shows them.
     void _AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate);
+    /// With its widgets. S_FALSE when it stands there already.
+    HRESULT moveWindow(KVDocumentWindow *window, IKVynMainWindow *target);
+    /// Into a main window of its own, on a display that shows none of the program's yet, where there is one.
+    HRESULT moveToNewWindow(KVDocumentWindow *window);
     void showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate);
     int nextNewDocumentNumber() { return ++m_lastDocumentNumber; }
     /// The user's own template for blank presentations; empty when there is none.

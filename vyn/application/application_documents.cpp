@@ -8,9 +8,12 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 
 #include <QFileInfo>
+#include <QGuiApplication>
+#include <QScreen>
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -183,6 +186,53 @@ void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow 
     main->SetUse(IKVynMainWindow::InUse);
     if (activate)
         window->Activate();
+    // The titles number the windows of a presentation.
+    if (auto *presentation = dynamic_cast<KVPresentation *>(window->GetPresentation()))
+        presentation->NotifyDocumentWindows();
+}
+
+HRESULT KVApplication::moveWindow(KVDocumentWindow *window, IKVynMainWindow *target)
+{
+    const tv_stdptr<KVDocumentWindow> alive(window);
+    IKMainWindow *source = window->GetMainWindow();
+    if (!target || source == target)
+        return target ? S_FALSE : E_INVALIDARG;
+    // First it stands there, then it goes here: a window in no main window would lose its widgets.
+    showWindow(target, window, true);
+    if (auto *windows = dynamic_cast<KCollectionNode *>(source && source->windows() ? source->windows()->objectNode() : nullptr))
+        windows->removeItem(static_cast<vynoldapi::DocumentWindow *>(window));
+    return S_OK;
+}
+
+HRESULT KVApplication::moveToNewWindow(KVDocumentWindow *window)
+{
+    IKMainWindow *source = window->GetMainWindow() ? window->GetMainWindow() : activeMainWindow();
+    tv_stdptr<IKVynMainWindow> target;
+    const HRESULT result = source ? m_mainWindows->NewMainWindow(IKVynMainWindow::DocumentMainWindow, target.put()) : E_FAIL;
+    if (FAILED(result))
+        return result;
+    const auto rectOf = [](IKMainWindow *main) {
+        QPoint corner;
+        QSize size;
+        main->GetPosition(&corner.rx(), &corner.ry());
+        main->GetSize(&size.rwidth(), &size.rheight());
+        return QRect(corner, size);
+    };
+    QList<QScreen *> free = QGuiApplication::screens();
+    for (uint32_t i = 0; i < m_mainWindows->GetCount(); ++i) {
+        if (m_mainWindows->itemAt(i) != target)
+            free.removeOne(QGuiApplication::screenAt(rectOf(m_mainWindows->itemAt(i)).center()));
+    }
+    constexpr int Beside = 40;
+    QRect place = rectOf(source);
+    QScreen *screen = free.isEmpty() ? QGuiApplication::screenAt(place.center()) : free.first();
+    place.moveTopLeft((free.isEmpty() ? place.topLeft() : screen->availableGeometry().topLeft()) + QPoint(Beside, Beside));
+    if (screen)
+        place &= screen->availableGeometry().adjusted(0, 0, -Beside, -Beside);
+    target->SetSize(place.width(), place.height());
+    target->SetPosition(place.x(), place.y());
+    target->SetDisplayState(1);
+    return moveWindow(window, target.get());
 }
 
 void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate)

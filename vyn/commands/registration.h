@@ -1,3 +1,4 @@
 #pragma once
 
-/// Motion paths are chosen and changed where they are seen. Once, by registerParts().
+/// Sections are dragged by their headers. Once, by registerParts().
+void registerSectionMoves();

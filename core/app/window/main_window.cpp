@@ -342,8 +342,15 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
     KxSubWindow *frame = frameOf(window);
     if (!frame)
         createSubWindow(window);
-    else if (getMdiArea())
+    else if (getMdiArea()) {
+        // It may come from another main window.
+        if (auto *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget())) {
+            outer->setWidget(nullptr);
+            delete outer;
+        }
         getMdiArea()->addSubWindow(frame);
+        frame->refreshTitle();
+    }
     if (KxSubWindow *shown = frameOf(window)) {
         shown->show();
         shown->activate();
@@ -354,7 +361,7 @@ bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
 bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
 {
     KxSubWindow *frame = frameOf(window);
-    if (!frame)
+    if (!frame || frame->window() != this) // moved
         return true;
     // The core has decided: the frame may not ask again.
     QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;

@@ -240,7 +240,7 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
             if (span < 0 || FAILED(text->GetTextFontByIndex(span, 1, font.put(), &run)))
                 break;
             language = int(font->GetPropA(Chp::Language, nullptr));
-            checks = !font->GetPropA(Chp::Math, nullptr);
+            checks = !font->GetPropA(Chp::Math, nullptr) && font->GetPropA(Chp::Proofing, nullptr) != 1;
         }
         const QString word = all.mid(start, at - start);
         if (checks && !isRight(word, language, patience))

@@ -610,6 +610,11 @@ int SlideTiming::freeGroup(unsigned shape) const
                 largest = qMax(largest, effect.group());
         }
     }
+    // What is told of groups that are gone goes when the timing is stored.
+    if (const MarkupElement *builds = m_rest.child("p:bldLst")) {
+        for (const MarkupElement &build : builds->children)
+            largest = unsigned(build.number("spid")) == shape ? qMax(largest, int(build.number("grpId"))) : largest;
+    }
     return largest + 1;
 }
 
@@ -855,10 +860,14 @@ HRESULT SlideTiming::store()
     auto timing = std::make_shared<const MarkupElement>(markup());
     const QByteArray text = timing->name.isEmpty() ? QByteArray() : timing->write();
     zav::RawParts parts;
+    // Others may have changed the transition meanwhile.
+    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
+        if (part.owner != QLatin1String(TimingPlace) && !part.owner.startsWith(partPlace({})))
+            parts.append(part);
+    }
     for (const zav::RawParts::Part &part : m_parts.parts()) {
         // Sounds go with the last effect that plays them.
-        const QString id = part.owner.startsWith(partPlace({})) ? part.owner.section(QLatin1Char('#'), 1, 1) : QString();
-        if (part.owner != QLatin1String(TimingPlace) && (id.isNull() || text.contains('"' + id.toUtf8() + '"')))
+        if (part.owner.startsWith(partPlace({})) && text.contains('"' + part.owner.section(QLatin1Char('#'), 1, 1).toUtf8() + '"'))
             parts.append(part);
     }
     if (!text.isEmpty()) {

@@ -27,19 +27,6 @@ bool isSeen(const QString &text)
     return !text.trimmed().isEmpty();
 }
 
-/// The one that takes the place of a random effect.
-const AnimationPreset &chosen(const AnimationPreset &preset)
-{
-    if (!preset.isRandom)
-        return preset;
-    std::vector<const AnimationPreset *> all;
-    for (const AnimationPreset &other : animationPresets()) {
-        if (other.kind == preset.kind && !other.isRandom && !other.group.isEmpty())
-            all.push_back(&other);
-    }
-    return all.empty() ? preset : *all[size_t(QRandomGenerator::global()->bounded(int(all.size())))];
-}
-
 const AnimationPreset::Variant *findVariant(const AnimationPreset &preset, int number)
 {
     for (const AnimationPreset::Variant &variant : preset.variants) {
@@ -62,6 +49,7 @@ void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNum
     effect->setDeceleration(preset.decelerates);
     effect->behaviours() = behavioursOf(preset, variant, target.shape);
     effect->setTarget(target);
+    time.set("dur", preset.length ? QString::number(preset.length) : QString());
     if (preset.letters >= 0)
         effect->setTextUnit(AnimationEffect::ByLetter, preset.letters);
     else if (preset.letterDelay >= 0)
@@ -174,9 +162,8 @@ QString textOf(const AnimationEffect &effect, const char *attribute)
 
 }
 
-AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &target, int variant)
+AnimationEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant)
 {
-    const AnimationPreset &preset = chosen(wanted);
     AnimationEffect effect({ "p:par" });
     fill(&effect, preset, variant, target);
     effect.setStart(preset.kind == AnimationEffect::Media ? AnimationEffect::AfterPrevious : AnimationEffect::OnClick);
@@ -186,10 +173,33 @@ AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &ta
 
 void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant)
 {
-    const AnimationPreset &wanted = chosen(preset);
-    if (wanted.kind != AnimationEffect::MotionPath)
+    if (preset.kind != AnimationEffect::MotionPath)
         effect->setTurnsBack(false);
-    fill(effect, wanted, variant, effect->target());
+    fill(effect, preset, variant, effect->target());
+}
+
+static bool isRandom(const AnimationEffect &effect)
+{
+    constexpr int InFiles = 24;
+    return effect.preset() == InFiles && (effect.kind() == AnimationEffect::Entrance || effect.kind() == AnimationEffect::Exit);
+}
+
+std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing)
+{
+    const auto hasRandom = [](const EffectSequence &sequence) { return std::any_of(sequence.effects.begin(), sequence.effects.end(), isRandom); };
+    if (std::none_of(timing.sequences.begin(), timing.sequences.end(), hasRandom))
+        return nullptr;
+    static constexpr int presets[] = { 3, 22, 2, 4, 18, 8, 21, 16, 5, 12, 20, 13, 14, 9, 6, 10, 48, 50, 31, 44, 29, 39, 17, 34, 23, 42, 45, 40, 26, 46,
+        25, 30, 32, 49, 15, 47, 43, 33, 36, 19, 53, 28 };
+    auto settled = std::make_unique<SlideTiming>(timing);
+    for (EffectSequence &sequence : settled->sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            const int number = presets[QRandomGenerator::global()->bounded(int(std::size(presets)))];
+            if (isRandom(effect))
+                changePreset(&effect, *findPreset(effect.kind(), number));
+        }
+    }
+    return settled;
 }
 
 bool setVariant(AnimationEffect *effect, int number)
@@ -399,6 +409,23 @@ void setTextReversed(SlideTiming *timing, int id, bool on)
     }
 }
 
+/// Large numbers take longer to count up.
+static void setTextEffectDuration(AnimationEffect *effect, const drawing::AbstractShape *shape)
+{
+    QString text;
+    for (const AnimatedParagraph &paragraph : paragraphsOf(shape))
+        text += paragraph.text + QLatin1Char('\n');
+    int digits = 0, count = 0;
+    for (const TextNumber &number : ScanNumbers(text)) {
+        digits += number.digits;
+        ++count;
+    }
+    const int average = count ? digits / count : 0;
+    constexpr int Second = 1000;
+    if (average)
+        effect->setDuration((average <= 2 ? average : average <= 5 ? 3 : 5) * Second);
+}
+
 std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
     int sequence, int index)
 {
@@ -407,6 +434,8 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
         shape = diagram;
     AnimationEffect effect = makeEffect(preset, { shape->id() });
     const bool hasText = !paragraphsOf(shape).empty();
+    if (preset.number == DynamicNumberEffect)
+        setTextEffectDuration(&effect, shape);
     if (hasText && GetAnimationTypeByEffect(preset.number) == EffectClass::FillAndLineColor) {
         effect.setTarget({ shape->id(), -1, -1, true }); // a text has neither
         return { timing->insert(std::move(effect), sequence, index).id() };

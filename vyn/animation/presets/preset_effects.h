@@ -25,6 +25,8 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
     TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
 /// Another preset for the same thing at the same time. Its own duration comes with it.
 void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant = 0);
+/// With another preset in the place of each random one; null when there are none.
+std::unique_ptr<SlideTiming> withRandomPresets(const SlideTiming &timing);
 /// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
 bool setVariant(AnimationEffect *effect, int variant);
 

@@ -35,7 +35,7 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             variants.push_back(variant.number);
         for (const int variant : variants) {
             SCOPED_TRACE(qPrintable(preset.name + QString::number(variant)));
-            if (preset.isRandom)
+            if (preset.isRandom || preset.isOfScheme)
                 continue;
             SlideTiming timing(slide());
             const int id = timing.insert(makeEffect(preset, { 7 }, variant)).id();
@@ -62,7 +62,7 @@ TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
             }
         }
     }
-    const int expected[] = { 0, 52, 52, 31, 64, 0, 0 };
+    const int expected[] = { 0, 53, 52, 31, 64, 0, 0 };
     for (int kind = 1; kind < 7; ++kind)
         EXPECT_EQ(counts[kind], expected[kind]) << kind;
 }

@@ -151,14 +151,14 @@ private:
 
     MarkupElement writeValues(const Step &step)
     {
-        const QString attribute = step.word(1);
+        const QString attribute = step.word(1) == QLatin1String("-") ? QString() : step.word(1);
         const bool isColor = attribute.endsWith(QLatin1String("color"));
         MarkupElement anim { "p:anim" };
         anim.set("calcmode", step.has("steps") ? "discrete" : "lin").set("valueType", isColor ? "clr" : step.has("steps") ? "str" : "num");
         for (const char *end : { "by", "from", "to" }) {
             const QString value = step.part(end);
             if (!value.isNull())
-                anim.set(end, value);
+                anim.set(end, value == QLatin1String("-") ? QStringLiteral("") : value);
         }
         MarkupElement points { "p:tavLst" };
         for (const QString &part : step.parts()) {

@@ -48,6 +48,10 @@ void readSettings(const QString &text, AnimationPreset *preset)
             preset->passes = true;
         else if (name == QLatin1String("random"))
             preset->isRandom = true;
+        else if (name == QLatin1String("scheme"))
+            preset->isOfScheme = true;
+        else if (name == QLatin1String("length"))
+            preset->length = value.toInt();
         else if (name == QLatin1String("text"))
             preset->isForText = true;
         for (const auto &option : kOptions) {
@@ -129,9 +133,9 @@ const std::vector<AnimationPreset> &animationPresets()
     return presets;
 }
 
-const AnimationPreset *findPreset(int kind, int number)
+const AnimationPreset *findPreset(int kind, int number, bool ofScheme)
 {
-    return findWhere([&](const AnimationPreset &preset) { return preset.kind == kind && preset.number == number; });
+    return findWhere([&](const AnimationPreset &preset) { return preset.kind == kind && preset.number == number && preset.isOfScheme == ofScheme; });
 }
 
 const AnimationPreset *presetOf(const AnimationEffect &effect)

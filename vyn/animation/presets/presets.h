@@ -27,7 +27,9 @@ struct AnimationPreset {
     int variant = 0; ///< number of the one at first
     Option option = NoOption;
     bool isForText = false; ///< shapes without text can't have it
-    bool isRandom = false; ///< stands for another one
+    bool isRandom = false; ///< each show plays another one
+    bool isOfScheme = false; ///< only animation schemes use it, in place of the usual one of that number
+    int length = 0; ///< milliseconds, when that isn't told by what it does
 
     double accelerates = 0, decelerates = 0;
     double letters = -1; ///< what part of the duration they come after each other; -1: all at once
@@ -41,7 +43,7 @@ struct AnimationPreset {
 /// In the order in which they are offered.
 const std::vector<AnimationPreset> &animationPresets();
 /// kind: of AnimationEffect. Null when there is none.
-const AnimationPreset *findPreset(int kind, int number);
+const AnimationPreset *findPreset(int kind, int number, bool ofScheme = false);
 /// Null for effects that we don't know by name.
 const AnimationPreset *presetOf(const AnimationEffect &effect);
 /// The number of the variant; 0 without any.

@@ -2,6 +2,7 @@
 
 #include "core/store/atom.h"
 #include "vyn/animation/presets/inherited_effects.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/step_player.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -16,8 +17,10 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
 {
     if (slide && slide->displayMasterShapes())
         readPageAbove(slide->getFollowedSlide(), 1);
-    if (const auto inherited = slide ? withInheritedEffects(slide) : nullptr)
-        readTimeLine(this, inherited->markup(), inherited->parts(), slide);
+    const auto inherited = slide ? withInheritedEffects(slide) : nullptr;
+    const auto drawn = slide ? withRandomPresets(inherited ? *inherited : *timingOf(slide)) : nullptr;
+    if (drawn || inherited)
+        readTimeLine(this, (drawn ? drawn : inherited)->markup(), (drawn ? drawn : inherited)->parts(), slide);
     else if (const auto markup = timingMarkup(slide))
         readTimeLine(this, *markup, slide->getRecord()->rawParts(), slide);
 }
@@ -25,7 +28,8 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
 SlideTimeLine::SlideTimeLine(ISlideBase *slide, const SlideTiming &timing)
     : m_sequences(1)
 {
-    readTimeLine(this, timing.markup(), timing.parts(), slide);
+    const auto drawn = withRandomPresets(timing);
+    readTimeLine(this, (drawn ? *drawn : timing).markup(), timing.parts(), slide);
 }
 
 SlideTimeLine::~SlideTimeLine() = default;

@@ -44,6 +44,7 @@ struct AnimatedObject {
     int start = 0, length = 0; ///< of a piece: its characters in the text of the shape
     int letter = 0, word = 0; ///< of a piece: which one of the object it is
     int firstPiece = -1, pieces = 0; ///< of an object that is taken apart
+    bool counts = false; ///< its numbers count up
 
     bool isWhole() const { return firstParagraph < 0 && !isBackground && !chart.isAny(); }
     bool isOfShape(unsigned id, int above) const { return shape == id && pagesAbove == above; }
@@ -78,6 +79,7 @@ struct ObjectLook {
     double textScale = 1;
     bool isBold = false, isItalic = false, isUnderlined = false; ///< also of letters that aren't by themselves
     double opacity = 1;
+    double counted = 1; ///< what part of its numbers has been reached
     Mask mask;
 };
 

@@ -12,7 +12,7 @@ struct SlideTimeLine::Node {
     /// What stays behind an effect comes when it is over, or with the next click.
     enum Begin { WithParent, AfterParent, WithNextStep };
     enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, FontSize, Bold,
-        Italic, Underline, OtherProperty };
+        Italic, Underline, Number, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
         AnimationFormula value, formula; ///< the formula counts with the value

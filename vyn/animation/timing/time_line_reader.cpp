@@ -10,6 +10,7 @@
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line_nodes.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -62,6 +63,8 @@ public:
                 readTime(*time, node);
                 if (const MarkupElement *iterate = time->child("p:iterate"))
                     readIteration(*iterate, node);
+                else if (time->number("presetID") == DynamicNumberEffect && time->is("presetClass", "entr"))
+                    addCounting(node);
                 finish(node);
                 const auto moment = m_moments.find(time->value("id"));
                 if (moment != m_moments.end() && std::isfinite(node->whole))
@@ -225,6 +228,24 @@ private:
         const MarkupElement *part = iterate.child("p:tmPct"), *absolute = iterate.child("p:tmAbs");
         m_intervalPart = part ? qBound(0.0, part->number("val") / Whole, 10.0) : 0;
         node->interval = absolute ? qBound(0.0, absolute->number("val"), Longest) : 0;
+    }
+
+    /// Numbers in the text go from 0 to what they are.
+    void addCounting(Node *node)
+    {
+        const auto child = std::find_if(node->children.begin(), node->children.end(), [](const Node &own) { return own.object >= 0; });
+        if (child == node->children.end() || !takeApart(child->object, AnimationEffect::ByLetter))
+            return;
+        m_line.m_objects[size_t(child->object)].counts = true;
+        Node counting;
+        counting.kind = Node::Value;
+        counting.object = child->object;
+        counting.property = Node::Number;
+        counting.length = node->length;
+        counting.holds = true;
+        counting.keys = { { 0, AnimationFormula(0.0), {} }, { 1, AnimationFormula(1.0), {} } };
+        finish(&counting);
+        node->children.push_back(std::move(counting));
     }
 
     /// Gives the number of letters or words; 0 when the text stays whole.

@@ -10,15 +10,15 @@ class AbstractModel;
 IKDocument *documentOf(const AbstractModel *model);
 
 /// Runs a change as one undo step and tells whoever records macros of it.
-///     return apiCall(this, document(), "KShape", "put_Left", [&] { … return S_OK; }, value);
+///     return apiCall(this, document(), { "Shape", "put_Left" }, [&] { … return S_OK; }, value);
 template <class Change, class... Arguments>
-HRESULT apiCall(IKCoreObject *self, IKDocument *document, const char *object, const char *method, Change &&change,
-    const Arguments &...arguments)
+HRESULT apiCall(
+    IKCoreObject *self, IKDocument *document, const ApiMember &member, Change &&change, const Arguments &...arguments)
 {
     if (!document)
         return E_FAIL;
-    const zavMacroCall<Arguments...> notice(self, method, &arguments...);
+    const zavMacroCall<Arguments...> notice(self, member.method, &arguments...);
     HRESULT result = E_FAIL;
-    const KApiCallRecord step(document, object, method, result);
+    const KApiCallRecord step(document, member, result);
     return result = change();
 }

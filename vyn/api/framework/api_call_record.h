@@ -4,19 +4,26 @@
 #include "core/layer/document.h"
 #include "core/store/transaction.h"
 
-/// Makes what a member of an automation object changes one undo step, "VBA-Shape.IncrementLeft". The step goes back
-/// when the member fails:
+/// A member of an automation object that changes something.
+struct ApiMember {
+    const char *object, *method;
+    QString step = {}; ///< in the list of undo steps; else "VBA-Shape.IncrementLeft"
+};
+
+/// Makes what a member changes one undo step. It goes back when the member fails:
 ///     HRESULT result = E_FAIL;
-///     const KApiCallRecord step(document, "Shape", "IncrementLeft", result);
+///     const KApiCallRecord step(document, { "Shape", "IncrementLeft" }, result);
 ///     ...
 ///     return result = S_OK;
 class KApiCallRecord {
 public:
-    KApiCallRecord(IKDocument *document, const char *object, const char *member, const HRESULT &result)
+    KApiCallRecord(IKDocument *document, const ApiMember &member, const HRESULT &result)
         : m_document(document)
-        , m_name(QStringLiteral("VBA-%1.%2").arg(QLatin1String(object), QLatin1String(member)))
+        , m_name(member.step)
         , m_result(result)
     {
+        if (m_name.isEmpty())
+            m_name = QStringLiteral("VBA-%1.%2").arg(QLatin1String(member.object), QLatin1String(member.method));
         if (m_document)
             m_document->GetTextTransactionTool()->StartTrans(1);
     }
@@ -34,6 +41,6 @@ public:
 
 private:
     const zbase::tv_stdptr<IKDocument> m_document;
-    const QString m_name;
+    QString m_name;
     const HRESULT &m_result;
 };

@@ -29,13 +29,13 @@ HRESULT KVMainWindows::RequireMainWindow(int kind, IKVynMainWindow **out)
     for (uint32_t i = 0; i < GetCount() && !found; ++i)
         found = fits(itemAt(i), kind) ? itemAt(i) : nullptr;
     if (!found)
-        return create(kind, out);
+        return NewMainWindow(kind, out);
     found->AddRef();
     *out = found;
     return S_OK;
 }
 
-HRESULT KVMainWindows::create(int kind, IKVynMainWindow **out)
+HRESULT KVMainWindows::NewMainWindow(int kind, IKVynMainWindow **out)
 {
     if (!windowMakers().mainWindow)
         return E_FAIL;

@@ -18,12 +18,12 @@ public:
     /// One of the kind, the active one if it fits, else a new one. Frame windows are taken only while they are empty.
     /// E_FAIL when the program runs without windows.
     HRESULT RequireMainWindow(int kind, IKVynMainWindow **out);
+    /// Always a new one. E_FAIL when the program runs without windows.
+    HRESULT NewMainWindow(int kind, IKVynMainWindow **out);
     /// How many show documents, and how many of those may close at once.
     HRESULT CountMainWindows(int *total, int *unused);
 
 private:
-    HRESULT create(int kind, IKVynMainWindow **out);
-
     KVApplication *const m_owner;
 };
 

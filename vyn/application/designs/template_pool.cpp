@@ -1,15 +1,22 @@
 #include "vyn/application/designs/template_pool.h"
 
+#include "core/base/filter_medium.h"
+#include "core/base/strings.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/filter_service.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QCoreApplication>
 #include <QDir>
+
+using zbase::tv_stdptr;
 
 static const QString kRecentKey = QStringLiteral("RecentTemplateList");
 
@@ -26,24 +33,15 @@ QString KVDesignTemplate::name() const
     return QCoreApplication::translate("KxVynDesignCommand", file.toUtf8().constData());
 }
 
-KPresentation *KVDesignTemplate::document()
+IMaster *KVDesignTemplate::design()
 {
     if (!m_read && !m_isUnreadable) {
         auto read = std::make_unique<ScratchPresentation>();
-        m_isUnreadable = FAILED(read->read(m_path, nullptr)) || !read->document()->designs()->masterItem(0);
-        if (!m_isUnreadable) {
-            ownDrawnShapes(read->document());
+        m_isUnreadable = FAILED(readDesigns(*read, nullptr, m_path, &m_design));
+        if (!m_isUnreadable)
             m_read = std::move(read);
-        }
     }
-    return m_read ? m_read->document() : nullptr;
-}
-
-IMaster *KVDesignTemplate::design()
-{
-    KPresentation *read = document();
-    IMaster *shown = read ? masterOf(read->slides()->item(0)) : nullptr;
-    return shown || !read ? shown : read->designs()->masterItem(0);
+    return m_read ? m_design : nullptr;
 }
 
 void KVDesignTemplate::release()
@@ -107,6 +105,51 @@ KVDesignTemplate *KVDesignTemplatePool::templateAt(int number)
         return nullptr;
     const std::vector<KVDesignTemplate *> listed = category == Recent ? recent() : available();
     return size_t(item) < listed.size() ? listed[size_t(item)] : nullptr;
+}
+
+HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown)
+{
+    const HRESULT hr = file.read(path, receiver);
+    if (FAILED(hr))
+        return hr;
+    ownDrawnShapes(file.document());
+    *shown = masterOf(file.document()->slides()->item(0));
+    if (!*shown)
+        *shown = file.document()->designs()->masterItem(0);
+    return *shown ? S_OK : E_FAIL;
+}
+
+HRESULT saveDesign(IMaster *design, const QString &path)
+{
+    ScratchPresentation scratch;
+    HRESULT hr = scratch.makeBlank();
+    if (FAILED(hr))
+        return hr;
+    KPresentation *document = scratch.document();
+    IPageSetup *from = design->getPresentation()->pageSetup(), *to = document->pageSetup();
+    int kind = 0;
+    float width = 0, height = 0;
+    document->beginUpdateScope();
+    if (SUCCEEDED(from->getSlideSizeKind(&kind)) && SUCCEEDED(from->getSlideWidth(&width)) && SUCCEEDED(from->getSlideHeight(&height))) {
+        to->setSlideSizeKind(kind);
+        to->setSlideWidth(width);
+        to->setSlideHeight(height);
+    }
+    tv_stdptr<IMaster> copy;
+    hr = copyMaster(design, document, 0, copy.put());
+    while (SUCCEEDED(hr) && document->designs()->masterItem(1))
+        hr = document->designs()->deleteDesign(document->designs()->masterItem(1)->design());
+    document->endUpdateScope();
+    if (FAILED(hr))
+        return hr;
+    tagFILTERMEDIUM file;
+    file.kind = MediumFile;
+    file.name = bstrFrom(path);
+    const KFilterMediumGuardian guardian(file);
+    hr = KVynFilterService::save(&file, FormatPotx, nullptr, static_cast<IPresentation *>(document));
+    if (SUCCEEDED(hr))
+        KVDesignTemplatePool::instance().AddTemplate(path)->release();
+    return hr;
 }
 
 IMaster *designAt(KPresentation *presentation, int number)

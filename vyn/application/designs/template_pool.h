@@ -1,11 +1,14 @@
 #pragma once
 // The files that designs come from: those of the program, the user's, and the last used.
+#include "core/base/types.h"
+
 #include <QString>
 
 #include <memory>
 #include <vector>
 
 class KPresentation;
+class KVPresentation;
 class ScratchPresentation;
 struct IMaster;
 
@@ -19,14 +22,13 @@ public:
     QString name() const;
     /// Read when asked for, kept until release(): some milliseconds, so never in a step or while painting. Null:
     /// unreadable, or it wants a password.
-    KPresentation *document();
-    /// The design that its first slide shows, else its first. Null as document().
     IMaster *design();
     void release();
 
 private:
     const QString m_path;
     std::unique_ptr<ScratchPresentation> m_read;
+    IMaster *m_design = nullptr;
     bool m_isUnreadable = false;
 };
 
@@ -54,5 +56,10 @@ private:
     std::vector<std::unique_ptr<KVDesignTemplate>> m_known;
 };
 
+/// A file to take designs from, and the design that its first slide shows, else its first. receiver: on whose behalf the
+/// user is asked for a password; null: nobody is asked.
+HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown);
+/// A template file with this design alone; one in the user's folder of templates is offered from then on.
+HRESULT saveDesign(IMaster *design, const QString &path);
 /// A design by its number; null: there is none, or its file can't be read.
 IMaster *designAt(KPresentation *presentation, int number);

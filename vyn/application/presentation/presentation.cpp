@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 
+#include "core/layer/document_rights.h"
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
 #include "core/store/data_layer.h"
@@ -156,6 +157,7 @@ void KVPresentation::_OnDestroy()
     m_printOptions.reset();
     m_permission.reset();
     m_protection.reset();
+    m_rights.reset();
     // The program may end while nobody can answer what becomes of the changes: they are offered at its next start.
     if (m_saved)
         m_autoSave.removeBackup();
@@ -236,16 +238,22 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
         return hand(static_cast<IKAutoSaveCallBack *>(&m_autoSave), out);
     if (id == iidOf<IKPermission>())
         return m_permission ? hand(m_permission.get(), out) : E_NOINTERFACE;
-    if (id == iidOf<IKPresDocumentProtection>() || id == iidOf<IKDocumentProtection>()) {
-        if (!m_protection)
-            m_protection.attach(KComObject<KPresDocProtection>::create(this));
-        return hand(m_protection.get(), out);
-    }
+    if (id == iidOf<IKPresDocumentProtection>() || id == iidOf<IKDocumentProtection>())
+        return hand(&protection(), out);
+    if (id == iidOf<IKAdvRightEventFire>())
+        return m_rights ? hand(m_rights.get(), out) : E_NOINTERFACE;
     if (id == iidOf<vynoldapi::PageSetup>())
         return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
     if (id == iidOf<vynoldapi::ExtraColors>())
         return get_ExtraColors(reinterpret_cast<vynoldapi::ExtraColors **>(out));
     return QueryInterface(id, out);
+}
+
+KPresDocProtection &KVPresentation::protection()
+{
+    if (!m_protection)
+        m_protection.attach(KComObject<KPresDocProtection>::create(this));
+    return *m_protection;
 }
 
 IKDocumentProperties *KVPresentation::properties(int kind) const

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/base/files.h"
+#include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/application/presentation/events/presentation_events.h"
@@ -24,12 +25,12 @@ class KVDocumentWindows;
 class KVExtraColors;
 class KVPrintOptions;
 class KVSlideShowWindow;
+class KPresDocProtection;
 class KVSlideShowWindows;
 class SlideTiming;
 struct IKDocumentProperties;
 struct IKPermission;
 struct IKPlayerControl;
-struct IKPresDocumentProtection;
 struct KSaveRequest;
 struct VynOpenArgs;
 
@@ -96,6 +97,10 @@ public:
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
     KPresentationNotices &notices() { return m_notices; }
+    KPresDocProtection &protection(); ///< not after closing
+    /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
+    IKAdvRightEventFire *rightsObject() const { return m_rights.get(); }
+    void setRightsObject(IKAdvRightEventFire *object) { m_rights = object; }
     /// A DocumentPropertiesKind.
     IKDocumentProperties *properties(int kind) const;
 
@@ -202,6 +207,7 @@ public:
     HRESULT RollbackScriptTransaction() override;
     /// For scripts that ended without doing it themselves: nobody could undo anything until then.
     void commitScriptTransactions();
+    bool isInScriptTransaction() const { return m_scriptTransactions; }
 
     // IPresentationHost
     bool activeContext(bool forScripts, AbstractContext **out) override;
@@ -290,7 +296,8 @@ private:
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;
-    zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
+    zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one

@@ -21,11 +21,11 @@ protected:
     KPresentation *document() const { return this->__isValid() ? m_presentation->coreDocument() : nullptr; }
     /// One undo step. change: HRESULT (KPresentation *).
     template <class Change, class... Arguments>
-    HRESULT change(const char *object, const char *method, Change &&change, const Arguments &...arguments)
+    HRESULT change(const ApiMember &member, Change &&change, const Arguments &...arguments)
     {
         KPresentation *own = document();
         return own ? apiCall(
-                   this, m_presentation, object, method, [&] { return change(own); }, arguments...)
+                   this, m_presentation, member, [&] { return change(own); }, arguments...)
                    : E_FAIL;
     }
 

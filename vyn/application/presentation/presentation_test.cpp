@@ -549,7 +549,7 @@ TEST(Presentations, CallsOfScriptsAreOneStepEach)
     const int number = firstNumber(presentation);
     const auto call = [&](HRESULT outcome) {
         HRESULT result = E_FAIL;
-        const KApiCallRecord step(presentation, "PageSetup", "FirstSlideNumber", result);
+        const KApiCallRecord step(presentation, { "PageSetup", "FirstSlideNumber" }, result);
         edit(presentation);
         edit(presentation);
         return result = outcome;

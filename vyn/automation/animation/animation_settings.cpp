@@ -185,7 +185,7 @@ template <class T, class Get> HRESULT KVAnimationSettings::read(T *result, Get &
 template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *method, const T &value, Edit &&edit)
 {
     return apiCall(
-        this, m_page.document(), "KVAnimationSettings", method,
+        this, m_page.document(), { "KVAnimationSettings", method },
         [&] {
             SlideTiming timing(m_page.get());
             for (const unsigned shape : m_shapes) {
@@ -286,7 +286,7 @@ HRESULT KVAnimationSettings::put_AnimationOrder(int32_t value)
     if (hr != S_OK)
         return hr;
     return apiCall(
-        this, m_page.document(), "KVAnimationSettings", "put_AnimationOrder",
+        this, m_page.document(), { "KVAnimationSettings", "put_AnimationOrder" },
         [&] {
             SlideTiming timing(m_page.get());
             auto &effects = timing.sequences.front().effects;

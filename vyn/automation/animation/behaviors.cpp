@@ -170,7 +170,7 @@ HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::Animat
         return FAILED(hr) ? hr : E_INVALIDARG;
     const int place = index < 1 ? count : index - 1;
     hr = m_effect.call(
-        this, "KVAnimationBehaviors", "Add",
+        this, { "KVAnimationBehaviors", "Add" },
         [&](SlideTiming &, AnimationEffect &effect) {
             auto &all = effect.behaviours();
             const EffectTarget target = std::as_const(effect).target();
@@ -268,7 +268,7 @@ HRESULT KVAnimationBehavior::get_Timing(vynoldapi::Timing **result)
 
 HRESULT KVAnimationBehavior::Delete()
 {
-    return m_effect.call(this, "KVAnimationBehaviors", "DeleteItem", [this](SlideTiming &, AnimationEffect &effect) {
+    return m_effect.call(this, { "KVAnimationBehaviors", "DeleteItem" }, [this](SlideTiming &, AnimationEffect &effect) {
         const MarkupElement *own = effect.findBehaviour(m_behaviour);
         if (!own)
             return E_FAIL;
@@ -510,7 +510,7 @@ HRESULT KVAnimationPoints::Add(int32_t index, vynoldapi::AnimationPoint **result
         return E_INVALIDARG;
     int place = 0;
     const HRESULT hr = m_effect.call(
-        this, "KVAnimationPoints", "Add",
+        this, { "KVAnimationPoints", "Add" },
         [&](SlideTiming &, AnimationEffect &effect) {
             MarkupElement *own = effect.findBehaviour(m_behaviour);
             if (!own || own->name != "p:anim")

@@ -48,7 +48,7 @@ protected:
     template <class T, class Edit> HRESULT setOf(const char *method, const T &value, Edit &&edit)
     {
         return this->m_effect.call(
-            this, name(), method,
+            this, { name(), method },
             [&](SlideTiming &, AnimationEffect &effect) {
                 MarkupElement *own = effect.findBehaviour(m_behaviour);
                 if (own)
@@ -61,7 +61,7 @@ protected:
     HRESULT setNode(const char *method, int id, const QVariant &value)
     {
         return this->m_effect.call(
-            this, name(), method,
+            this, { name(), method },
             [&](SlideTiming &, AnimationEffect &effect) {
                 MarkupElement *own = effect.findBehaviour(m_behaviour);
                 return own ? setNodeProperty(own, id, value) : E_FAIL;

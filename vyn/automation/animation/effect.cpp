@@ -83,7 +83,7 @@ static HRESULT moveTo(SlideTiming &timing, int id, int index)
 HRESULT KVEffect::MoveTo(int32_t toPos)
 {
     return m_effect.call(
-        this, name(), "MoveTo", [&](SlideTiming &timing, AnimationEffect &effect) { return moveTo(timing, effect.id(), toPos - 1); }, toPos);
+        this, { name(), "MoveTo" }, [&](SlideTiming &timing, AnimationEffect &effect) { return moveTo(timing, effect.id(), toPos - 1); }, toPos);
 }
 
 HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int behind)
@@ -92,7 +92,7 @@ HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int b
     if (!place || place->page.get() != m_effect.page.get())
         return E_INVALIDARG;
     return m_effect.call(
-        this, name(), method,
+        this, { name(), method },
         [&](SlideTiming &timing, AnimationEffect &effect) {
             const SlideTiming::Place own = timing.placeOf(effect.id()), wanted = timing.placeOf(place->id);
             if (wanted.sequence != own.sequence)
@@ -114,7 +114,7 @@ HRESULT KVEffect::MoveAfter(vynoldapi::Effect *effect)
 
 HRESULT KVEffect::Delete()
 {
-    return m_effect.call(this, name(), "Delete", [&](SlideTiming &timing, AnimationEffect &effect) {
+    return m_effect.call(this, { name(), "Delete" }, [&](SlideTiming &timing, AnimationEffect &effect) {
         timing.remove(effect.id());
         return S_OK;
     });
@@ -270,7 +270,7 @@ HRESULT KVTiming::put_Duration(float value)
 {
     if (value == AnimationEffect::UntilNextClick || value == AnimationEffect::UntilSlideEnds) {
         return m_effect.call(
-            this, name(), "put_Duration",
+            this, { name(), "put_Duration" },
             [value](SlideTiming &, AnimationEffect &effect) {
                 if (!canLastOn(effect))
                     return E_INVALIDARG;
@@ -303,7 +303,7 @@ HRESULT KVTiming::put_TriggerType(int32_t value)
 {
     constexpr int OnShapeClick = 4;
     return m_effect.call(
-        this, name(), "put_TriggerType",
+        this, { name(), "put_TriggerType" },
         [value](SlideTiming &timing, AnimationEffect &effect) {
             const bool isOfShape = triggerOf(timing, effect);
             if (value < AnimationEffect::OnClick || value > OnShapeClick || value == (isOfShape ? int(AnimationEffect::OnClick) : OnShapeClick))
@@ -343,7 +343,7 @@ HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
         return E_INVALIDARG;
     const unsigned trigger = shape ? shape->id() : 0;
     return m_effect.call(
-        this, name(), "put_TriggerShape",
+        this, { name(), "put_TriggerShape" },
         [trigger](SlideTiming &timing, AnimationEffect &effect) {
             timing.setTrigger(effect.id(), trigger);
             return S_OK;
@@ -482,7 +482,7 @@ HRESULT KVEffectParameters::get_Direction(int32_t *result)
 HRESULT KVEffectParameters::put_Direction(int32_t value)
 {
     return m_effect.call(
-        this, name(), "put_Direction", [value](SlideTiming &, AnimationEffect &effect) { return setVariant(&effect, value) ? S_OK : E_FAIL; }, value);
+        this, { name(), "put_Direction" }, [value](SlideTiming &, AnimationEffect &effect) { return setVariant(&effect, value) ? S_OK : E_FAIL; }, value);
 }
 
 static AnimationPreset::Option optionOf(const AnimationEffect &effect)
@@ -499,7 +499,7 @@ HRESULT KVEffectParameters::get_Amount(float *result)
 HRESULT KVEffectParameters::put_Amount(float value)
 {
     return m_effect.call(
-        this, name(), "put_Amount",
+        this, { name(), "put_Amount" },
         [value](SlideTiming &, AnimationEffect &effect) {
             const AnimationPreset::Option option = optionOf(effect);
             if (!std::isfinite(value) || (option != AnimationPreset::Angle && option != AnimationPreset::Opacity))
@@ -518,7 +518,7 @@ HRESULT KVEffectParameters::get_Size(float *result)
 HRESULT KVEffectParameters::put_Size(float value)
 {
     return m_effect.call(
-        this, name(), "put_Size",
+        this, { name(), "put_Size" },
         [value](SlideTiming &, AnimationEffect &effect) {
             const AnimationPreset::Option option = optionOf(effect);
             if (!(value >= 0) || !std::isfinite(value) || (option != AnimationPreset::Size && option != AnimationPreset::FontSize))
@@ -559,7 +559,7 @@ HRESULT KVEffectParameters::put_FontName(BSTR value)
 {
     const QString family = bstrToQString(value);
     return m_effect.call(
-        this, name(), "put_FontName",
+        this, { name(), "put_FontName" },
         [&](SlideTiming &, AnimationEffect &effect) {
             if (optionOf(effect) != AnimationPreset::Font)
                 return E_FAIL;
@@ -624,7 +624,7 @@ HRESULT KVEffectInformation::put_TextUnitEffect(int32_t value)
     if (value < AnimationEffect::AllAtOnce || value > AnimationEffect::ByWord)
         return E_INVALIDARG;
     return m_effect.call(
-        this, name(), "put_TextUnitEffect",
+        this, { name(), "put_TextUnitEffect" },
         [value](SlideTiming &timing, AnimationEffect &effect) {
             SetTextUnitOnParagraph(&timing, effect.id(), AnimationEffect::TextUnit(value));
             return S_OK;
@@ -672,7 +672,7 @@ template <class T> HRESULT KVEffectSound::setSound(const char *method, const Sli
     if (!page)
         return E_FAIL;
     return apiCall(
-        this, m_effects.front().page.document(), "KVSoundEffect", method,
+        this, m_effects.front().page.document(), { "KVSoundEffect", method },
         [&] {
             SlideTiming timing(page);
             for (const EffectRef &effect : m_effects) {

@@ -42,10 +42,10 @@ struct EffectRef {
     }
     /// The same as a call of an object.
     template <class Edit, class... Arguments>
-    HRESULT call(IKCoreObject *self, const char *object, const char *method, Edit &&edit, const Arguments &...arguments) const
+    HRESULT call(IKCoreObject *self, const ApiMember &member, Edit &&edit, const Arguments &...arguments) const
     {
         return apiCall(
-            self, page.document(), object, method, [&] { return change(edit); }, arguments...);
+            self, page.document(), member, [&] { return change(edit); }, arguments...);
     }
     drawing::AbstractShape *shape() const;
 
@@ -69,7 +69,7 @@ protected:
     template <class Edit, class T> HRESULT set(const char *method, const T &value, Edit &&edit)
     {
         return m_effect.call(
-            this, name(), method,
+            this, { name(), method },
             [&](SlideTiming &, AnimationEffect &effect) {
                 edit(effect);
                 return S_OK;

@@ -56,7 +56,7 @@ template <class T, class Edit> HRESULT KVynPlaySettings::change(const char *meth
     if (shapes.empty())
         return E_FAIL;
     return apiCall(
-        this, m_page.document(), "KVynPlaySettings", method,
+        this, m_page.document(), { "KVynPlaySettings", method },
         [&] {
             SlideTiming timing(m_page.get());
             for (const AbstractShape *shape : shapes) {

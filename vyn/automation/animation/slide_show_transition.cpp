@@ -33,7 +33,7 @@ template <class T, class Get> HRESULT KVSlideShowTransition::read(T *result, Get
 
 template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *method, const T &value, Edit &&edit)
 {
-    return changePages(this, m_pages, "KVSlideShowTrans", method, value, [&](ISlideBase *page) { return changeTransition(page, edit); });
+    return changePages(this, m_pages, { "KVSlideShowTrans", method }, value, [&](ISlideBase *page) { return changeTransition(page, edit); });
 }
 
 HRESULT KVSlideShowTransition::get_AdvanceOnClick(ZavTriState *result)
@@ -145,7 +145,7 @@ HRESULT KVSlideShowTransition::get_Hidden(ZavTriState *result)
 
 HRESULT KVSlideShowTransition::put_Hidden(ZavTriState value)
 {
-    return changePages(this, m_pages, "KVSlideShowTrans", "put_Hidden", int32_t(value), [value](ISlideBase *page) {
+    return changePages(this, m_pages, { "KVSlideShowTrans", "put_Hidden" }, int32_t(value), [value](ISlideBase *page) {
         auto *slide = dynamic_cast<ISlide *>(page);
         return slide ? slide->setHidden(wantedState(value, slide->isHidden())) : E_FAIL;
     });

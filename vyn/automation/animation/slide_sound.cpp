@@ -23,7 +23,7 @@ std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString
 template <class T>
 HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<SlideSound> &sound, const T &value)
 {
-    return changePages(this, m_pages, "KVSoundEffect", method, value, [&](ISlideBase *page) {
+    return changePages(this, m_pages, { "KVSoundEffect", method }, value, [&](ISlideBase *page) {
         return !sound ? S_OK : changeTransition(page, [&](SlideTransition &transition) {
             const bool loops = transition.sound.loops;
             transition.sound = *sound;

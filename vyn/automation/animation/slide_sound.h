@@ -26,7 +26,7 @@ template <class T, class Get> HRESULT commonOfPages(const PageRefs &pages, T *re
 
 /// All of them in one call of an object. edit: (ISlideBase *), gives an HRESULT.
 template <class T, class Edit>
-HRESULT changePages(IKCoreObject *self, const PageRefs &pages, const char *object, const char *method, const T &value, Edit &&edit)
+HRESULT changePages(IKCoreObject *self, const PageRefs &pages, const ApiMember &member, const T &value, Edit &&edit)
 {
     const auto editAll = [&] {
         HRESULT hr = S_OK;
@@ -34,7 +34,7 @@ HRESULT changePages(IKCoreObject *self, const PageRefs &pages, const char *objec
             hr = FAILED(hr) ? hr : page.get() ? edit(page.get()) : E_FAIL;
         return hr;
     };
-    return pages.empty() ? E_FAIL : apiCall(self, pages.front().document(), object, method, editAll, value);
+    return pages.empty() ? E_FAIL : apiCall(self, pages.front().document(), member, editAll, value);
 }
 
 /// One that comes with the program, or that the presentation holds, by its name. Empty for others.

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -135,9 +136,9 @@ HRESULT KVSequence::makeItem(int index, IKCoreObject **out)
 /// Which preset a number means; those of coming and going count alike.
 static const AnimationPreset *presetOfScripts(int number, bool isExit)
 {
-    constexpr int FirstEmphasis = 54;
-    if (number < FirstEmphasis)
-        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number);
+    constexpr int FirstEmphasis = 54, Appear = 1;
+    if (number < FirstEmphasis || number == DynamicNumberEffect)
+        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number ? number : Appear);
     for (const int kind : { AnimationEffect::Emphasis, AnimationEffect::Media, AnimationEffect::MotionPath }) {
         if (const AnimationPreset *preset = findPreset(kind, number))
             return preset;
@@ -161,7 +162,7 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
         return E_INVALIDARG;
     int id = 0;
     const HRESULT hr = apiCall(
-        this, m_page.document(), "KVSequence", "AddEffect",
+        this, m_page.document(), { "KVSequence", "AddEffect" },
         [&] {
             if (!isMain)
                 m_trigger = shape->id();
@@ -188,7 +189,7 @@ HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::E
         return E_INVALIDARG;
     int id = 0;
     const HRESULT hr = source->call(
-        this, "KVSequence", "Clone",
+        this, { "KVSequence", "Clone" },
         [&](SlideTiming &timing, AnimationEffect &own) {
             AnimationEffect copy = own;
             // Of a group of its own, or changing one text build would take the other effect along.
@@ -214,7 +215,7 @@ HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynol
         return E_INVALIDARG;
     int id = source->id;
     const HRESULT hr = source->call(
-        this, "KVSequence", method, [&](SlideTiming &timing, AnimationEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
+        this, { "KVSequence", method }, [&](SlideTiming &timing, AnimationEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
     return FAILED(hr) ? hr : createEffect(GetParent(), { source->page, id }, result);
 }
 

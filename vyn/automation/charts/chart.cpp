@@ -256,7 +256,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         int32_t count = 0;
         if (!series || FAILED(hr = series->get_Count(&count)))
             return FAILED(hr) ? hr : E_FAIL;
-        return apiCall(this, documentOf(chart()), apiName(), "ApplyDataLabels", [&] {
+        return apiCall(this, documentOf(chart()), { apiName(), "ApplyDataLabels" }, [&] {
             for (int i = 1; i <= count; ++i) {
                 zbase::tv_stdptr<ZavSeries> one;
                 if (SUCCEEDED(series->Item(KVariant(int32_t(i)), one.put())))
@@ -361,7 +361,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         drawing::BlipAtomPtr picture;
         if (!bytes || FAILED(frame->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipUnknown, bytes, picture.put())))
             return frame ? E_FAIL : E_ACCESSDENIED;
-        return apiCall(this, documentOf(chart()), apiName(), "SetBackgroundPicture", [&] {
+        return apiCall(this, documentOf(chart()), { apiName(), "SetBackgroundPicture" }, [&] {
             drawing::Fill fill(drawing::FillPicture);
             fill.setBlip(drawing::Blip(picture.get()));
             fill.setStretched(true);
@@ -377,7 +377,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         if (wanted != Everything)
             return std::find(std::begin(Others), std::end(Others), wanted) == std::end(Others) ? E_INVALIDARG : E_NOTIMPL;
         auto *drawn = element() ? static_cast<VynShapeTree *>(chart()->ensureUserShapeTree()) : nullptr;
-        return !drawn ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), apiName(), "Paste", [&] {
+        return !drawn ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), { apiName(), "Paste" }, [&] {
             QList<drawing::AbstractShape *> added;
             for (const PasteDataType kind : { PasteJpeg, PastePng, PasteBitmap }) {
                 if (SUCCEEDED(pasteOntoPage(vynMimeData::onClipboard(), drawn, { kind }, &added)))

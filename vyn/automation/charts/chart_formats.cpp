@@ -259,7 +259,7 @@ class KVynChartColorFormat : public KChartObject<KCoreObject<vynoldapi::ChartCol
     {
         if (!element())
             return E_ACCESSDENIED;
-        return apiCall(this, documentOf(chart()), apiName(), "RGB", [&] { return chart()->setFill(part(), Fill(colorOf(value))), S_OK; });
+        return apiCall(this, documentOf(chart()), { apiName(), "RGB" }, [&] { return chart()->setFill(part(), Fill(colorOf(value))), S_OK; });
     }
     HRESULT get_Type(int32_t *result) override
     {
@@ -375,7 +375,7 @@ private:
     {
         if (!element())
             return E_ACCESSDENIED;
-        return apiCall(this, documentOf(chart()), apiName(), method, [&] {
+        return apiCall(this, documentOf(chart()), { apiName(), method }, [&] {
             Outline line = chart()->lineOf(part());
             if (line.fill().type() == drawing::FillNone)
                 line.setFill(Fill(Color(Color::Text1)));

@@ -60,7 +60,7 @@ protected:
     {
         if (!element())
             return E_ACCESSDENIED;
-        return apiCall(this, documentOf(m_chart.get()), apiName(), method, [&] {
+        return apiCall(this, documentOf(m_chart.get()), { apiName(), method }, [&] {
             return m_chart->edit([&](chart::Node &root) -> HRESULT {
                 chart::Node *element = find(root, true);
                 return element ? change(*element, root) : E_ACCESSDENIED;

@@ -39,7 +39,7 @@ HRESULT KVynChartTextFrame2::put_Orientation(ZavTextOrientation value)
 {
     const float angle = value == zavTextOrientationUpward ? -QuarterTurn : value == zavTextOrientationDownward ? QuarterTurn : 0;
     return apiCall(
-        this, frames().document(), ApiName, "put_Orientation",
+        this, frames().document(), { ApiName, "put_Orientation" },
         [&] {
             const HRESULT hr = KVTextFrame2::put_Orientation(angle ? zavTextOrientationHorizontal : value);
             return FAILED(hr) ? hr : put_Angle(angle);
@@ -52,7 +52,7 @@ HRESULT KVynChartTextFrame2::put_AutoSize(ZavAutoSize value)
     if (value < 0)
         return S_OK;
     return apiCall(
-        this, frames().document(), ApiName, "put_AutoSize",
+        this, frames().document(), { ApiName, "put_AutoSize" },
         [&] {
             HRESULT hr = E_FAIL;
             for (drawing::AbstractTextFrame *frame : frames().frames()) {

@@ -67,7 +67,7 @@ HRESULT KVSmartArt::look(Member member, vynoldapi::SmartArtLook **result)
 HRESULT KVSmartArt::setLook(const char *method, Member member, const std::vector<CatalogueEntry> &list, VARIANT value)
 {
     const CatalogueEntry *entry = diagramLookOf(list, value);
-    return !entry ? E_INVALIDARG : change("KSmartArt", method, [&](Diagram &diagram) {
+    return !entry ? E_INVALIDARG : change({ "KSmartArt", method }, [&](Diagram &diagram) {
         diagram.*member = entry->definition;
         return true;
     });
@@ -91,7 +91,7 @@ HRESULT KVSmartArt::get_Reverse(ZavTriState *result)
 HRESULT KVSmartArt::put_Reverse(ZavTriState value)
 {
     return change(
-        "KSmartArt", "put_Reverse",
+        { "KSmartArt", "put_Reverse" },
         [=](Diagram &diagram) {
             diagram.setReversed(wantedState(value, diagram.isReversed()));
             return true;
@@ -111,7 +111,7 @@ HRESULT KVSmartArt::get_AllNodes(vynoldapi::SmartArtNodes **result)
 
 HRESULT KVSmartArt::Reset()
 {
-    return change("KSmartArt", "Reset", [](Diagram &diagram) {
+    return change({ "KSmartArt", "Reset" }, [](Diagram &diagram) {
         diagram.reset();
         return true;
     });
@@ -135,7 +135,7 @@ HRESULT KVSmartArtNode::get_Text(BSTR *result)
 HRESULT KVSmartArtNode::put_Text(BSTR value)
 {
     return change(
-        "KSmartArtNode", "put_Text",
+        { "KSmartArtNode", "put_Text" },
         [&](Diagram &diagram) {
             Item *item = diagram.model.find(m_id);
             if (item)
@@ -179,7 +179,7 @@ HRESULT KVSmartArtNode::AddNode(VySmartArtNodePosition position, vynoldapi::Smar
 {
     QString made;
     const HRESULT hr = change(
-        "KSmartArtNode", "AddNode",
+        { "KSmartArtNode", "AddNode" },
         [&](Diagram &diagram) {
             DataModel &model = diagram.model;
             if (!model.find(m_id))
@@ -198,7 +198,7 @@ HRESULT KVSmartArtNode::AddNode(VySmartArtNodePosition position, vynoldapi::Smar
 
 HRESULT KVSmartArtNode::edit(const char *method, Edit edit)
 {
-    return change("KSmartArtNode", method, [&](Diagram &diagram) { return !(diagram.model.*edit)(m_id).isNull(); });
+    return change({ "KSmartArtNode", method }, [&](Diagram &diagram) { return !(diagram.model.*edit)(m_id).isNull(); });
 }
 
 HRESULT KVSmartArtNode::Delete() { return edit("Delete", &DataModel::remove); }
@@ -207,12 +207,12 @@ HRESULT KVSmartArtNode::Demote() { return edit("Demote", &DataModel::demote); }
 
 HRESULT KVSmartArtNode::ReorderUp()
 {
-    return change("KSmartArtNode", "ReorderUp", [&](Diagram &diagram) { return !diagram.model.move(m_id, -1).isNull(); });
+    return change({ "KSmartArtNode", "ReorderUp" }, [&](Diagram &diagram) { return !diagram.model.move(m_id, -1).isNull(); });
 }
 
 HRESULT KVSmartArtNode::ReorderDown()
 {
-    return change("KSmartArtNode", "ReorderDown", [&](Diagram &diagram) { return !diagram.model.move(m_id, 1).isNull(); });
+    return change({ "KSmartArtNode", "ReorderDown" }, [&](Diagram &diagram) { return !diagram.model.move(m_id, 1).isNull(); });
 }
 
 // ---- Lists of points ----
@@ -256,7 +256,7 @@ HRESULT KVSmartArtNodes::makeItem(int index, IKCoreObject **out)
 HRESULT KVSmartArtNodes::Add(vynoldapi::SmartArtNode **result)
 {
     QString made;
-    const HRESULT hr = change("KSmartArtNodes", "Add", [&](Diagram &diagram) {
+    const HRESULT hr = change({ "KSmartArtNodes", "Add" }, [&](Diagram &diagram) {
         made = diagram.model.addBelow(m_above.isNull() ? diagram.model.root.id() : m_above);
         return !made.isNull();
     });

@@ -27,10 +27,10 @@ protected:
     }
     /// change: bool (Diagram &). False: nothing is changed, and the call fails.
     template <class Change, class... Arguments>
-    HRESULT change(const char *object, const char *method, Change &&change, const Arguments &...arguments)
+    HRESULT change(const ApiMember &member, Change &&change, const Arguments &...arguments)
     {
         return apiCall(
-            this, group() ? documentOf(group()) : nullptr, object, method,
+            this, group() ? documentOf(group()) : nullptr, member,
             [&] {
                 drawing::smartart::Diagram diagram(group());
                 return diagram.isValid() && change(diagram) && diagram.apply() ? S_OK : E_FAIL;

@@ -13,7 +13,7 @@ protected:
     template <class Edit> HRESULT edit(const char *method, Edit &&edit)
     {
         static const std::string name = "KApiOMath" + std::string(objectName());
-        return this->change(name.c_str(), method, [&](MathEditor &editor, const Found &found) {
+        return this->change({ name.c_str(), method }, [&](MathEditor &editor, const Found &found) {
             return found.node && found.node->type == Type ? edit(FunctionEdit { editor, *found.node, 0 }) : E_FAIL;
         });
     }
@@ -371,7 +371,7 @@ public:
         if (!placeOf(before, place))
             return E_INVALIDARG;
         int index = 0;
-        const HRESULT hr = this->change(Rows ? "KApiOMathMatRows" : "KApiOMathMatCols", "Add", [&](MathEditor &editor, const Found &found) -> HRESULT {
+        const HRESULT hr = this->change({ Rows ? "KApiOMathMatRows" : "KApiOMathMatCols", "Add" }, [&](MathEditor &editor, const Found &found) -> HRESULT {
             if (!found.node || found.node->type != FunctionMat)
                 return E_FAIL;
             const int count = countOf<Rows>(*found.node);

@@ -57,7 +57,7 @@ public:
     {
         if (std::exchange(m_isDeleted, true))
             return E_FAIL;
-        return change("KApiOMathBreak", "Delete", [&](MathEditor &, const Found &) {
+        return change({ "KApiOMathBreak", "Delete" }, [&](MathEditor &, const Found &) {
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
             bag.set(Chp::MathBreak, 0);
             return m_text.stream()->SetTextProp({ m_text.start(), 1 }, bag.get(), TxMerge, 0, 0, nullptr);
@@ -100,7 +100,7 @@ public:
             return E_FAIL;
         if (position < found.equation.start || position >= found.equation.end())
             return E_INVALIDARG;
-        const HRESULT hr = change("KApiOMathBreaks", "Add", [&](MathEditor &, const Found &) {
+        const HRESULT hr = change({ "KApiOMathBreaks", "Add" }, [&](MathEditor &, const Found &) {
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
             bag.set(Chp::MathBreak, StartsLine);
             return m_text.stream()->SetTextProp({ position, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
@@ -187,7 +187,7 @@ private:
         if (!argument.isNumber())
             return E_NOTIMPL;
         const int place = std::max(0, int(argument.toLong()));
-        return change("KApiOMathArgs", method, [&](MathEditor &editor, const Found &found) -> HRESULT {
+        return change({ "KApiOMathArgs", method }, [&](MathEditor &editor, const Found &found) -> HRESULT {
             if (!found.node || (found.node->type != FunctionDelim && found.node->type != FunctionEqArray))
                 return E_NOTIMPL;
             return edit(FunctionEdit { editor, *found.node, 0 }, place);
@@ -315,7 +315,7 @@ public:
             const int asked = argument.isNumber() ? int(argument.toLong()) : 0;
             return asked > 0 ? std::min(asked, 64) : usual;
         };
-        const HRESULT hr = change("KApiOMathFunctions", "Add", [&](MathEditor &editor, const Found &) {
+        const HRESULT hr = change({ "KApiOMathFunctions", "Add" }, [&](MathEditor &editor, const Found &) {
             Structure structure(QString::fromLatin1(info->element));
             int count = 0;
             for (const char *name : info->arguments)
@@ -357,7 +357,7 @@ public:
     {
         if (value != 0 && value != 1)
             return ValueOutOfRange;
-        return change("KApiOMath", "put_Type", [&](MathEditor &editor, const Found &found) {
+        return change({ "KApiOMath", "put_Type" }, [&](MathEditor &editor, const Found &found) {
             return editor.changeMathType(found.equation, value == 0);
         });
     }
@@ -413,7 +413,7 @@ public:
     }
     HRESULT put_ArgSize(int32_t value) override
     {
-        return change("KApiOMath", "put_ArgSize", [&](MathEditor &editor, const Found &found) -> HRESULT {
+        return change({ "KApiOMath", "put_ArgSize" }, [&](MathEditor &editor, const Found &found) -> HRESULT {
             if (!found.place.function)
                 return E_FAIL;
             const FunctionEdit edit { editor, *found.place.function, found.place.argument };
@@ -436,7 +436,7 @@ public:
             return value == Inline ? NotForThisValue : ValueOutOfRange;
         if (SUCCEEDED(get_Type(&type)) && type == 1)
             return NotForInline;
-        return change("KApiOMath", "put_Justification", [&](MathEditor &editor, const Found &found) {
+        return change({ "KApiOMath", "put_Justification" }, [&](MathEditor &editor, const Found &found) {
             return editor.setPlace(found.equation, MathPlace(DisplayCenterGroup + value - 1));
         });
     }
@@ -450,7 +450,7 @@ public:
     }
     HRESULT put_AlignPoint(int32_t value) override
     {
-        return change("KApiOMath", "put_AlignPoint", [&](MathEditor &, const Found &found) {
+        return change({ "KApiOMath", "put_AlignPoint" }, [&](MathEditor &, const Found &found) {
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
             bag.set(Chp::MathBreak, qBound(0, value, 255) << 2 | int(StartsLine));
             return m_text.stream()->SetTextProp({ found.equation.start, 1 }, bag.get(), TxMerge, 0, 0, nullptr);

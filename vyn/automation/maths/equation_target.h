@@ -47,12 +47,12 @@ public:
 
 protected:
     /// edit: HRESULT (MathEditor &, const Found &), as one step; refused when the equation is gone.
-    template <class Edit> HRESULT change(const char *object, const char *method, Edit &&edit)
+    template <class Edit> HRESULT change(const ApiMember &member, Edit &&edit)
     {
         Found found;
         if (!find(m_text, found))
             return E_FAIL;
-        return changeText(m_text, this, object, method, [&] {
+        return changeText(m_text, this, member, [&] {
             MathEditor editor(m_text.frame());
             return edit(editor, found);
         });

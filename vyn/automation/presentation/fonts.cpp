@@ -7,7 +7,7 @@
 HRESULT KVFonts::Replace(BSTR oldName, BSTR newName)
 {
     return change(
-        "Fonts", "Replace",
+        { "Fonts", "Replace" },
         [&](KPresentation *own) {
             const HRESULT hr = replaceFont(own, bstrToQString(oldName), bstrToQString(newName));
             return hr == S_FALSE ? E_INVALIDARG : hr;

@@ -102,7 +102,7 @@ HRESULT KVHeadersFooters::get_DisplayOnTitleSlide(ZavTriState *result)
 HRESULT KVHeadersFooters::put_DisplayOnTitleSlide(ZavTriState value)
 {
     return apiCall(
-        this, documentOf(m_pages), "HeadersFooters", "put_DisplayOnTitleSlide",
+        this, documentOf(m_pages), { "HeadersFooters", "put_DisplayOnTitleSlide" },
         [&] {
             constexpr int TitleLayout = 1, SectionHeaderLayout = 33;
             IPresentation *presentation = m_pages.front().get()->getPresentation();
@@ -125,7 +125,7 @@ HRESULT KVHeadersFooters::put_DisplayOnTitleSlide(ZavTriState value)
 
 HRESULT KVHeadersFooters::Clear()
 {
-    return apiCall(this, documentOf(m_pages), "HeadersFooters", "Clear", [&] {
+    return apiCall(this, documentOf(m_pages), { "HeadersFooters", "Clear" }, [&] {
         return forEach(m_pages, [](HF *settings) {
             for (const HeaderFooterElement *element : { &kDate, &kNumber, &kHeader, &kFooter })
                 (settings->*element->show)(0);
@@ -151,7 +151,7 @@ bool KVHeaderFooter::isDate() const
 template <class Change, class T> HRESULT KVHeaderFooter::changeEach(const char *method, Change &&change, const T &value)
 {
     return apiCall(
-        this, documentOf(m_pages), m_element->name, method, [&] { return forEach(m_pages, change); }, value);
+        this, documentOf(m_pages), { m_element->name, method }, [&] { return forEach(m_pages, change); }, value);
 }
 
 /// read: T (IHeaderFooter *). -2 where the pages differ.

@@ -160,7 +160,7 @@ template <class Change, class... Arguments>
 HRESULT KVNamedSlideShow::change(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_presentation, "KVNamedSlideShow", method, [&] { return change(settingsOf(m_presentation).get()); },
+        this, m_presentation, { "KVNamedSlideShow", method }, [&] { return change(settingsOf(m_presentation).get()); },
         arguments...);
 }
 

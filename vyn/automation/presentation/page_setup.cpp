@@ -46,7 +46,7 @@ HRESULT KVPageSetup::setSide(const Size &size, void (QSizeF::*side)(qreal), cons
 {
     constexpr float Least = 72, Most = 4032;
     return change(
-        "PageSetup", method,
+        { "PageSetup", method },
         [&](KPresentation *own) {
             QSizeF wanted = size.read(own);
             (wanted.*side)(qRound(qBound(Least, value, Most) * TwipsPerPoint));
@@ -79,7 +79,7 @@ HRESULT KVPageSetup::setOrientation(const Size &size, const char *method, int32_
     if (value != IPageSetup::Landscape && value != IPageSetup::Portrait)
         return E_INVALIDARG;
     return change(
-        "PageSetup", method,
+        { "PageSetup", method },
         [&](KPresentation *own) {
             const QSizeF now = size.read(own);
             const bool isPortrait = now.width() < now.height();
@@ -114,7 +114,7 @@ HRESULT KVPageSetup::setSize(const char *method, int32_t type, bool keepOrientat
     if (wanted.isEmpty() && type != CustomSize)
         return E_INVALIDARG;
     return change(
-        "PageSetup", method,
+        { "PageSetup", method },
         [&](KPresentation *own) {
             const QSizeF now = slideSize(own);
             const bool turns = keepOrientation && now.height() > now.width();
@@ -147,6 +147,6 @@ HRESULT KVPageSetup::put_FirstSlideNumber(int32_t value)
     if (value < 0 || value > Largest)
         return E_INVALIDARG;
     return change(
-        "PageSetup", "put_FirstSlideNumber",
+        { "PageSetup", "put_FirstSlideNumber" },
         [&](KPresentation *own) { return own->pageSetup()->setFirstSlideNumber(value); }, value);
 }

@@ -5,6 +5,7 @@
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/automation/presentation/adv_api.h"
 #include "vyn/application/services/export_options.h"
 #include "vyn/application/services/file_dialog.h"
 #include "vyn/model/records/hand_out.h"
@@ -22,6 +23,12 @@ template <class T> static HRESULT answer(T *result, T value)
         return E_INVALIDARG;
     *result = value;
     return S_OK;
+}
+
+void ScriptApplication::_OnDestroy()
+{
+    m_advanced.reset();
+    KVApplication::_OnDestroy();
 }
 
 // ---- The main window; points ----
@@ -232,7 +239,12 @@ HRESULT ScriptApplication::get_AddIns(vynoldapi::AddIns **result)
 
 HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+    if (!m_advanced) {
+        auto *made = zbase::KComObject<KVAdvApiRoot>::create();
+        m_advanced.attach(made);
+        made->init(this);
+    }
+    return handOut<IKCoreObject>(m_advanced.get(), result, E_FAIL);
 }
 HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
 {

@@ -4,6 +4,8 @@
 /// The running program as scripts see it.
 class ScriptApplication : public KVApplication {
 public:
+    void _OnDestroy() override;
+
     HRESULT get_Left(float *result) override;
     HRESULT put_Left(float value) override;
     HRESULT get_Top(float *result) override;
@@ -40,4 +42,7 @@ public:
     HRESULT get_AddIns(vynoldapi::AddIns **result) override;
     HRESULT get_EnableLivePreview(int32_t *result) override;
     HRESULT put_EnableLivePreview(int32_t value) override;
+
+private:
+    zbase::tv_stdptr<IKCoreObject> m_advanced; ///< made when first asked for
 };

@@ -98,7 +98,7 @@ template <class Change, class T>
 HRESULT KVSlideShowSettings::change(const char *method, Change &&change, const T &value)
 {
     return apiCall(
-        this, m_presentation, "KVSlide", method,
+        this, m_presentation, { "KVSlide", method },
         [&] {
             const auto settings = record(true);
             return settings ? change(settings.get()) : E_ACCESSDENIED;

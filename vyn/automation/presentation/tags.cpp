@@ -59,7 +59,7 @@ HRESULT KVTags::Add(const WCHAR *name, BSTR value)
     if (text.isEmpty())
         return S_OK;
     return apiCall(
-        this, documentOf(m_owner.get()), "KTags", "Add",
+        this, documentOf(m_owner.get()), { "KTags", "Add" },
         [&] {
             const tv_stdptr<IKTags> own = tags(true);
             return own ? own->setValue(toQString(name).toUpper(), text) : E_FAIL;
@@ -76,7 +76,7 @@ HRESULT KVTags::Delete(const WCHAR *name)
     if (!own)
         return S_OK;
     return apiCall(
-        this, document, "KTags", "Delete", [&] { return own->remove(toQString(name).toUpper()); }, name);
+        this, document, { "KTags", "Delete" }, [&] { return own->remove(toQString(name).toUpper()); }, name);
 }
 
 HRESULT KVTags::Name(int32_t index, BSTR *result)

@@ -119,7 +119,7 @@ public:
 
 protected:
     static constexpr bool IsRange = std::is_same_v<I, vynoldapi::ShapeRange>;
-    static constexpr const char *ApiName = IsRange ? "KShapeRange" : "KShape";
+    static constexpr const char *ApiName = "Shape";
 
     /// Null unless this stands for one shape that still exists.
     drawing::AbstractShape *single() const;
@@ -167,7 +167,7 @@ HRESULT KShapeFace<I>::changeAll(const char *method, Change &&change, const Argu
 {
     const QList<drawing::AbstractShape *> all = shapes();
     return apiCall(
-        this, all.isEmpty() ? nullptr : documentOf(all.first()), ApiName, method, [&] { return change(all); },
+        this, all.isEmpty() ? nullptr : documentOf(all.first()), { ApiName, method }, [&] { return change(all); },
         arguments...);
 }
 

@@ -73,16 +73,16 @@ TEST_F(ShapesTest, EachCallIsOneStep)
         const char *name;
         std::function<HRESULT()> call;
     } calls[] = {
-        { "VBA-KShape.put_Left", [&] { return first->put_Left(20); } },
-        { "VBA-KShapeRange.put_Width", [&] { return both->put_Width(70); } },
-        { "VBA-KShapeRange.Align", [&] { return both->Align(zavAlignTops, zavFalse); } },
-        { "VBA-KShapeRange.IncrementRotation", [&] { return both->IncrementRotation(30); } },
-        { "VBA-KShape.Flip", [&] { return first->Flip(zavFlipHorizontal); } },
-        { "VBA-KShape.ZOrder", [&] { return first->ZOrder(zavBringToFront); } },
-        { "VBA-KShape.put_Name", [&] { return first->put_Name(words); } },
-        { "VBA-KShapeRange.put_AlternativeText", [&] { return both->put_AlternativeText(words); } },
-        { "VBA-KShape.put_AutoShapeType", [&] { return first->put_AutoShapeType(Oval); } },
-        { "VBA-KShapeRange.put_ShapeStyle", [&] { return both->put_ShapeStyle(16); } },
+        { "VBA-Shape.put_Left", [&] { return first->put_Left(20); } },
+        { "VBA-Shape.put_Width", [&] { return both->put_Width(70); } },
+        { "VBA-Shape.Align", [&] { return both->Align(zavAlignTops, zavFalse); } },
+        { "VBA-Shape.IncrementRotation", [&] { return both->IncrementRotation(30); } },
+        { "VBA-Shape.Flip", [&] { return first->Flip(zavFlipHorizontal); } },
+        { "VBA-Shape.ZOrder", [&] { return first->ZOrder(zavBringToFront); } },
+        { "VBA-Shape.put_Name", [&] { return first->put_Name(words); } },
+        { "VBA-Shape.put_AlternativeText", [&] { return both->put_AlternativeText(words); } },
+        { "VBA-Shape.put_AutoShapeType", [&] { return first->put_AutoShapeType(Oval); } },
+        { "VBA-Shape.put_ShapeStyle", [&] { return both->put_ShapeStyle(16); } },
         { "VBA-KFillFormatBase.TwoColorGradient", [&] { return fill->TwoColorGradient(zavGradientHorizontal, 1); } },
         { "VBA-KShadowFormatBase.put_Visible", [&] { return shadow->put_Visible(zavTrue); } },
         { "VBA-KApiTextFrame.put_MarginLeft", [&] { return frame->put_MarginLeft(3); } },
@@ -90,8 +90,8 @@ TEST_F(ShapesTest, EachCallIsOneStep)
         { "VBA-KShapes.AddLine", [&] { return shapes->AddLine(200, 10, 100, 60, &line); } },
         { "VBA-KShapes.AddPicture",
             [&] { return shapes->AddPicture(picture, zavFalse, zavTrue, -1, -1, -1, -1, &made); } },
-        { "VBA-KShapeRange.Duplicate", [&] { return both->Duplicate(&copies); } },
-        { "VBA-KShapeRange.Delete", [&] { return both->Delete(); } },
+        { "VBA-Shape.Duplicate", [&] { return both->Duplicate(&copies); } },
+        { "VBA-Shape.Delete", [&] { return both->Delete(); } },
     };
     for (const auto &call : calls) {
         const int steps = presentation->undo().GetUndoCount();

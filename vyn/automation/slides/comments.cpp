@@ -77,7 +77,7 @@ HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials,
         return comments ? E_INVALIDARG : E_FAIL;
     tv_stdptr<IComment> comment;
     const HRESULT hr = apiCall(
-        this, m_slide.document(), "Comments", "Add",
+        this, m_slide.document(), { "Comments", "Add" },
         [&] {
             tv_stdptr<ICommentAuthors> authors;
             HRESULT made = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
@@ -165,6 +165,6 @@ HRESULT KVComment::Delete()
 {
     IComment *own = comment();
     return own
-        ? apiCall(this, m_slide.document(), "Comment", "Delete", [&] { return commentsOf(m_slide)->Remove(own); })
+        ? apiCall(this, m_slide.document(), { "Comment", "Delete" }, [&] { return commentsOf(m_slide)->Remove(own); })
         : E_FAIL;
 }

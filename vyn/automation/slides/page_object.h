@@ -114,7 +114,7 @@ protected:
     {
         Page *own = m_page.as<Page>();
         return own ? apiCall(
-                   this, m_page.document(), apiName(), method, [&] { return change(own); }, arguments...)
+                   this, m_page.document(), { apiName(), method }, [&] { return change(own); }, arguments...)
                    : E_FAIL;
     }
 

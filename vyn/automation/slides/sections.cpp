@@ -73,7 +73,7 @@ template <class Change, class... Arguments>
 HRESULT KVSectionProperties::changeSections(const char *method, Change &&change, const Arguments &...arguments)
 {
     const HRESULT hr = this->change(
-        "SectionProperties", method,
+        { "SectionProperties", method },
         [&](KPresentation *own) {
             const tv_stdptr<ISections> all = sections();
             return !own->canEdit() ? E_ACCESSDENIED : all && own->sectionsEnabled() ? change(all.get()) : E_FAIL;

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
@@ -187,7 +188,8 @@ static HRESULT removeSlides(const std::vector<ISlide *> &slides)
 
 HRESULT KVSlideRange::Cut()
 {
-    const HRESULT hr = change("Cut", [&] {
+    static const NamedText step { "vyn_vyncore", "Cut", "VY_CUTSLIDE" };
+    const HRESULT hr = apiCall(this, document(), { "SlideRange", "Cut", step.text() }, [&] {
         const HRESULT copied = Copy();
         return SUCCEEDED(copied) ? removeSlides(inOrder()) : copied;
     });
@@ -215,7 +217,8 @@ HRESULT KVSlideRange::MoveTo(int32_t toPos)
 HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)
 {
     std::vector<tv_stdptr<ISlide>> copies;
-    const HRESULT hr = change("Duplicate", [&]() -> HRESULT {
+    static const NamedText step { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
+    const HRESULT hr = apiCall(this, document(), { "SlideRange", "Duplicate", step.text() }, [&]() -> HRESULT {
         const std::vector<ISlide *> slides = inOrder();
         int last = 0;
         if (slides.empty() || FAILED(slides.back()->getPresentation()->slides()->indexOf(slides.back(), &last)))

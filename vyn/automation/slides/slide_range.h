@@ -87,7 +87,7 @@ private:
     template <class Change, class... Arguments>
     HRESULT change(const char *method, Change &&change, const Arguments &...arguments)
     {
-        return apiCall(this, document(), "SlideRange", method, change, arguments...);
+        return apiCall(this, document(), { "SlideRange", method }, change, arguments...);
     }
     template <class T> HRESULT each(const char *method, HRESULT (Slide::*set)(T), T value);
 

@@ -1,6 +1,7 @@
 #include "vyn/automation/slides/slides.h"
 
 #include "core/base/strings.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/automation/registration.h"
@@ -130,9 +131,10 @@ template <class Make> HRESULT KVSlides::add(const char *method, int32_t index, v
         return E_FAIL;
     if (index < 1 || index > count + 1)
         return DISP_E_BADINDEX;
+    static const NamedText step { "zav_zavcomm", "New Slide", "NEW_SLIDE" };
     tv_stdptr<ISlide> slide;
     const HRESULT hr = change(
-        "Slides", method,
+        { "Slides", method, step.text() },
         [&](KPresentation *) {
             const HRESULT made = make(slide.put());
             return SUCCEEDED(made) ? inheritTransition(slide.get()) : made;
@@ -180,7 +182,7 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
     if (first < 1 || first > last || last > available)
         return E_INVALIDARG;
     return change(
-        "Slides", method,
+        { "Slides", method },
         [&](KPresentation *target) -> HRESULT {
             auto layoutFor = finderFor(target);
             for (int i = first; i <= last; ++i) {
@@ -253,7 +255,7 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         return DISP_E_BADINDEX;
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = change(
-        "Slides", "Paste",
+        { "Slides", "Paste" },
         [&](KPresentation *target) { return pasteSlides(vynMimeData::onClipboard(), target, position, PastedDesign::Usual); }, index);
     if (FAILED(hr) || FAILED(get_Count(&after)))
         return hr;

@@ -73,7 +73,7 @@ HRESULT KVynCell::Merge(vynoldapi::Cell *mergeTo)
         return E_INVALIDARG;
     const KObjTableCellRange both = mine.united(its);
     return change(
-        "KVynCell", "Merge",
+        { "KVynCell", "Merge" },
         [&](TableGraphic *table) {
             if (!canMergeCells(table, both))
                 return E_FAIL;
@@ -96,7 +96,7 @@ HRESULT KVynCell::Split(int32_t numRows, int32_t numColumns)
     if (numRows == 1 && numColumns == 1)
         return S_OK;
     return change(
-        "KVynCell", "Split",
+        { "KVynCell", "Split" },
         [&](TableGraphic *table) {
             splitCells(table, cell, numRows, numColumns);
             return S_OK;

@@ -51,7 +51,7 @@ HRESULT KTableLine<I>::Delete()
         return hr;
     if ((IsRow ? this->table()->getRowCount() : this->table()->getColCount()) == 1)
         return E_FAIL;
-    return this->change(ApiName, IsRow ? "DeleteRow" : "DeleteColumn", [&](TableGraphic *table) {
+    return this->change({ ApiName, IsRow ? "DeleteRow" : "DeleteColumn" }, [&](TableGraphic *table) {
         (IsRow ? deleteRows : deleteColumns)(table, m_index, m_index + 1);
         return S_OK;
     });
@@ -88,7 +88,7 @@ HRESULT KTableLine<I>::setSize(const char *method, float points)
     if (!(points >= 0 && points <= Most))
         return E_INVALIDARG;
     return this->change(
-        ApiName, method,
+        { ApiName, method },
         [&](TableGraphic *table) {
             const int size = std::max(int(points * EmuPerPoint), IsRow ? 0 : int(TableGraphic::NarrowestColumn));
             (IsRow ? setRowHeight : setColumnWidth)(table, m_index, m_index + 1, size);
@@ -155,7 +155,7 @@ HRESULT KVynRows::Add(int32_t beforeRow, vynoldapi::Row **result)
         return E_INVALIDARG;
     const int at = beforeRow < 0 ? count - 1 : beforeRow - 1;
     const HRESULT hr = change(
-        "KVynRows", "Add",
+        { "KVynRows", "Add" },
         [&](TableGraphic *table) {
             insertRows(table, { at, at + 1, 0, table->getColCount() }, beforeRow < 0 ? TableSide::After : TableSide::Before);
             return S_OK;
@@ -173,7 +173,7 @@ HRESULT KVynColumns::Add(int32_t beforeColumn, vynoldapi::Column **result)
         return E_INVALIDARG;
     const int at = beforeColumn < 0 ? count - 1 : beforeColumn - 1;
     const HRESULT hr = change(
-        "KVynColumns", "Add",
+        { "KVynColumns", "Add" },
         [&](TableGraphic *table) {
             insertColumns(
                 table, { 0, table->getRowCount(), at, at + 1 }, beforeColumn < 0 ? TableSide::After : TableSide::Before);

@@ -60,7 +60,7 @@ HRESULT KVynTable::GetCellRange(
 
 HRESULT KVynTable::DistributeColumns()
 {
-    return change("KVynTable", "DistributeColumns", [](TableGraphic *table) {
+    return change({ "KVynTable", "DistributeColumns" }, [](TableGraphic *table) {
         distributeColumns(table, 0, table->getColCount());
         return S_OK;
     });
@@ -68,7 +68,7 @@ HRESULT KVynTable::DistributeColumns()
 
 HRESULT KVynTable::DistributeRows()
 {
-    return change("KVynTable", "DistributeRows", [](TableGraphic *table) {
+    return change({ "KVynTable", "DistributeRows" }, [](TableGraphic *table) {
         distributeRows(table, 0, table->getRowCount());
         return S_OK;
     });
@@ -105,7 +105,7 @@ HRESULT KVynTable::ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting)
     if (!known && id != table()->styleId().toUpper())
         return E_INVALIDARG;
     return change(
-        "KVynTable", "ApplyStyle",
+        { "KVynTable", "ApplyStyle" },
         [&](TableGraphic *table) {
             const TableChange step(table);
             if (!saveFormatting)
@@ -128,7 +128,7 @@ HRESULT KVynTable::option(TableOption option, ZavTriState *result) const
 HRESULT KVynTable::setOption(TableOption option, const char *method, ZavTriState value)
 {
     return change(
-        "KVynTable", method,
+        { "KVynTable", method },
         [=](TableGraphic *table) {
             const bool on = wantedState(value, table->uses(option));
             const TableChange step(table);

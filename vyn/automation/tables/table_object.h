@@ -23,10 +23,10 @@ protected:
     objtable::TableGraphic *table() const { return documentOf(m_table.get()) ? m_table.get() : nullptr; }
     /// change: HRESULT (TableGraphic *). One undo step.
     template <class Change, class... Arguments>
-    HRESULT change(const char *object, const char *method, Change &&change, const Arguments &...arguments)
+    HRESULT change(const ApiMember &member, Change &&change, const Arguments &...arguments)
     {
         return apiCall(
-            this, documentOf(m_table.get()), object, method, [&] { return change(m_table.get()); }, arguments...);
+            this, documentOf(m_table.get()), member, [&] { return change(m_table.get()); }, arguments...);
     }
 
 private:

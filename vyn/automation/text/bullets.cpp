@@ -26,7 +26,7 @@ template <class I> void KBulletFormatFace<I>::init(IKCoreObject *parent, const T
 
 template <class I> template <class Edit> HRESULT KBulletFormatFace<I>::edit(const char *method, Edit &&edit)
 {
-    return changeText(m_text, this, ApiName, method, [&] { return m_text.changeParas(edit); });
+    return changeText(m_text, this, { ApiName, method }, [&] { return m_text.changeParas(edit); });
 }
 
 #define MEMBER template <class I> HRESULT KBulletFormatFace<I>
@@ -227,7 +227,7 @@ public:
         if (!SysStringLen(value))
             return E_INVALIDARG;
         return changeText(
-            this->m_text, this, "KApiTextBulletFont", "put_Name",
+            this->m_text, this, { "KApiTextBulletFont", "put_Name" },
             [&] {
                 return this->m_text.changeParas(
                     [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletFont(value, 0); });

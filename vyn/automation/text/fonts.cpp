@@ -35,7 +35,7 @@ MEMBER::getFlag(TriState *result, const TextFlag &flag) const
 MEMBER::putFlag(const char *method, TriState value, const TextFlag &flag)
 {
     return changeText(
-        m_text, this, ApiName, method,
+        m_text, this, { ApiName, method },
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 const int now = charProperty(run.font().get(), flag.property);
@@ -83,7 +83,7 @@ MEMBER::get_Shadow(TriState *result)
 MEMBER::put_Shadow(TriState value)
 {
     return changeText(
-        m_text, this, ApiName, "put_Shadow",
+        m_text, this, { ApiName, "put_Shadow" },
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 int on = 0;
@@ -107,7 +107,7 @@ MEMBER::getNumber(float *result, uint32_t property, float unit) const
 MEMBER::put(const char *method, uint32_t property, int stored, float value)
 {
     return changeText(
-        m_text, this, ApiName, method,
+        m_text, this, { ApiName, method },
         [&] {
             return m_text.changeFonts(
                 [=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, ZVALUE(stored), 1); });
@@ -227,7 +227,7 @@ MEMBER::putName(const char *method, BSTR value, int slot)
     if (!SysStringLen(value))
         return E_INVALIDARG;
     return changeText(
-        m_text, this, ApiName, method,
+        m_text, this, { ApiName, method },
         [&] {
             return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetName(value, slot); });
         },
@@ -283,7 +283,7 @@ MEMBER::put_Name(BSTR value)
     const QString family = TxFonts::installedFamily(bstrToQString(value));
     const bool isAsian = !family.isEmpty() && TxFonts::hasCharacter(family, Ideograph);
     return changeText(
-        m_text, this, ApiName, "put_Name",
+        m_text, this, { ApiName, "put_Name" },
         [&] {
             return m_text.changeFonts([&](IKTextFont *font, const TextPiece &piece) -> HRESULT {
                 const QVector<int> scripts = scriptsIn(piece.text());
@@ -404,7 +404,7 @@ HRESULT KVFont2::get_WordArtformat(int32_t *result)
 HRESULT KVFont2::put_WordArtformat(int32_t value)
 {
     return changeText(
-        m_text, this, ApiName, "put_WordArtformat", [&] { return setWordArt(m_text, value); }, value);
+        m_text, this, { ApiName, "put_WordArtformat" }, [&] { return setWordArt(m_text, value); }, value);
 }
 
 // ---- Makers ----

@@ -22,7 +22,7 @@ template <class Edit, class... Arguments>
 HRESULT KParagraphFormatFace<I>::edit(const char *method, Edit &&edit, const Arguments &...arguments)
 {
     return changeText(
-        m_text, this, ApiName, method, [&] { return m_text.changeParas(edit); }, arguments...);
+        m_text, this, { ApiName, method }, [&] { return m_text.changeParas(edit); }, arguments...);
 }
 
 #define MEMBER template <class I> HRESULT KParagraphFormatFace<I>
@@ -318,7 +318,7 @@ HRESULT KVParagraphFormat2::get_IndentLevel(int32_t *result)
 HRESULT KVParagraphFormat2::put_IndentLevel(int32_t value)
 {
     return changeText(
-        m_text, this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
+        m_text, this, { ApiName, "put_IndentLevel" }, [&] { return setIndentLevel(m_text, value); }, value);
 }
 
 // ---- Related objects ----

@@ -6,11 +6,11 @@
 
 /// edit: HRESULT (), inside one undo step. The texts are fitted anew after it.
 template <class Edit, class... Arguments>
-HRESULT changeText(const TextTarget &text, IKCoreObject *self, const char *object, const char *method, Edit &&edit,
+HRESULT changeText(const TextTarget &text, IKCoreObject *self, const ApiMember &member, Edit &&edit,
     const Arguments &...arguments)
 {
     return apiCall(
-        self, documentOf(text.owner()), object, method, [&] { return text.editAndFit(edit); }, arguments...);
+        self, documentOf(text.owner()), member, [&] { return text.editAndFit(edit); }, arguments...);
 }
 
 /// The same under a name for people.

@@ -105,7 +105,7 @@ MEMBER::put_LanguageID(int32_t value)
     if (value <= 0 || value > 0xFFFF)
         return E_INVALIDARG;
     return changeText(
-        m_text, this, ApiName, "put_LanguageID",
+        m_text, this, { ApiName, "put_LanguageID" },
         [&] {
             return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) {
                 font->SetAltLanguageID(value);
@@ -123,7 +123,7 @@ HRESULT KVTextRange::get_IndentLevel(int32_t *result)
 HRESULT KVTextRange::put_IndentLevel(int32_t value)
 {
     return changeText(
-        m_text, this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
+        m_text, this, { ApiName, "put_IndentLevel" }, [&] { return setIndentLevel(m_text, value); }, value);
 }
 
 // ---- Where it is ----
@@ -279,6 +279,8 @@ MEMBER::Replace(BSTR findText, BSTR replaceText, int32_t after, Switch matchCase
 
 static const NamedText kTyping { "vyn_vyncore", "Typing", "VY_Typing" };
 static const NamedText kInsertSymbol { "zav_drawing", "Insert Symbol", "DRAWING2_INSERT_SYMBOL" };
+static const NamedText kInsertDate { "vyn_textbean", "Date and Time", "TXTRANS_DATA_AND_TIME" };
+static const NamedText kInsertNumber { "vyn_textbean", "Insert Slide Number", "TXTRANS_INSERT_SLIDENUMBER" };
 
 MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
 {
@@ -294,7 +296,7 @@ MEMBER::InsertAfter(BSTR text, Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr = changeText(
-        m_text, this, ApiName, "InsertAfter", [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
+        m_text, this, { ApiName, "InsertAfter" }, [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
     return answerNew(hr, added, result);
 }
 
@@ -302,7 +304,7 @@ MEMBER::InsertBefore(BSTR text, Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr = changeText(
-        m_text, this, ApiName, "InsertBefore", [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
+        m_text, this, { ApiName, "InsertBefore" }, [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
     return answerNew(hr, added, result);
 }
 
@@ -317,9 +319,8 @@ MEMBER::InsertSymbol(BSTR fontName, int32_t charNumber, Switch, Range **result)
 HRESULT KVTextRange::InsertDateTime(int32_t format, oldapi::ZavTriState asField, Range **result)
 {
     TxBeanGCPRange added;
-    const HRESULT hr = changeText(
-        m_text, this, ApiName, "InsertDateTime", [&] { return insertDateTime(m_text, format, asField, &added); }, format,
-        asField);
+    const HRESULT hr = changeTextAs(
+        m_text, kInsertDate.characters(), [&] { return insertDateTime(m_text, format, asField, &added); });
     return answerNew(hr, added, result);
 }
 
@@ -327,20 +328,20 @@ HRESULT KVTextRange::InsertSlideNumber(Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr =
-        changeText(m_text, this, ApiName, "InsertSlideNumber", [&] { return insertSlideNumber(m_text, &added); });
+        changeTextAs(m_text, kInsertNumber.characters(), [&] { return insertSlideNumber(m_text, &added); });
     return answerNew(hr, added, result);
 }
 
 MEMBER::ChangeCase(int32_t type)
 {
     return changeText(
-        m_text, this, ApiName, "ChangeCase", [&] { return changeCase(m_text, LetterCase(type)); }, type);
+        m_text, this, { ApiName, "ChangeCase" }, [&] { return changeCase(m_text, LetterCase(type)); }, type);
 }
 
 #define EDIT(Name, edit)                                                                                               \
     MEMBER::Name()                                                                                                     \
     {                                                                                                                  \
-        return changeText(m_text, this, ApiName, #Name, [&] { return edit(m_text); });                                      \
+        return changeText(m_text, this, { ApiName, #Name }, [&] { return edit(m_text); });                                      \
     }
 EDIT(Delete, deleteText)
 EDIT(AddPeriods, addPeriods)
@@ -353,7 +354,7 @@ MEMBER::Copy()
 
 MEMBER::Cut()
 {
-    return changeText(m_text, this, ApiName, "Cut", [&] {
+    return changeText(m_text, this, { ApiName, "Cut" }, [&] {
         const HRESULT hr = copyText(m_text);
         return SUCCEEDED(hr) ? deleteText(m_text) : hr;
     });
@@ -363,7 +364,7 @@ MEMBER::pasteAs(const char *method, int32_t dataType, Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr = changeText(
-        m_text, this, ApiName, method, [&] { return pasteText(m_text, dataType, &added); }, dataType);
+        m_text, this, { ApiName, method }, [&] { return pasteText(m_text, dataType, &added); }, dataType);
     return answerNew(hr, added, result);
 }
 

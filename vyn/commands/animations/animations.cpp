@@ -1,6 +1,7 @@
 #include "vyn/commands/animations/animations.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
@@ -23,6 +24,8 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QDateTime>
+
 #include <algorithm>
 
 using drawing::AbstractShape;
@@ -30,7 +33,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText changeStep { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
 const NamedText removeStep { "vyn_vynuil", "Remove Smart Animation", "VyRemoveSmartAnimation" };
 
 /// Lists of points come one by one, everything else as a whole; but a text that is taken apart already can only come in pieces,
@@ -298,7 +300,7 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     const auto shown = slide();
     if (!shown || !canChange())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), changeStep);
+    KTransToolGuard step(selection::transactionTool(), animationStep);
     SlideTiming timing(shown.get());
     if (!change(timing))
         return E_FAIL;
@@ -432,6 +434,30 @@ unsigned animations::suitableEffects()
     return classes;
 }
 
+/// By these tags other programs know a shape whose numbers count up.
+static void markDynamicNumberShapes(const std::vector<AbstractShape *> &shapes, bool on)
+{
+    static const struct {
+        const char *name, *value; ///< null: must not be there
+    } marks[] = { { "ZAV_WM_UNIT_DIAGRAM_MODELTYPE", "dynamicNum" }, { "ZAV_WM_BEAUTIFY_FLAG", "#wm#" }, { "ZAV_WM_UNIT_TYPE", "\u03B6_h_f" },
+        { "ZAV_WM_UNIT_DYNAMIC_NUM_START", nullptr }, { "ZAV_WM_UNIT_DYNAMIC_NUM_END", nullptr }, { "ZAV_WM_UNIT_DYNMNUM_TYPE", "1" },
+        { "ZAV_WM_DYNAMICNUM_SPEED", "3" }, { "ZAV_WM_UNIT_DYNMNUM_DGM_ANIMTYPE", "5" }, { "ZAV_WM_UNIT_INDEX", "%1_1_1" } };
+    qint64 number = QDateTime::currentMSecsSinceEpoch();
+    for (AbstractShape *shape : shapes) {
+        tv_stdptr<IKTags> tags;
+        if (FAILED(shape->GetTags(tags.put(), on)) || !tags || (!on && tags->value(QLatin1String(marks[0].name)) != QLatin1String(marks[0].value)))
+            continue;
+        ++number;
+        for (const auto &mark : marks) {
+            const QString name = QLatin1String(mark.name), value = QString::fromUtf8(mark.value);
+            if (on && mark.value)
+                tags->setValue(name, value.contains(QLatin1Char('%')) ? value.arg(number) : value);
+            else if (!tags->value(name).isEmpty())
+                tags->remove(name);
+        }
+    }
+}
+
 HRESULT animations::apply(const AnimationPreset *preset, Others others)
 {
     if (areChosenAlone()) {
@@ -446,6 +472,7 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
         const bool removed = (others == Others::Go || !preset) && removeEffects(&timing);
         if (preset)
             ids = add(&timing, *preset);
+        markDynamicNumberShapes(targets().shapes, preset && preset->number == DynamicNumberEffect);
         return removed || !ids.empty();
     });
     if (SUCCEEDED(hr))

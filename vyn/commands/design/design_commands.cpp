@@ -1,20 +1,35 @@
 #include "vyn/commands/design/design_commands.h"
 
+#include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QCoreApplication>
+
 #include <set>
 
 static const NamedText kStep { "vyn_vynuil", "Design Template", "VyDESIGNTEMPLATE" };
+static const NamedText kBrowse { "vyn_vynuil", "Apply Design Template", "VY_APPLYTEMPLATE" };
+static const NamedText kSeveralMasters { "vyn_vyncore",
+    "The design template contains multiple masters. Qiv Presentation has applied the first master in the template. Do you want "
+    "to copy the other masters to the presentation for later use?",
+    "VY_APPLYMULTIPLEMASTERS" };
 
 static KPresentation *presentation()
 {
@@ -44,14 +59,15 @@ static std::vector<ISlideBase *> selectedPages()
     return { slides.begin(), slides.end() };
 }
 
-HRESULT chooseDesign(IMaster *design)
+HRESULT chooseDesign(IMaster *design, unsigned also)
 {
     const std::vector<ISlideBase *> pages = selectedPages();
     constexpr DesignUse SeveralSlides { DesignUse::Given, kDesignForSelection.also | DesignUse::DropOwnThemes };
-    const DesignUse use = amongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
+    DesignUse use = amongMasters() ? (pages.empty() ? kDesignAdded : kDesignInPlaceOfMasters)
         : pages.empty() || (pages.size() == 1 && countDesigns() == 1) ? kDesignForAll
         : pages.size() == 1                                           ? kDesignForMasters
                                                                       : SeveralSlides;
+    use.also |= also;
     return applyDesign(presentation(), design, use, pages);
 }
 
@@ -132,12 +148,56 @@ private:
     }
 };
 
+/// The design of a file that the user finds.
+class KCommand_DesignBrowse final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const QString path = askForFile(nullptr, kBrowse.text(),
+            { QCoreApplication::translate("vyn_vynuil", "Designs and Presentations (*.thmx *.potx *.potm *.pptx *.pptm *.ppsx *.ppsm)"),
+                QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+        if (path.isEmpty())
+            return E_FAIL;
+        ScratchPresentation file;
+        IMaster *design = nullptr;
+        HRESULT hr = readDesigns(file, KVApplication::getInstance()->activePresentation(), path, &design);
+        if (FAILED(hr)) {
+            KxApplication::messageBox(QCoreApplication::translate("vyn_vynuil", "The design of this file can't be read."), {}, BoxWarning);
+            return hr;
+        }
+        const bool bringsAll = file.document()->designs()->masterItem(1)
+            && KxApplication::messageBox(kSeveralMasters.text(), {}, BoxYesNo | BoxWarning) == AnswerYes;
+        return call.change(kStep, [&] { return chooseDesign(design, bringsAll ? unsigned(DesignUse::WholeFile) : 0); });
+    }
+};
+
+/// Asks for one of the designs in use, and for whom.
+class KCommand_InvolvedTemplateDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        DesignChoice choice;
+        if (runDialog(InvolvedTemplateDialog, nullptr, &choice) != DialogConfirmed)
+            return S_FALSE;
+        ScratchPresentation blank;
+        if (!choice.design && SUCCEEDED(blank.makeBlank())) {
+            choice.design = blank.document()->designs()->masterItem(0);
+            choice.design->setName(wstr(QCoreApplication::translate("KxInvolvedTemplateDlg", "Blank Design")));
+        }
+        return call.change(kStep, [&] { return applyDesign(presentation(), choice.design, choice.use, selectedPages()); });
+    }
+};
+
 }
 
 CommandRows designCommands()
 {
     static KCommand_Design handler;
+    static KCommand_DesignBrowse browse(NeedsChange | NeedsPage);
+    static KCommand_InvolvedTemplateDlg involved(NeedsChange | NeedsSlides);
     CommandRows rows { { CommandRow::Document, CmdSelDesign, { StateEnabled, { StateValue, NoValue } }, &handler } };
+    rows.push_back({ CommandRow::Document, CmdDesignBrowse, { StateVisible, StateEnabled }, &browse });
+    rows.push_back({ CommandRow::Document, CmdInvolvedTemplate, { StateEnabled }, &involved });
     for (const DesignCommand &command : kCommands)
         rows.push_back({ CommandRow::Document, command.id, { StateVisible, StateEnabled }, &handler });
     return rows;

@@ -1,11 +1,16 @@
 #pragma once
 // What a click on a design means.
-#include "core/base/types.h"
-
-struct IMaster;
+#include "vyn/application/designs/apply_design.h"
 
 /// Gives the design to what is selected, inside the caller's step: a single slide stands for all that have its design,
-/// several for themselves; among masters it takes the place of the selected ones. S_FALSE: all have it already.
-HRESULT chooseDesign(IMaster *design);
+/// several for themselves; among masters it takes the place of the selected ones. S_FALSE: all have it already. also: DesignUse::Also, besides.
+HRESULT chooseDesign(IMaster *design, unsigned also = 0);
 /// position << 16 of the design that all that is selected has; -1: of several, or of nothing.
 int chosenDesign();
+
+/// Asks for a DesignChoice.
+constexpr int InvolvedTemplateDialog = 32818;
+struct DesignChoice {
+    IMaster *design = nullptr; ///< null: a blank one
+    DesignUse use {};
+};

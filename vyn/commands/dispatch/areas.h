@@ -10,7 +10,6 @@
     M(slidesFromFilesCommands) \
     M(sectionCommands) \
     M(masterCommands) \
-    M(designFileCommands) \
     M(pageSetupCommands) \
     M(selectAllCommands) \
     M(findCommands) \

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/notify_records.h"
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/shape_commands.h"
@@ -42,6 +43,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -195,6 +197,10 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     const auto info = selection::info();
     for (int i = 0; info && i < added; ++i)
         info->SelectSlide(presentation->slides()->item(position + i), i > 0);
+    // The window offers the other format.
+    KVPresentation *document = KVApplication::getInstance()->activePresentation();
+    ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
+    document->FireCoreNotify(&pasted);
     return S_OK;
 }
 
@@ -219,7 +225,11 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
         int position = 0;
         while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position) != master)
             ++position;
-        hr = pasteMasters(data, presentation, position + 1);
+        int count = 0;
+        hr = pasteMasters(data, presentation, position + 1, &count);
+        // Nobody uses them yet, but somebody wanted them.
+        for (int i = 1; SUCCEEDED(hr) && i <= count; ++i)
+            presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
     }
     step.done = SUCCEEDED(hr);
     return hr;

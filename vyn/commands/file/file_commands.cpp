@@ -17,7 +17,9 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -193,8 +195,26 @@ private:
     const int m_id;
 };
 
+/// Beside the one that people have, so that they see both.
 class KCommand_NewWindow final : public DocumentCommand {
-    HRESULT run(KVPresentation *presentation) override { return presentation->NewWindow(nullptr); }
+    HRESULT run(KVPresentation *presentation) override
+    {
+        zbase::tv_stdptr<vynoldapi::DocumentWindow> window;
+        const HRESULT result = presentation->createWindow(window.put());
+        return FAILED(result) ? result : program()->moveToNewWindow(static_cast<KVDocumentWindow *>(window.get()));
+    }
+};
+
+/// The window itself, with the tab that it had.
+class KCommand_MoveToNewWindow final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override { return isOneOfSeveral(call) ? program()->moveToNewWindow(call.window.get()) : S_FALSE; }
+    void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(isOneOfSeveral(call)); }
+    static bool isOneOfSeveral(const CommandCall &call)
+    {
+        IKMainWindow *main = call.window ? call.window->GetMainWindow() : nullptr;
+        return main && main->windows()->GetCount() > 1;
+    }
 };
 
 class KCommand_CloseWindow final : public DocumentCommand {
@@ -268,6 +288,7 @@ CommandRows fileCommands()
     static KCommand_CloseFile closeFile;
     static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog);
     static KCommand_NewWindow newWindow;
+    static KCommand_MoveToNewWindow moveToNewWindow(NeedsNothing);
     static KCommand_CloseWindow closeWindow;
     static KCommand_RecentFiles recent;
     static KCommand_Exit exit;
@@ -295,6 +316,7 @@ CommandRows fileCommands()
         { Main, CmdRecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
         { Main, CmdExit, { StateEnabled }, &exit },
         { CommandRow::Document, CmdNewWindow, { StateEnabled }, &newWindow },
+        { CommandRow::Document, CmdMoveToNewWindow, { StateEnabled }, &moveToNewWindow },
         { CommandRow::Document, CmdCloseWindow, { StateEnabled }, &closeWindow },
     };
 }

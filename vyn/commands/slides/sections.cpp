@@ -13,6 +13,7 @@
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/registration.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -20,6 +21,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/controls/core_view_services.h"
 
 #include <algorithm>
 
@@ -212,6 +214,24 @@ class KCommand_Section final : public KCommandPresentation {
     }
 };
 
+}
+
+/// By its header, in a list of slides.
+void registerSectionMoves()
+{
+    ViewTools::get().moveSection = [](IKVynWindow *window, int from, int to) {
+        auto *shown = dynamic_cast<KVDocumentWindow *>(window);
+        const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(window->GetPresentation());
+        tv_stdptr<vynoldapi::SectionProperties> sections;
+        if (!shown || !presentation || FAILED(presentation->get_SectionProperties(sections.put())))
+            return E_FAIL;
+        KTransToolGuard step(&static_cast<KVPresentation *>(presentation.get())->undo(), stepOf(CmdMoveSectionUp));
+        const HRESULT result = sections->Move(from, to);
+        step.done = result == S_OK;
+        if (step.done)
+            shown->SetCurrentSectionIndex(to);
+        return result;
+    };
 }
 
 CommandRows sectionCommands()

@@ -38,8 +38,10 @@ class KCommand_ComboZoom final : public KCommandPresentation {
     {
         item->setEnabled(true);
         float percent = 100;
-        if (IKPaneInfo *pane = activePane(application); pane && SUCCEEDED(pane->GetZoom(&percent)))
-            item->setValue(int(percent));
+        int fits = 0;
+        IKPaneInfo *pane = activePane(application);
+        if (pane && SUCCEEDED(pane->GetZoom(&percent)))
+            item->setValue(SUCCEEDED(pane->GetFitFlag(&fits)) && fits ? FitToWindow : int(percent));
         return S_OK;
     }
 

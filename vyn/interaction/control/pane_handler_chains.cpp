@@ -6,6 +6,7 @@
 #include "vyn/interaction/control/podium_thumbnails.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/control/print_preview.h"
+#include "vyn/interaction/drag/section_drag.h"
 #include "vyn/interaction/drag/slide_drag.h"
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/interaction/outline/outline_margin.h"
@@ -69,15 +70,25 @@ void bindCursors(KVynUilControl *control)
     }
 }
 
-void bindSlideDrag(KVynUilControl *control)
+/// What dragging does in a list of pages, by where it begins.
+void bindDrags(KVynUilControl *control, int paneKind)
 {
     zbase::tv_stdptr<IKHitDispatcher> dispatcher;
     control->GetInterface(iidOf<IKHitDispatcher>(), dispatcher.putVoid());
+    if (!dispatcher)
+        return;
     const auto drag = zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<KVynSlideDrag>::create(control));
+    const auto section = zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<KVynSectionDrag>::create(control));
+    const auto select = zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<KVynSlideSelect>::create(control));
     for (const uint32_t keys : { 0u, HitWithShift, HitWithCtrl }) {
-        if (dispatcher)
-            dispatcher->bindHintHandler(hitCode(HitSlide, PaneHit::OnSlide) | keys, drag.get());
+        dispatcher->bindHintHandler(hitCode(HitSlide, PaneHit::OnSlide) | keys, drag.get());
+        for (const int part : { PaneHit::Gap, PaneHit::Nothing }) {
+            if (paneKind == SorterView)
+                dispatcher->bindHintHandler(hitCode(HitSlide, part) | keys, select.get());
+        }
     }
+    if (paneKind != MasterThumbnailsView)
+        dispatcher->bindHintHandler(hitCode(HitSlide, PaneHit::SectionHeader), section.get());
 }
 
 HRESULT installSlideCreator(LayerUilControl *control)
@@ -99,7 +110,7 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
     auto *members = zbase::KComObject<KVynHandlerCombination>::create(control.get());
     const auto chain = zbase::adoptPtr<IKMsgHandler>(members);
     if (paneKind == ThumbnailsView || paneKind == SorterView || paneKind == MasterThumbnailsView)
-        bindSlideDrag(control.get());
+        bindDrags(control.get(), paneKind);
     switch (paneKind) {
     case ThumbnailsView:
     case SorterView:

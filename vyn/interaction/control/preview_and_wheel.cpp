@@ -69,3 +69,12 @@ void scrollPane(const UilHostBinding &host, bool sideways, bool forward)
         host.document->onNotify(
             sideways ? ScrolledHorizontally : ScrolledVertically, forward ? LineDown : LineUp, bar->value());
 }
+
+void scrollNearEdge(const UilHostBinding &host, const POINT &point)
+{
+    constexpr int Edge = 24;
+    int height = 0;
+    host.view->GetClientSize(nullptr, &height);
+    if (point.y < Edge || point.y > height - Edge)
+        scrollPane(host, false, point.y > Edge);
+}

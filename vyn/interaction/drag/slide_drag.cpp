@@ -92,13 +92,8 @@ HRESULT KVynSlideDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
     if (code == ViewDeactivated) {
         end(0);
     } else if (code == ScrollRepeat) {
-        constexpr int edge = 24;
-        const UilHostBinding &host = m_control->host();
-        int height = 0;
-        host.view->GetClientSize(nullptr, &height);
         POINT point { int(w), int(l) };
-        if (point.y < edge || point.y > height - edge)
-            scrollPane(host, false, point.y > edge);
+        scrollNearEdge(m_control->host(), point);
         if (SUCCEEDED(m_control->host().view->GetViewportService()->DPtoLP(&point, 1)))
             follow(point.x, point.y);
     }

@@ -1,6 +1,9 @@
 #include "vyn/interaction/selection/mouse_selection.h"
 
+#include "core/drawing/shape.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/selection.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/presentation_info.h"
@@ -8,6 +11,7 @@
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/panes/pane.h"
@@ -48,8 +52,10 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         || FAILED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)))
         return NotHandled;
     const uint32_t action = mouseAction(event);
-    if (action == MouseDragQuery)
-        return hit.part == PaneHit::OnSlide || hit.part == PaneHit::SectionHeader ? NotHandled : HRESULT(NoDrag);
+    if (action == MouseDragQuery) {
+        const bool sweeps = host().pane->GetPaneKind() == SorterView && (hit.part == PaneHit::Gap || hit.part == PaneHit::Nothing);
+        return sweeps || hit.part == PaneHit::OnSlide || hit.part == PaneHit::SectionHeader ? NotHandled : HRESULT(NoDrag);
+    }
     if (action == MousePress) {
         m_pressedTarget = hit.target;
         m_wasSelected = m_control->selectTool()->IsSelected(hit.target);
@@ -102,8 +108,11 @@ HRESULT KVynMouseSelectHandle::press(const PaneHit &hit, ZAV_ShiftState shift)
 HRESULT KVynMouseSelectHandle::click(const PaneHit &hit, ZAV_ShiftState shift)
 {
     IVynSelectTool *tool = m_control->selectTool();
-    if (hit.part == PaneHit::AnimationMark && host().pane->GetPaneKind() == ThumbnailsView && ViewTools::get().playShownSlide)
+    const int kind = host().pane->GetPaneKind();
+    if (hit.part == PaneHit::AnimationMark && (kind == ThumbnailsView || kind == MasterThumbnailsView) && ViewTools::get().playShownSlide)
         ViewTools::get().playShownSlide();
+    if (hit.part == PaneHit::SoundMark && kind == ThumbnailsView)
+        selectSounds();
     const bool page = hit.part == PaneHit::OnSlide || hit.part == PaneHit::BesideSlide;
     if (page && shift & CtrlKey && !(shift & ShiftKey) && m_wasSelected)
         return tool->AddToSelection(hit.target, false);
@@ -111,6 +120,28 @@ HRESULT KVynMouseSelectHandle::click(const PaneHit &hit, ZAV_ShiftState shift)
         && tool->GetSelectedCount() > 1)
         return tool->AddToSelection(hit.target, true);
     return S_FALSE;
+}
+
+/// People go on with the sounds of the slide, where they lie.
+void KVynMouseSelectHandle::selectSounds()
+{
+    IKVynView *editing = host().window->GetPaneByKind(SlideView);
+    drawing::ShapeTreeControl *shapes = editing ? editing->GetShownShapeTreeControl() : nullptr;
+    zbase::tv_stdptr<IUnknown> shown;
+    if (!shapes || !shapes->getSelection() || FAILED(editing->GetShownSlide(shown.put())))
+        return;
+    const auto slide = zbase::queryInterface<ISlide>(shown.get());
+    std::vector<IKShape *> sounds;
+    if (!slide || FAILED(slide->collectSounds(sounds)))
+        return;
+    editing->ActivatePane();
+    int option = ReplaceSelection;
+    for (IKShape *sound : sounds) {
+        drawing::AbstractShape *shape = drawing::shapeOf(sound);
+        if (shape && !shape->isHidden())
+            shapes->getSelection()->selectModel(shape, std::exchange(option, int(AddToSelection)));
+    }
+    editing->InvalidateRect(nullptr);
 }
 
 /// From the overview to the slide itself, from a slide to the show; headers open and close.

@@ -16,6 +16,7 @@ private:
     HRESULT click(const PaneHit &hit, ZAV_ShiftState shift);
     HRESULT doubleClick(const PaneHit &hit);
     void toggleSection(int section);
+    void selectSounds();
 
     int m_pressedTarget = 0, m_pressedSection = -1; ///< a click counts where it began
     bool m_wasSelected = false; ///< before the press

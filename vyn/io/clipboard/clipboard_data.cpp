@@ -6,13 +6,16 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
+#include "core/layer/document_rights.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -135,9 +138,14 @@ static QString identityOf(ISlideBase *page)
     return presentation ? presentation->identity() : QString();
 }
 
+static bool mayCopy(const AbstractModel *part)
+{
+    return mayDo(documentOf(part), RightCopy);
+}
+
 std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &asked)
 {
-    if (!text || asked.length < 1)
+    if (!text || asked.length < 1 || !mayCopy(text->GetTextFrame()))
         return nullptr;
     const TxBeanGCPRange range = text->integralRange(asked);
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }));
@@ -223,7 +231,7 @@ static ShapePointers inOrder(const ShapePointers &shapes)
 
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
 {
-    if (selected.empty())
+    if (selected.empty() || !mayCopy(selected.front()))
         return nullptr;
     const ShapePointers shapes = inOrder(selected);
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
@@ -268,6 +276,8 @@ static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange 
 
 std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTableCellRange &wanted)
 {
+    if (!mayCopy(table->frame()))
+        return nullptr;
     const KObjTableCellRange cells = table->expanded(wanted);
     const QByteArray package = packageOf({ table->frame() });
     auto data = dataFor(CellsCopied, Table, cells == table->wholeRange() ? package : onlyCells(package, cells),
@@ -281,7 +291,7 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
 
 std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
 {
-    if (pages.empty())
+    if (pages.empty() || !mayCopy(pages.front()->getSlideLayer()))
         return nullptr;
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;

@@ -134,18 +134,26 @@ static int endOfNumber(const QString &text, int from)
     return end > from && isSeparator(end, '.') ? std::max(end, digits(end + 1) > end + 1 ? digits(end + 1) : end) : end;
 }
 
-bool HasDynamicDigits(const QString &text)
+std::vector<TextNumber> ScanNumbers(const QString &text)
 {
+    std::vector<TextNumber> found;
     constexpr int Longest = 20;
     if (text.size() < 2)
-        return false;
+        return found;
     for (int at = 0; at < text.size();) {
         const int end = endOfNumber(text, at);
-        if (end > at && end - at <= Longest)
-            return true;
+        if (end > at && end - at <= Longest) {
+            const QString own = text.mid(at, end - at), whole = own.section(QLatin1Char('.'), 0, 0);
+            found.push_back({ at, end - at, whole.size() - whole.count(QLatin1Char(',')), whole.contains(QLatin1Char(',')), qMax(0, own.size() - whole.size() - 1) });
+        }
         at = end + 1;
     }
-    return false;
+    return found;
+}
+
+bool HasDynamicDigits(const QString &text)
+{
+    return !ScanNumbers(text).empty();
 }
 
 bool ValidDynamicNumberType(IKShape *shape, const TxBeanGCPRange *selection)

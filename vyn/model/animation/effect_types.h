@@ -1,7 +1,10 @@
 #pragma once
 // Which animation effects suit which shapes.
 
-class QString;
+#include <QString>
+
+#include <vector>
+
 struct IKShape;
 struct TxBeanGCPRange;
 
@@ -36,5 +39,13 @@ bool AllowAddAnimation(IKShape *shape);
 
 /// The text holds a number that can count up. With a selection, the runs that it touches must.
 bool ValidDynamicNumberType(IKShape *shape, const TxBeanGCPRange *selection);
-/// A number of 2 to 20 characters with its separators.
+/// A number in a text, with its separators.
+struct TextNumber {
+    int start, length; ///< characters
+    int digits; ///< before its point
+    bool hasGroups; ///< a comma behind each thousand
+    int decimals;
+};
+/// In texts of more than one character; longer ones than 20 are none.
+std::vector<TextNumber> ScanNumbers(const QString &text);
 bool HasDynamicDigits(const QString &text);

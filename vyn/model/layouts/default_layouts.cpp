@@ -131,6 +131,20 @@ int CreateLayouts(IMaster *master)
     return made;
 }
 
+int addMissingLayouts(IMaster *master)
+{
+    int made = 0;
+    for (const int type : kDefaultLayouts) {
+        bool isThere = false;
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            const int known = master->followLayout(i)->slideLayoutType();
+            isThere = isThere || known == type || (known == 2 && type == vyLayoutObject) || (known == 3 && type == vyLayoutTwoObjects);
+        }
+        made += !isThere && createLayout(master, master->followLayoutCount(), type);
+    }
+    return made;
+}
+
 ISlideLayout *CreateFollowLayout(IMaster *master, int type)
 {
     return createLayout(master, master->followLayoutCount(), type > 0 ? type : vyLayoutBlank);

@@ -1,5 +1,6 @@
 #include "vyn/model/text/text_frame.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/maths/math_settings.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -16,6 +17,29 @@ using zbase::tv_stdptr;
 std::atomic<int> VynTextFrame::s_class_type_counter { 0 };
 
 static VynTextFrame::EffectNotifyFinder s_effectNotifyFinder = nullptr;
+
+static const QString kTextBoxType = QStringLiteral("TEXTBOXTYPE");
+
+drawing::TextBoxType VynTextFrame::textBoxType() const
+{
+    drawing::AbstractShape *shape = hostShape();
+    tv_stdptr<IKTags> tags;
+    const QString type = shape && shape->GetTags(tags.put(), 0) == S_OK && tags ? tags->value(kTextBoxType) : QString();
+    const int number = type.isEmpty() ? -1 : type.toInt();
+    return number >= 0 && number <= int(drawing::TextBoxType::Body) ? drawing::TextBoxType(number) : drawing::TextBoxType::None;
+}
+
+void VynTextFrame::setTextBoxType(drawing::TextBoxType type)
+{
+    drawing::AbstractShape *shape = hostShape();
+    tv_stdptr<IKTags> tags;
+    if (!shape || FAILED(shape->GetTags(tags.put(), type != drawing::TextBoxType::None)) || !tags)
+        return;
+    if (type == drawing::TextBoxType::None)
+        tags->remove(kTextBoxType);
+    else
+        tags->setValue(kTextBoxType, QString::number(int(type)));
+}
 
 ISlideBase *VynTextFrame::getSlideBase() const
 {

@@ -36,9 +36,9 @@ public:
     /// The user deleted text here. Idle time removes text boxes that were emptied so.
     bool isTextDeleted() const { return m_textDeleted; }
     void setTextDeleted(bool deleted) { m_textDeleted = deleted; }
-    /// Which prompt the frame shows while it is empty.
-    drawing::TextBoxType textBoxType() const { return m_textBoxType; }
-    void setTextBoxType(drawing::TextBoxType type) { m_textBoxType = type; }
+    /// Which prompt the frame shows while it is empty. Kept with the shape, so that copies and files have it, too.
+    drawing::TextBoxType textBoxType() const;
+    void setTextBoxType(drawing::TextBoxType type);
 
     /// Lets the slide's animation hear of this text's paragraphs. Done for each text that is made; animation calls it
     /// for texts that are older than itself.
@@ -52,5 +52,4 @@ protected:
 
 private:
     bool m_textDeleted = false;
-    drawing::TextBoxType m_textBoxType = drawing::TextBoxType::None;
 };

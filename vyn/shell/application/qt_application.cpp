@@ -4,6 +4,9 @@
 #include "core/app/gallery/preview.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/shell/application/edit_lock_cluster.h"
+#include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
@@ -59,6 +62,21 @@ void KxVynApplication::recentEventTypes(uint32_t *types)
 {
     for (size_t i = 0; i < m_events.size(); ++i)
         types[i] = m_events[(m_nextEvent + i) % m_events.size()];
+}
+
+void *KxVynApplication::editLockCluster()
+{
+    if (!m_lockWishes)
+        m_lockWishes = std::make_unique<VynEditLockCluster>(KVApplication::getInstance()->presentations());
+    return m_lockWishes.get();
+}
+
+KxVynEditLocker &KxVynApplication::editLocker()
+{
+    KVApplication *core = KVApplication::getInstance();
+    if (!m_locker)
+        m_locker = std::make_unique<KxVynEditLocker>(nullptr, core->presentations(), core->windows());
+    return *m_locker;
 }
 
 void KxVynApplication::addHold()

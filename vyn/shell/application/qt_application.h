@@ -4,6 +4,12 @@
 #include <QVariantMap>
 
 #include <array>
+#include <memory>
+
+class KxVynEditLocker;
+namespace core_edit_locker {
+struct IEditLockCluster;
+}
 
 /// The presentation program as one process.
 class KxVynApplication : public KxApplication {
@@ -43,6 +49,11 @@ public:
     int GetBackupKeepCacheDays() override;
     void setBackupKeepCacheDays(int days) override;
 
+    /// What other programs that work in a document want to have locked: a core_edit_locker::IEditLockCluster.
+    void *editLockCluster() override;
+    /// Keeps people out of documents meanwhile.
+    KxVynEditLocker &editLocker();
+
     // While held, the program is busy with something that must not be interrupted.
     void addHold();
     void releaseHold();
@@ -54,6 +65,8 @@ protected:
 
 private:
     static KxVynApplication *s_instance;
+    std::unique_ptr<core_edit_locker::IEditLockCluster> m_lockWishes;
+    std::unique_ptr<KxVynEditLocker> m_locker;
     QVariantMap m_dialogValues;
     std::array<uint32_t, 10> m_events {};
     size_t m_nextEvent = 0;

@@ -22,5 +22,6 @@ void registerParts()
     registerTextClipboard();
     registerAutomation();
     registerFilmWriter();
+    registerSectionMoves();
     registerUserInterface();
 }

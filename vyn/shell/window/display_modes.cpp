@@ -40,10 +40,21 @@ void KxVynMainWindow::setDisplayMode(int number)
         applyTaskPane(mode);
 }
 
+/// Pages that fill the window have controls of their own; else it is as the user wants it.
+void KxVynMainWindow::updateStatusBar()
+{
+    zbase::tv_stdptr<IKSettings> settings;
+    if (getCoreApplication())
+        getCoreApplication()->queryService(iidOf<IKSettings>(), reinterpret_cast<void **>(settings.put()));
+    const int type = currentViewType();
+    const bool isWanted = type != ViewPage::Presenter && type != ViewPage::PrintPreview && (!settings || settings->number(Setting::ShowStatusBar));
+    if (statusBar() && statusBar()->isHidden() == isWanted)
+        statusBar()->setVisible(isWanted);
+}
+
 void KxVynMainWindow::followDisplayMode()
 {
-    if (statusBar())
-        statusBar()->setVisible(currentViewType() != ViewPage::Presenter);
+    updateStatusBar();
     switch (currentViewType()) {
     case ViewPage::PrintPreview: return setDisplayMode(PreviewMode + 1);
     case ViewPage::Presenter:

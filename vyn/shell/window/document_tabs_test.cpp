@@ -5,6 +5,7 @@
 #include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -66,6 +67,38 @@ TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
     EXPECT_EQ((std::vector<int> { SlideView, NotesView, -1, -1, ThumbnailsView }), kinds) << "between them status bar and ribbon";
     window->moveFocus(-1);
     EXPECT_EQ(int(ThumbnailsView), kindWithKeys());
+}
+
+TEST_F(DocumentTabsTest, aDocumentMovesToAMainWindowOfItsOwn)
+{
+    // In the program, each main window of the core gets its widget by itself.
+    struct Makers {
+        static HRESULT make(KVApplication *application, IKVynMainWindow **out)
+        {
+            const HRESULT result = KVMainWindow::create(application, out);
+            KxApplication::instance()->addMainWindow(new KxVynMainWindow(KxApplication::instance(), *out));
+            return result;
+        }
+    };
+    windowMakers().mainWindow = Makers::make;
+    const auto settle = [] {
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    };
+    auto *moved = static_cast<KVDocumentWindow *>(second->documentWindows()->activeWindow());
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(moved));
+    settle();
+    EXPECT_EQ(tabs(), QStringList("Presentation1"));
+    const QPointer<KMainWindow> other = KxApplication::instance()->getMainWindows().last();
+    ASSERT_NE(other, window);
+    EXPECT_TRUE(other->windowTitle().startsWith("Presentation2 -")) << other->windowTitle().toStdString();
+    edit(second);
+    EXPECT_TRUE(other->windowTitle().startsWith("Presentation2 * -")) << "it follows its document there";
+    ASSERT_EQ(S_OK, program->application->moveWindow(moved, core));
+    settle();
+    EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2 *" }));
+    EXPECT_FALSE(other) << "it came for one document only";
 }
 
 TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)

@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/shell/show/show_mask.h"
 #include "vyn/shell/window/action_target_proxy.h"
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/mdi_area.h"
@@ -116,6 +117,14 @@ void KxVynMainWindow::onDocumentsChanged()
     const bool empty = getMdiArea()->subWindowList().isEmpty();
     // Not while the program starts: the first document is on its way.
     m_hadDocument = m_hadDocument || !empty;
+    // One main window waits for documents; others came for those that they had.
+    if (empty && m_hadDocument && !m_closing && KApplication::instance()->getMainWindows().size() > 1) {
+        QTimer::singleShot(0, this, [this] {
+            if (getMdiArea()->subWindowList().isEmpty())
+                close();
+        });
+        return;
+    }
     if (empty && m_hadDocument && !m_closing && !m_startPage)
         m_startPage = new KxStartPage(this, getMdiArea()->viewport());
     if (m_startPage)
@@ -169,11 +178,18 @@ bool KxVynMainWindow::event(QEvent *event)
 {
     constexpr HRESULT notDone = 2;
     const int type = event->type();
+    if (type == IdleRefreshEvent)
+        updateStatusBar();
     if (type == IdleRefreshEvent && windowEvent() && windowEvent()->OnEvent(ViewIdle, 0, 0) == notDone)
         static_cast<KIdleEvent *>(event)->done = false;
     if (IKMainWindow *core = coreMainWindow()) {
         if (type == QEvent::WindowStateChange)
             core->SetWindowState(shownState());
+        if (type == QEvent::WindowActivate && !m_showMask && KxVynSlideShowMask::isShowRunning()) {
+            m_showMask = new KxVynSlideShowMask(this);
+            QCoreApplication::sendEvent(this, event); // which it hears now
+            return true;
+        }
         // A new window moves before it has a frame, and not again when it gets one.
         if (type == QEvent::ActivationChange)
             tellPlace();

@@ -5,6 +5,7 @@ class KVynDelayShowPpsProxy;
 class KxLegacyTriggerCommand;
 class KxObjectSelectCommand;
 class KxStartPage;
+class KxVynSlideShowMask;
 class KxTaskPaneApiAdapter;
 struct IKCommandBars;
 struct zavCommandStateNotify;
@@ -74,6 +75,7 @@ private:
 
     /// As much of ribbon and panes as the view of the document in front wants.
     void followDisplayMode();
+    void updateStatusBar();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
     void updateTaskPaneEnabled();
@@ -85,5 +87,6 @@ private:
     bool m_selectionPaneWasOpen = false;
     bool m_closing = false;
     bool m_hadDocument = false;
+    KxVynSlideShowMask *m_showMask = nullptr; ///< since somebody came back during a show
     KxStartPage *m_startPage = nullptr; ///< since the last document was closed
 };

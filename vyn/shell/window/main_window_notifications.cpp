@@ -159,7 +159,9 @@ bool KxVynMainWindow::addWindowNotify(IKWindow *window, zavNotify *notify)
 
 bool KxVynMainWindow::removeWindowNotify(IKWindow *window, zavNotify *notify)
 {
-    setBrowseCommands(window, nullptr);
+    const KxVynSubWindow *frame = frameOf(window);
+    if (frame && frame->window() == this)
+        setBrowseCommands(window, nullptr);
     return KxMainWindow::removeWindowNotify(window, notify);
 }
 

@@ -1,6 +1,8 @@
 #include "vyn/show/player/part_painter.h"
 
+#include "core/text/text_block.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/transition_painter.h"
 
 #include <QPainter>
@@ -116,6 +118,45 @@ static QImage restyledText(const QImage &text, const ObjectLook &look, const QRe
     painter.end();
     image.setDevicePixelRatio(text.devicePixelRatio());
     return image;
+}
+
+static QString countedText(const QString &number, double progress)
+{
+    const TextNumber form = ScanNumbers(number + QLatin1Char(' ')).front();
+    const double value = QString(number).remove(QLatin1Char(',')).toDouble();
+    QString text = QString::number(value * progress, 'f', form.decimals);
+    const int point = text.indexOf(QLatin1Char('.'));
+    constexpr int Group = 3;
+    for (int at = (point < 0 ? text.size() : point) - Group; form.hasGroups && at > 0; at -= Group)
+        text.insert(at, QLatin1Char(','));
+    return text;
+}
+
+SlidePart countedPart(const SlidePart &part, double progress, const QSizeF &page, double ratio)
+{
+    SlidePart counted = part;
+    counted.image.fill(0);
+    if (part.number.place.isNull())
+        return counted;
+    QRgb color = qRgb(0, 0, 0);
+    lettersIn(part.image, 0, part.image.height(), &color);
+    const QRectF place(part.number.place.x() * page.width(), part.number.place.y() * page.height(), part.number.place.width() * page.width(),
+        part.number.place.height() * page.height());
+    const TxBlock block({ { countedText(part.number.text, progress), part.number.family, TxDefaultFontSize, part.number.isBold, part.number.isItalic, false, 0, QColor::fromRgb(color) } });
+    const double scale = block.size().height() > 0 ? place.height() / block.size().height() : 1;
+    constexpr int Edge = 2;
+    const QRect area = QRectF(place.topLeft(), QSizeF(qMax(place.width(), block.size().width() * scale), place.height())).toAlignedRect().adjusted(-Edge, -Edge, Edge, Edge);
+    counted.image = QImage((QSizeF(area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
+    counted.image.setDevicePixelRatio(ratio);
+    counted.image.fill(0);
+    counted.place = area.topLeft();
+    QPainter painter(&counted.image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    // Digits stay where those of the whole number end.
+    painter.translate(place.right() - block.size().width() * scale - area.left(), place.top() - area.top());
+    painter.scale(scale, scale);
+    block.draw(&painter);
+    return counted;
 }
 
 void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)

@@ -2,6 +2,7 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/base/strings.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -10,6 +11,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -477,8 +479,38 @@ private:
             const bool isLast = i + 1 == boxes.size() || !isSameLine(boxes[i + 1], cut);
             cut.setRight(isLast ? cut.right() + edge : boxes[i + 1].left());
             m_places[size_t(object.firstPiece) + i] = onSlide(toSlide.mapRect(boxes[i]));
+            const size_t before = m_parts.size();
             take(cut, object.firstPiece + int(i));
+            if (object.counts && m_parts.size() > before)
+                m_parts.back().number = numberAt(m_objects[size_t(object.firstPiece) + i], frame, toSlide);
         }
+    }
+
+    /// The number that the letter belongs to.
+    CountedNumber numberAt(const AnimatedObject &letter, drawing::AbstractTextframeVisual &frame, const QTransform &toSlide) const
+    {
+        auto *stream = static_cast<AbstractTextStream *>(m_trees[size_t(letter.pagesAbove)]->find(letter.shape)->textFrame()->textstream());
+        const QString text = stream->text();
+        for (const TextNumber &number : ScanNumbers(text)) {
+            if (letter.start < number.start || letter.start >= number.start + number.length)
+                continue;
+            CountedNumber found { text.mid(number.start, number.length) };
+            if (letter.start > number.start)
+                return found;
+            const TxBeanGCPRange range { number.start, number.length };
+            found.place = onSlide(toSlide.mapRect(frame.calcTextRegion(&range, true, 0)));
+            zbase::tv_stdptr<KTextFontBase> font;
+            stream->GetCurTextFont(stream->LocateSpanGCP(number.start), font.put(), nullptr);
+            int bold = 0, italic = 0;
+            BSTR family = nullptr;
+            if (font && SUCCEEDED(font->GetName(&family, IKTextFont::Latin)) && SUCCEEDED(font->GetBold(&bold)) && SUCCEEDED(font->GetItalic(&italic)))
+                found.family = bstrToQString(family);
+            SysFreeString(family);
+            found.isBold = bold > 0;
+            found.isItalic = italic > 0;
+            return found;
+        }
+        return {};
     }
 
     ISlideBase *m_slide;

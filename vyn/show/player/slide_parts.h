@@ -14,6 +14,14 @@ struct MediumPlace {
     QImage shell {}; ///< of a video: where its pictures show; null for sounds
 };
 
+/// A number that counts up. The first of its letters shows it meanwhile, the others nothing.
+struct CountedNumber {
+    QString text {}; ///< what it is in the end; null: no letter of a number
+    QString family {};
+    bool isBold = false, isItalic = false;
+    QRectF place {}; ///< in parts of the slide; null behind the first letter
+};
+
 /// A picture of some of the things on a slide.
 struct SlidePart {
     QImage image;
@@ -25,6 +33,7 @@ struct SlidePart {
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height
     MediumPlace medium {};
+    CountedNumber number {};
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.

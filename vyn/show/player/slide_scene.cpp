@@ -90,14 +90,17 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
         const MediumLook medium = part.medium.shape && media ? media(part.medium.shape) : MediumLook();
         if (part.medium.shape && !medium.isPlaying && m_timeLine->mediaUse(part.medium.shape).isHidden)
             continue;
-        SlidePart film;
-        const bool showsFilm = !medium.picture.isNull() && !part.medium.shell.isNull();
+        const QSizeF page = QSizeF(m_pixels) / m_ratio;
+        const ObjectLook look = moves ? looks[size_t(part.object)] : ObjectLook();
+        SlidePart changed;
+        const bool showsFilm = !medium.picture.isNull() && !part.medium.shell.isNull(), counts = look.counted < 1 && !part.number.text.isNull();
         if (showsFilm) {
-            film = part;
-            film.image = withPicture(part.medium, medium.picture, m_ratio);
+            changed = part;
+            changed.image = withPicture(part.medium, medium.picture, m_ratio);
+        } else if (counts) {
+            changed = countedPart(part, look.counted, page, m_ratio);
         }
-        paintAnimatedPart(painter, showsFilm ? film : part, moves ? looks[size_t(part.object)] : ObjectLook(),
-            moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), QSizeF(m_pixels) / m_ratio, m_ratio);
+        paintAnimatedPart(painter, showsFilm || counts ? changed : part, look, moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), page, m_ratio);
     }
     painter->restore();
 }

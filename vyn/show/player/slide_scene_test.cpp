@@ -142,3 +142,28 @@ TEST_F(SlideSceneTest, otherFillsLeaveTheTextOfGroups)
     }
     EXPECT_GT(letters, 20);
 }
+
+TEST_F(SlideSceneTest, numbersCountUp)
+{
+    box(100, 100, 500, 100);
+    drawing::AbstractShape *shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    auto *text = shape->makeTextFrame()->ensureTextStream();
+    text->InsertText(0, 0, u"Sold: 8,000.0 now", 17, nullptr, 0);
+    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Entrance, 153);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    EXPECT_EQ(scene.timeLine().duration(0, 0), 3000) << "four digits";
+    const QImage half = scene.picture({ { 0, 0, 1500 } }), end = scene.picture(scene.allSteps());
+    QRect changed;
+    int light = 0; // pixels of letters
+    for (int y = 0; y < end.height(); ++y) {
+        for (int x = 0; x < end.width(); ++x) {
+            if (half.pixel(x, y) == end.pixel(x, y))
+                continue;
+            changed |= QRect(x, y, 1, 1);
+            light += qGray(half.pixel(x, y)) > 200;
+        }
+    }
+    EXPECT_LT(changed.width(), 80) << "the words beside it stay";
+    EXPECT_GT(light, 10) << "another number stands there";
+}

@@ -133,6 +133,12 @@ same(main.Item(4).Paragraph, 1, "the original of a copied effect");
 main.Item(main.Count).Delete();
 flicker.Delete();
 
+for (const [number, length] of [[24, 0.001], [153, 2]]) {
+    const own = main.AddEffect(star, number, 0, 1, false, -1);
+    same([own.EffectType, own.Timing.Duration], [number, length], "an effect that plays otherwise than it is written");
+    own.Delete();
+}
+
 // Clicks on shapes
 const sequences = slide.TimeLine.InteractiveSequences;
 const clicked = sequences.Add(-1).AddEffect(star, 10, 0, 4, false, -1);

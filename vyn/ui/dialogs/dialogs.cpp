@@ -4,11 +4,13 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/insert/text_boxes.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
@@ -24,6 +26,7 @@
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 #include "vyn/ui/dialogs/insert/action_settings_dialog.h"
+#include "vyn/ui/dialogs/insert/custom_textbox_dialogs.h"
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
@@ -33,6 +36,7 @@
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
+#include "vyn/ui/dialogs/slides/involved_template_dialog.h"
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
@@ -78,10 +82,13 @@ constexpr struct {
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },
     { DateTimeDialog, make<KxDateAndTimeDlg> },
     { equations::OptionsDialog, make<KxVynEquationOptionsDlg> },
+    { AddCustomTextboxDialog, make<KxAddCustomTextboxDlg> },
+    { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
+    { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },
     { MasterLayoutDialog, make<KxMasterViewLayoutDlg> },
     { GridDialog, make<KxGridAndGuidsDlg> },

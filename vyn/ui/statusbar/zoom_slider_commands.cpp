@@ -1,5 +1,8 @@
 // The zoom of what the window shows, on the status bar and the ribbon.
+#include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/ribbon/status_commands.h"
 #include "core/app/window/main_window.h"
@@ -7,7 +10,11 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 
+#include <QHBoxLayout>
+#include <QLabel>
 #include <QMenu>
+#include <QSpinBox>
+#include <QWidgetAction>
 
 namespace {
 
@@ -35,10 +42,10 @@ public:
     QWidget *createPocketWidget(QWidget *parent) override
     {
         auto *slider = static_cast<KZoomSlider *>(KStatusZoomSliderCommand::createPocketWidget(parent));
-        slider->fitButton()->setToolTip(tr("Fit to Window"));
+        slider->fitButton()->setToolTip(tr("Fit slide to current window"));
         connect(slider->fitButton(), &QAbstractButton::clicked, this, [this] {
             if (IKPaneInfo *pane = zoomedPane(this))
-                pane->SetFit(1);
+                canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(100);
         });
         connect(slider, &KZoomSlider::zoomButtonClicked, this, [this, slider] { chooseZoom(slider); });
         connect(this, &KxVynStatusZoomSliderCommand::rangeChanged, slider, &KZoomSlider::setRange);
@@ -78,17 +85,36 @@ private:
         int fits = 0;
         pane->GetFitFlag(&fits);
         QMenu menu(over);
-        QAction *fit = menu.addAction(tr("&Fit to Window"));
+        menu.addSection(tr("Zoom Level"));
+        QAction *fit = menu.addAction(tr("&Fit Selection"));
         fit->setEnabled(canFit(pane));
         fit->setCheckable(true);
         fit->setChecked(fits);
-        menu.addSeparator();
         for (const int percent : { 400, 200, 100, 66, 50, 33 }) {
             QAction *entry = menu.addAction(QStringLiteral("%1%").arg(percent));
             entry->setData(percent);
             entry->setCheckable(true);
             entry->setChecked(!fits && zoom() == percent);
         }
+        auto *row = new QWidgetAction(&menu);
+        auto *field = new QWidget(&menu);
+        auto *other = new QSpinBox(field);
+        auto *label = new QLabel(tr("P&ercent:"), field);
+        label->setBuddy(other);
+        other->setRange(pane->GetMinZoom(), pane->GetMaxZoom());
+        other->setSuffix(QStringLiteral(" %"));
+        other->setValue(zoom());
+        auto *fieldLayout = new QHBoxLayout(field);
+        fieldLayout->addWidget(label);
+        fieldLayout->addWidget(other, 1);
+        row->setDefaultWidget(field);
+        menu.addSeparator();
+        menu.addAction(row);
+        // Enter takes what was typed.
+        connect(other, &QSpinBox::editingFinished, &menu, [this, other] {
+            if (IKPaneInfo *shown = zoomedPane(this); shown && other->value() != zoom())
+                shown->SetZoomPercent(other->value());
+        });
         const QSize size = menu.sizeHint();
         const QAction *chosen = menu.exec(over->mapToGlobal(QPoint(over->width() - size.width(), -size.height())));
         pane = zoomedPane(this);
@@ -103,14 +129,59 @@ class KxVynZoomFitCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
     void update() override { setEnabled(canFit(zoomedPane(this))); }
+    /// A second time leads back to the true size.
     void onTriggered() override
     {
-        if (IKPaneInfo *pane = zoomedPane(this))
-            pane->SetFit(1);
+        int fits = 0;
+        if (IKPaneInfo *pane = zoomedPane(this); pane && SUCCEEDED(pane->GetFitFlag(&fits)))
+            fits ? pane->SetZoomPercent(100) : pane->SetFit(1);
     }
 };
 
+/// Usual zooms to choose from, and any other to type.
+class KxVynZoomComboCommand : public KxComboBoxCommand {
+    Q_OBJECT
+public:
+    KxVynZoomComboCommand(QObject *host, QObject *parent)
+        : KxComboBoxCommand(host, parent)
+    {
+        setEditable(true);
+        setLineEditWidth(52);
+    }
+    void zavUpdate(IActionTarget *target) override
+    {
+        if (!isNeedUpdate())
+            return;
+        updateItems(target);
+        ZVALUE percent = Fits;
+        askState(target, StateValue, nullptr, &percent);
+        const QString text = int(percent) == Fits ? itemList().value(itemList().size() - 1) : QStringLiteral("%1 %").arg(int(percent));
+        if (text != selectedText())
+            setSelectedText(text);
+    }
+    void comboBoxTriggered(const QString &text) override
+    {
+        bool isNumber = false;
+        const int percent = QString(text).remove(QLatin1Char('%')).trimmed().toInt(&isNumber);
+        m_zoom = isNumber && percent > 0 ? percent : itemList().indexOf(text) == itemList().size() - 1 ? int(Fits) : 0;
+        if (m_zoom)
+            onTriggered();
+        else
+            KxApplication::messageBox(tr("This is not a valid measurement."), BoxWarning);
+    }
+    HRESULT Get(const GUID *, ULONG, void *, void *out) override
+    {
+        *static_cast<ZVALUE *>(out) = m_zoom;
+        return S_OK;
+    }
+
+private:
+    enum { Fits = -1 };
+    int m_zoom = 0; ///< that the core command applies
+};
+
 const KCommandRegistration<KxVynStatusZoomSliderCommand, KxMainWindow> slider(u"KxVynStatusZoomSliderCommand");
+const KCommandRegistration<KxVynZoomComboCommand, KxMainWindow> combo(u"KxVynZoomComboCommand");
 const KCommandRegistration<KxVynZoomFitCommand, KxMainWindow> fit(u"KxVynZoomFitCommand");
 
 }

@@ -106,7 +106,10 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
 
 HRESULT VynAbstractDocumentControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    HRESULT result = m_pane->onWindowKey(event, key, shift);
+    HRESULT result = m_guides ? m_guides->onKeyboard(event, key) : HRESULT(NotHandled);
+    if (result != NotHandled)
+        return result;
+    result = m_pane->onWindowKey(event, key, shift);
     if (result == NotHandled && m_animations)
         result = m_animations->onKeyboard(event, key, shift);
     return result == NotHandled ? AbstractLayerControl::onKeyboard(event, key, shift) : result;

@@ -61,9 +61,11 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     constexpr ZAV_ShiftState Buttons = LeftButton | RightButton | MiddleButton;
     m_pointer = point;
     if (m_dragged >= 0) {
-        if (event == MouseMove)
+        if (event == MouseMove) {
+            setCopying(shift & CtrlKey || mustCopy());
             return move(slide()->mapFromParent(point), shift & AltKey);
-        return event == MouseRelease || event == MouseLostCapture ? drop() : S_OK;
+        }
+        return event == MouseRelease ? drop() : event == MouseLostCapture || event == MouseRightPress ? cancel() : S_OK;
     }
     const bool wanted = event == MousePress || event == MouseRightRelease || (event == MouseMove && !(shift & Buttons));
     const int guide = wanted ? guideAt(point) : -1;
@@ -81,9 +83,53 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
 
 HRESULT KVynGuideMove::start(int guide, bool copy)
 {
-    m_copying = copy;
-    m_dragged = copy ? guides()->CopyGuide(guide) : guide;
+    m_copying = false;
+    m_dragged = guide;
     m_start = guides()->guides()[size_t(guide)].position;
+    setCopying(copy);
+    repaint();
+    return S_OK;
+}
+
+HRESULT KVynGuideMove::onKeyboard(ZAV_KeyEvent event, ULONG key)
+{
+    if (m_dragged < 0)
+        return NotHandled;
+    if (key == KeyCtrl)
+        setCopying(event == KeyDown || mustCopy());
+    else if (key == KeyEscape && event == KeyDown)
+        cancel();
+    return S_OK;
+}
+
+/// A locked guide stays where it is.
+bool KVynGuideMove::mustCopy() const
+{
+    return m_copying && guides()->guides()[size_t(m_original)].locked;
+}
+
+/// A copy goes on where the guide itself has come, which returns to its place; and the reverse.
+void KVynGuideMove::setCopying(bool copy)
+{
+    if (std::exchange(m_copying, copy) == copy)
+        return;
+    const double now = guides()->guides()[size_t(m_dragged)].position;
+    if (copy) {
+        m_original = m_dragged;
+        m_dragged = guides()->CopyGuide(m_original);
+        guides()->SetGuidePosition(m_original, m_start);
+    } else {
+        guides()->RemoveGuide(m_dragged); // it was the last one
+        m_dragged = m_original;
+    }
+    guides()->SetGuidePosition(m_dragged, now);
+    repaint();
+}
+
+HRESULT KVynGuideMove::cancel()
+{
+    setCopying(false);
+    guides()->SetGuidePosition(std::exchange(m_dragged, -1), m_start);
     repaint();
     return S_OK;
 }
@@ -161,8 +207,9 @@ void KVynGuideMove::paint(zpt::PainterExt *painter)
         return;
     const KGuideLine &guide = guides()->guides()[size_t(m_dragged)];
     const QSizeF size = slide()->rect().size();
-    const double fromMiddle = guide.at(size) - (guide.vertical ? size.width() : size.height()) / 2;
-    const QString text = QString::number(std::fabs(fromMiddle) / Centimetre, 'f', 2);
+    const double length = guide.vertical ? size.width() : size.height();
+    const double way = guide.at(size) - length * (m_copying ? m_start : 0.5);
+    const QString text = (m_copying ? QStringLiteral("+ ") : QString()) + QString::number(std::fabs(way) / Centimetre, 'f', 2);
     const QPointF pointer = static_cast<VynDocumentVisual *>(m_control->getVisual())->transform().map(m_pointer);
 
     const zpt::GraphicsStorer state(painter->painter());

@@ -21,7 +21,9 @@ public:
     }
 
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
-    /// Tells how far from the middle the dragged guide is.
+    /// Ctrl copies as long as it is pressed, Escape leaves everything as it was.
+    HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key);
+    /// Tells how far from the middle the dragged guide is; a copy, how far from where it began.
     void paint(zpt::PainterExt *painter);
 
 private:
@@ -30,6 +32,9 @@ private:
     /// -1 where none is, or where a shape lies above it.
     int guideAt(const QPointF &point) const;
     HRESULT start(int guide, bool copy);
+    void setCopying(bool copy);
+    bool mustCopy() const;
+    HRESULT cancel();
     HRESULT move(const QPointF &point, bool free);
     HRESULT drop();
     void moveShapes(const KGuideLine &guide) const;
@@ -37,6 +42,7 @@ private:
 
     VynAbstractDocumentControl *m_control;
     int m_dragged = -1;
+    int m_original = -1; ///< while a copy is dragged
     bool m_copying = false;
     double m_start = 0; ///< part of the slide
     QPointF m_pointer;

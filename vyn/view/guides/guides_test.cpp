@@ -110,3 +110,26 @@ TEST_F(Guides, aGuideTakesTheShapesAlongThatLieOnIt)
     pane->drag(place(0.8, 0.9), place(1.02, 0.9), AltKey);
     EXPECT_EQ(guides->guides().size(), 1u) << "pushed out of the slide";
 }
+
+TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
+{
+    guides->AddGuide({ false, 0.5 });
+    const auto places = [this] {
+        std::vector<int> percent;
+        for (const KGuideLine &guide : guides->guides())
+            percent.push_back(qRound(guide.position * 100));
+        return percent;
+    };
+    const auto mouse = [this](int event, ZAV_ShiftState shift, double y) {
+        const QPointF point = place(0.1, y);
+        pane->control->onMouse(event, shift, point.x(), point.y());
+    };
+    mouse(MousePress, LeftButton, 0.5);
+    mouse(MouseMove, LeftButton | CtrlKey, 0.7);
+    EXPECT_EQ((std::vector<int> { 50, 70 }), places()) << "a copy goes on";
+    mouse(MouseMove, LeftButton, 0.7);
+    EXPECT_EQ((std::vector<int> { 70 }), places()) << "the guide itself again";
+    pane->control->onKeyboard(KeyDown, KeyCtrl, CtrlKey);
+    pane->control->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ((std::vector<int> { 50 }), places());
+}

@@ -2,6 +2,7 @@
 
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -78,11 +79,13 @@ void KMasterThumbpane::PaintDecorations(zpt::PainterExt *painter, int index, con
         drawThumbnailBadge(painter, NumberRect(thumbnail), masters.getMasterIndex(master) + 1, color);
         int preserved = 0;
         if (SUCCEEDED(master->design()->getPreserved(&preserved)) && preserved)
-            drawThumbnailMark(painter, MarkRect(thumbnail, FirstMark), PreservedMark);
+            drawThumbnailMark(painter, MarkRect(thumbnail, SecondMark), PreservedMark);
     } else if (page) {
         const auto *next = dynamic_cast<ISlideLayout *>(masters.getMasterBase(index + 1));
         drawLayoutTreeLines(painter, thumbnail, int(drawing::dpiScaled(2 * GapPixels)), !next);
     }
+    if (page && isAnimated(page))
+        drawThumbnailMark(painter, MarkRect(thumbnail, FirstMark), AnimationMark);
 }
 
 QString FormatSlideRanges(const std::vector<int> &numbers)

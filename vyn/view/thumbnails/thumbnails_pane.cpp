@@ -355,8 +355,9 @@ void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device
     const QRect item = deviceRect(hit.index);
     m_hit.itemRect = item;
     m_hit.target = hit.position & before ? -hit.index : hit.position & after ? -(hit.index + 1) : hit.index + 1;
-    auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(hit.index));
-    const bool onAnimation = MarkRect(item, FirstMark).contains(device) && slide && isAnimated(slide);
+    ISlideBase *page = m_slides->slideAt(hit.index);
+    auto *slide = dynamic_cast<ISlide *>(page);
+    const bool onAnimation = MarkRect(item, FirstMark).contains(device) && page && isAnimated(page);
     if (onAnimation || (MarkRect(item, SecondMark).contains(device) && slide && slide->hasVisibleSound())) {
         m_hit.part = onAnimation ? PaneHit::AnimationMark : PaneHit::SoundMark;
         m_hit.target = hit.index + 1;

@@ -2,6 +2,7 @@
 
 #include "core/base/notify.h"
 #include "core/base/variant.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/product.h"
 #include "vyn/application/application.h"
@@ -75,6 +76,8 @@ PrintJob printJobOfWindow(KVPresentation *presentation)
 
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
 {
+    if (!mayDo(presentation, RightExport))
+        return E_ACCESSDENIED;
     PdfSettings settings;
     settings.openPassword = request.openPassword;
     settings.rightsPassword = request.rightsPassword;
@@ -98,6 +101,8 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
 
 HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int, int)> &goOn)
 {
+    if (!mayDo(presentation, RightExport))
+        return E_ACCESSDENIED;
     const bool isNew = !QFileInfo::exists(request.folder);
     if (!QDir().mkpath(request.folder))
         return E_ACCESSDENIED;

@@ -5,7 +5,7 @@
 #include "core/app/dialog/progress_dialog.h"
 #include "core/base/notify_records.h"
 #include "core/layer/shell_service.h"
-#include "core/runtime/document_rights.h"
+#include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_options.h"
@@ -155,7 +155,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     CurrentJob &job = currentJob();
     const bool isDeferred = job.deferred;
     job.end();
-    if (!CheckDocPermission(presentation, PermissionPrint))
+    if (!mayDo(presentation, RightPrint))
         return E_ACCESSDENIED;
     tv_stdptr<IPrintService> pages;
     PrintJob own = wanted;

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
+#include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -133,6 +134,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     const QString path = request.path.isEmpty() ? p->fullPath() : stdPath(request.path);
     if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
         return E_INVALIDARG;
+    if (!mayDo(p, request.saveAs ? RightSaveAs : RightSave))
+        return E_ACCESSDENIED;
     if (!application->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventBeforeSave, 0, path))
         return E_FAIL;
     zavSaveNotify before(NotifyBeforeSave, p, &request, nullptr);

@@ -196,6 +196,7 @@ HRESULT KVDocumentWindow::Close()
         return S_FALSE;
     if (!last) {
         Destroy();
+        presentation->NotifyDocumentWindows();
         return S_OK;
     }
     if (const auto document = presentation.query<vynoldapi::_Presentation>())

@@ -18,6 +18,7 @@
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
+#include "vyn/commands/registration.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -40,6 +41,13 @@
 #include <gtest/gtest.h>
 
 namespace {
+
+int slideId(ISlide *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
 
 struct InteractionTest : testing::Test {
     InteractionTest()
@@ -91,6 +99,23 @@ struct InteractionTest : testing::Test {
         for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
             pane->OnMouse(int(action), 0, shift, point.x, point.y);
         return selected();
+    }
+    /// Two sections with four slides each.
+    void divide()
+    {
+        zbase::tv_stdptr<ISections> sections;
+        presentation->coreDocument()->getSections(sections.put());
+        for (int s = 0; s < 2; ++s) {
+            zbase::tv_stdptr<ISection> section;
+            sections->createSection(section.put());
+            sections->insertSection(section.get(), -1);
+            for (int i = 4 * s; i < 4 * s + 4; ++i) {
+                int id = 0;
+                presentation->coreDocument()->slides()->item(i)->getSlideId(&id);
+                section->insertSlide(int(uint32_t(id) & SlideNumberMask), -1);
+            }
+        }
+        presentation->events().FireEvent(PresentationEvent::Sections, 0);
     }
     POINT pointOf(int slide, bool below) const
     {
@@ -210,19 +235,7 @@ TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
 
 TEST_F(InteractionTest, keysWalkThroughSections)
 {
-    zbase::tv_stdptr<ISections> sections;
-    presentation->coreDocument()->getSections(sections.put());
-    for (int s = 0; s < 2; ++s) {
-        zbase::tv_stdptr<ISection> section;
-        sections->createSection(section.put());
-        sections->insertSection(section.get(), -1);
-        for (int i = 4 * s; i < 4 * s + 4; ++i) {
-            int id = 0;
-            presentation->coreDocument()->slides()->item(i)->getSlideId(&id);
-            section->insertSlide(int(uint32_t(id) & SlideNumberMask), -1);
-        }
-    }
-    presentation->events().FireEvent(PresentationEvent::Sections, 0);
+    divide();
     click(4);
     EXPECT_EQ(key(KeyDownArrow), "5: 5 6 7 8"); // the header
     EXPECT_EQ(window->GetCurrentSectionIndex(), 2);
@@ -231,6 +244,37 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     key(KeyLeft);
     EXPECT_FALSE(window->IsSectionExpanded(2));
     EXPECT_EQ(key(KeyUpArrow), "4: 4");
+}
+
+TEST_F(InteractionTest, aSectionIsDraggedByItsHeader)
+{
+    registerSectionMoves();
+    divide();
+    const int first = slideId(presentation->coreDocument()->slides()->item(0));
+    const auto mouse = [&](uint32_t event, int button, POINT at) { pane->OnMouse(int(event & 0xFFFF), button, LeftButton, at.x, at.y); };
+    const auto header = [&](int slide) {
+        POINT point = pointOf(slide, false);
+        const POINT next = pointOf(slide + 1, false);
+        point.y -= (next.y - point.y) * 2 / 3;
+        return point;
+    };
+    const auto drag = [&](bool drops) {
+        const POINT from = header(5);
+        mouse(MousePress, 0, from);
+        pane->OnMouse(int(MouseDragStart), 0, LeftButton, from.x, from.y);
+        EXPECT_FALSE(window->IsSectionExpanded(1)) << "headers only";
+        mouse(MouseMove, 0xFFFF, { from.x, 2 });
+        if (!drops)
+            pane->OnKeyboard(KeyDown, KeyEscape, 0);
+        mouse(MouseRelease, 0, { from.x, 2 });
+        EXPECT_TRUE(window->IsSectionExpanded(1));
+    };
+    drag(false);
+    EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(0)));
+    drag(true);
+    EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(4)));
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(first, slideId(presentation->coreDocument()->slides()->item(0)));
 }
 
 TEST_F(InteractionTest, inputMethodsComposeInTheText)

@@ -218,7 +218,7 @@ template <class Change, class... Arguments>
 HRESULT KVynActionSetting::change(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_action.document(), "KVynActionSetting", method,
+        this, m_action.document(), { "KVynActionSetting", method },
         [&] {
             const auto record = m_action.record(true);
             return record ? change(record.get()) : E_FAIL;
@@ -353,7 +353,7 @@ HRESULT KVShapeHyperlink::text(BSTR *result, const WCHAR *(IKHyperlink::*get)())
 HRESULT KVShapeHyperlink::setText(const char *method, BSTR value, HRESULT (IKHyperlink::*set)(const WCHAR *))
 {
     return apiCall(
-        this, m_action.document(), "KVShapeHyperlink", method,
+        this, m_action.document(), { "KVShapeHyperlink", method },
         [&] {
             const auto link = m_action.link(true);
             const auto record = m_action.record(true);
@@ -429,7 +429,7 @@ HRESULT KVShapeHyperlink::get_ShowAndReturn(ZavTriState *result)
 HRESULT KVShapeHyperlink::put_ShowAndReturn(ZavTriState value)
 {
     return apiCall(
-        this, m_action.document(), "KVShapeHyperlink", "put_ShowAndReturn",
+        this, m_action.document(), { "KVShapeHyperlink", "put_ShowAndReturn" },
         [&] {
             const auto record = m_action.record(true);
             return record ? record->SetShowAndReturn(wantedState(value, record->GetShowAndReturn())) : E_FAIL;
@@ -439,7 +439,7 @@ HRESULT KVShapeHyperlink::put_ShowAndReturn(ZavTriState value)
 
 HRESULT KVShapeHyperlink::Delete()
 {
-    return apiCall(this, m_action.document(), "KVShapeHyperlink", "Delete", [&] {
+    return apiCall(this, m_action.document(), { "KVShapeHyperlink", "Delete" }, [&] {
         const auto record = m_action.record();
         return record ? setAction(m_action, record.get(), NoAction) : S_FALSE;
     });
@@ -499,7 +499,7 @@ HRESULT KVSoundEffect::get_Name(BSTR *result)
 HRESULT KVSoundEffect::put_Name(BSTR value)
 {
     return apiCall(
-        this, m_action.document(), "KVSoundEffect1", "put_Name",
+        this, m_action.document(), { "KVSoundEffect1", "put_Name" },
         [&] {
             return withSound(true, [=](IKSoundEffect *sound) {
                 const BuiltInSound *own = findBuiltInSound(bstrToQString(value));
@@ -524,7 +524,7 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
     if (value != IKSoundEffect::NoSound && value != IKSoundEffect::StopsSound)
         return E_INVALIDARG;
     return apiCall(
-        this, m_action.document(), "KVSoundEffect1", "put_Type",
+        this, m_action.document(), { "KVSoundEffect1", "put_Type" },
         [&] { return withSound(true, [=](IKSoundEffect *sound) { return sound->SetType(value); }); }, value);
 }
 
@@ -534,7 +534,7 @@ HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
     if (!file.isFile())
         return E_INVALIDARG;
     return apiCall(
-        this, m_action.document(), "KVSoundEffect1", "ImportFromFile",
+        this, m_action.document(), { "KVSoundEffect1", "ImportFromFile" },
         [&] {
             return withSound(true, [&](IKSoundEffect *sound) {
                 return sound->ImportFile(wstr(file.absoluteFilePath()), wstr(file.fileName()), 0);

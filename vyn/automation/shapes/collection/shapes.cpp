@@ -190,7 +190,7 @@ template <class Make, class... Arguments>
 HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
 {
     return apiCall(
-        this, document(), "KShapes", method,
+        this, document(), { "KShapes", method },
         [&] {
             const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
             AbstractShape *shape = make(*factory);
@@ -580,7 +580,7 @@ HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
     AbstractShape *box = shapeBehind(object);
     if (!box || !document())
         return E_FAIL;
-    return apiCall(this, document(), "KShapes", "AddTextbox", [&] {
+    return apiCall(this, document(), { "KShapes", "AddTextbox" }, [&] {
         QRectF place(drawn.topLeft() * EmuPerPoint, drawn.size() * EmuPerPoint);
         if (m_tree->getSlide() && m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
             place = placeOfTypedTextBox(m_tree->getSlide(), box, place);
@@ -594,7 +594,7 @@ HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
 HRESULT KVynShapes::InsertDefaultTextBox(const WCHAR *text, ZavShape **out)
 {
     Shape *box = nullptr;
-    const HRESULT hr = apiCall(this, document(), "KShapes", "InsertDefaultTextBox", [&] {
+    const HRESULT hr = apiCall(this, document(), { "KShapes", "InsertDefaultTextBox" }, [&] {
         const HRESULT added = AddTextbox(zavTextOrientationHorizontal, -1, -1, -1, -1, &box);
         const auto shape = zbase::queryInterface<IZavShapeEx>(box);
         return FAILED(added) || !text ? added : shape->SetText(text);
@@ -626,7 +626,7 @@ HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavSh
 HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
 {
     ShapeList added;
-    const HRESULT hr = apiCall(this, document(), "KShapes", method, [&] {
+    const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
         const HRESULT pasted
             = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
         stepAside(m_tree.get(), added);

@@ -64,7 +64,7 @@ HRESULT KVynAdjustments::put_Item(int32_t index, float value)
     if (index < 1 || index > int(GetCount()) || !(std::abs(value) < Most))
         return E_INVALIDARG;
     return apiCall(
-        this, documentOf(m_shape.get()), "KAdjustmentsBase", "put_Item",
+        this, documentOf(m_shape.get()), { "KAdjustmentsBase", "put_Item" },
         [&] {
             const QByteArray name = defaultsOf(m_shape.get())[index - 1].first.value();
             m_shape->notifyModelChanging(ChangeHint::Geometry);

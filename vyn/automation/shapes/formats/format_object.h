@@ -88,7 +88,7 @@ protected:
     HRESULT changeItems(FormatReach reach, const char *method, Change &&change, const Arguments &...arguments)
     {
         return apiCall(
-            this, documentOf(m_target->owner()), apiName(), method,
+            this, documentOf(m_target->owner()), { apiName(), method },
             [&] { return m_target->change(reach, change); }, arguments...);
     }
     /// change: (Part &), which starts as what shows.

@@ -72,7 +72,7 @@ HRESULT KVynGradientStops::get_Count(int32_t *result)
 
 HRESULT KVynGradientStops::Delete(int32_t index)
 {
-    return apiCall(this, documentOf(m_target->owner()), "KGradientStopsBase", "Delete", [&] {
+    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", "Delete" }, [&] {
         return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
             if (index < 1 || index > stops.size() || stops.size() <= FewestStops)
@@ -98,7 +98,7 @@ HRESULT KVynGradientStops::Insert2(int32_t rgb, float position, float transparen
     if (brightness > 0)
         color.addTransform(Color::LumOff, brightness);
     color.setOpacity(1 - transparency);
-    return apiCall(this, documentOf(m_target->owner()), "KGradientStopsBase", "Insert2", [&] {
+    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", "Insert2" }, [&] {
         return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
             const int at = index == -1 ? stops.size() : index - 1;

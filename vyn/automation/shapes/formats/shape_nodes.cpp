@@ -112,7 +112,7 @@ HRESULT KVynShapeNodes::change(const char *method, Change &&change)
     const HRESULT hr = read(&outline);
     if (FAILED(hr))
         return hr;
-    return apiCall(this, documentOf(shape), "KShapeNodesBase", method, [&]() -> HRESULT {
+    return apiCall(this, documentOf(shape), { "KShapeNodesBase", method }, [&]() -> HRESULT {
         const HRESULT changed = change(outline);
         const QPainterPath path = outline.path();
         const QRectF box = path.boundingRect(), old = pageRectOf(shape);

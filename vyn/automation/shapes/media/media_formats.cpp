@@ -73,7 +73,7 @@ HRESULT KVynLinkFormat::put_SourceFullName(BSTR value)
         return value ? E_FAIL : S_FALSE;
     const QString path = bstrToQString(value);
     return apiCall(
-        this, documentOf(shape), "KVynLinkFormat", "put_SourceFullName",
+        this, documentOf(shape), { "KVynLinkFormat", "put_SourceFullName" },
         [&] {
             if (IKExObjAtom *media = shape->media())
                 return media->setText(MediaLink, path);
@@ -139,7 +139,7 @@ HRESULT KVynLinkFormat::BreakLink()
         return shape ? E_NOTIMPL : E_FAIL;
     IKDocument *document = documentOf(shape);
     // What the link led to stays in the document.
-    return apiCall(this, document, "KVynLinkFormat", "BreakLink", [&] {
+    return apiCall(this, document, { "KVynLinkFormat", "BreakLink" }, [&] {
         if (IKExObjAtom *media = shape->media()) {
             const QString link = media->text(MediaLink);
             if (media->data() || link.isEmpty())
@@ -209,7 +209,7 @@ HRESULT KVynMediaFormat::change(const char *method, Set &&set, int32_t value)
     if (value < 0 || !set(times))
         return E_INVALIDARG;
     return apiCall(
-        this, documentOf(m_shape.get()), "KVynMediaFormat", method,
+        this, documentOf(m_shape.get()), { "KVynMediaFormat", method },
         [&] {
             return setMediaCut(media(), { times.start, times.length - times.end, times.fadeIn, times.fadeOut });
         },
@@ -288,7 +288,7 @@ HRESULT KVynMediaFormat::put_Volume(float value)
     if (!(value >= 0 && value <= 1))
         return E_INVALIDARG;
     return apiCall(
-        this, documentOf(m_shape.get()), "KVynMediaFormat", "put_Volume",
+        this, documentOf(m_shape.get()), { "KVynMediaFormat", "put_Volume" },
         [&] {
             SlideTiming timing(getSlideBase(m_shape.get()));
             MarkupElement &use = timing.ensureMedium(m_shape->id(), media()->mediaKind() == MediaVideo);

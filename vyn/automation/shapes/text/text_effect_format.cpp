@@ -58,7 +58,7 @@ template <class Change, class... Arguments>
 HRESULT KVynTextEffectFormat::changeRuns(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_frames.document(), "KTextEffectFormatBase", method,
+        this, m_frames.document(), { "KTextEffectFormatBase", method },
         [&] {
             HRESULT hr = S_FALSE;
             for (const auto &text : m_frames.texts()) {
@@ -75,7 +75,7 @@ template <class Change, class... Arguments>
 HRESULT KVynTextEffectFormat::changeShapes(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_frames.document(), "KTextEffectFormatBase", method,
+        this, m_frames.document(), { "KTextEffectFormatBase", method },
         [&] {
             HRESULT hr = E_FAIL;
             for (AbstractTextFrame *frame : m_frames.makeFrames()) {
@@ -226,7 +226,7 @@ HRESULT KVynTextEffectFormat::put_Alignment(ZavTextEffectAlignment value)
     if (value < 1 || value > int(std::size(kAlignments)))
         return E_INVALIDARG;
     return apiCall(
-        this, m_frames.document(), "KTextEffectFormatBase", "put_Alignment",
+        this, m_frames.document(), { "KTextEffectFormatBase", "put_Alignment" },
         [&] {
             HRESULT hr = S_FALSE;
             for (const auto &text : m_frames.texts()) {

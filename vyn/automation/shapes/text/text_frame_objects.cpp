@@ -54,7 +54,7 @@ template <class Change, class... Arguments>
 HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_frames.document(), ApiName, method,
+        this, m_frames.document(), { ApiName, method },
         [&] {
             HRESULT hr = S_OK;
             for (AbstractTextFrame *frame : m_frames.makeFrames()) {
@@ -295,7 +295,7 @@ HRESULT KVTextFrame2::get_WordArtformat(int32_t *result)
 HRESULT KVTextFrame2::put_WordArtformat(int32_t value)
 {
     return apiCall(
-        this, frames().document(), ApiName, "put_WordArtformat", [&] { return setWordArt(textOf(frames()), value); },
+        this, frames().document(), { ApiName, "put_WordArtformat" }, [&] { return setWordArt(textOf(frames()), value); },
         value);
 }
 

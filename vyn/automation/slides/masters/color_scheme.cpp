@@ -136,7 +136,7 @@ HRESULT KVRGBColor::get_RGB(int32_t *result)
 HRESULT KVRGBColor::put_RGB(int32_t value)
 {
     return apiCall(
-        this, m_pages.front().document(), "RGBColor", "put_RGB",
+        this, m_pages.front().document(), { "RGBColor", "put_RGB" },
         [&] {
             for (const PageRef &page : m_pages) {
                 if (!page.get())

@@ -66,7 +66,7 @@ HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
         return DISP_E_BADINDEX;
     tv_stdptr<ISlideLayout> layout;
     const HRESULT hr = apiCall(
-        this, m_master.document(), "CustomLayouts", "Add",
+        this, m_master.document(), { "CustomLayouts", "Add" },
         [&] {
             QStringList names = layoutNames(master);
             const HRESULT made =
@@ -94,7 +94,7 @@ HRESULT KVCustomLayouts::Paste(int32_t index)
         return DISP_E_BADINDEX;
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = apiCall(
-        this, m_master.document(), "CustomLayouts", "Paste",
+        this, m_master.document(), { "CustomLayouts", "Paste" },
         [&] { return pasteLayouts(vynMimeData::onClipboard(), master, position); }, index);
     std::vector<ISlideBase *> pasted;
     for (int i = position; SUCCEEDED(hr) && i < position + master->followLayoutCount() - count; ++i)

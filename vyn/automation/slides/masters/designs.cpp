@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -67,7 +68,7 @@ HRESULT KVDesign::change(const char *method, Change &&change, const Arguments &.
 {
     auto *own = m_master.as<IMaster>();
     return own ? apiCall(
-               this, m_master.document(), "Design", method, [&] { return change(own); }, arguments...)
+               this, m_master.document(), { "Design", method }, [&] { return change(own); }, arguments...)
                : E_FAIL;
 }
 
@@ -211,7 +212,7 @@ HRESULT KVDesigns::insert(
         return E_INVALIDARG;
     tv_stdptr<IMaster> made;
     const HRESULT hr = change(
-        "Designs", method,
+        { "Designs", method },
         [&](KPresentation *target) {
             const HRESULT copied = copyMaster(source, target, index == -1 ? -1 : index - 1, made.put());
             return SUCCEEDED(copied) ? giveUniqueDesignName(made.get(), name) : copied;
@@ -242,7 +243,7 @@ HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
 {
     IMaster *first = nullptr;
     const HRESULT hr = change(
-        "Designs", "Load",
+        { "Designs", "Load" },
         [&](KPresentation *) { return loadDesigns(presentation(), bstrToQString(templateName), &first); },
         templateName);
     return SUCCEEDED(hr) && result ? createDesign(GetParent(), first, result) : hr;
@@ -283,19 +284,6 @@ IMaster *masterBehind(IUnknown *object, const ISlide *slide)
     const auto master = zbase::queryInterface<IMaster>(object);
     return master && master->getPresentation() == const_cast<ISlide *>(slide)->getPresentation() ? master.get()
                                                                                                  : nullptr;
-}
-
-/// A file to take designs from, and the master that its first slide shows.
-static HRESULT readDesigns(ScratchPresentation &file, KVPresentation *receiver, const QString &path, IMaster **shown)
-{
-    const HRESULT hr = file.read(path, receiver);
-    if (FAILED(hr))
-        return hr;
-    ownDrawnShapes(file.document());
-    *shown = masterOf(file.document()->slides()->item(0));
-    if (!*shown)
-        *shown = file.document()->designs()->masterItem(0);
-    return *shown ? S_OK : E_FAIL;
 }
 
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)

@@ -114,7 +114,7 @@ HRESULT KMasterRangeBase<Interface>::change(const char *method, Change &&change,
     IKDocument *document = nullptr;
     for (const PageRef &page : pages())
         document = document ? document : page.document();
-    return apiCall(this, document, apiName(), method, change, arguments...);
+    return apiCall(this, document, { apiName(), method }, change, arguments...);
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::put_Name(BSTR value)

@@ -30,9 +30,9 @@ static HRESULT create(IKCoreObject *parent, I **out, const PageRef &master, cons
 /// change: bool (ThemeBaseStyles &), on a copy that the master takes, so that undoing brings the old theme back.
 template <class Change>
 static HRESULT changeTheme(
-    IKCoreObject *self, const PageRef &page, const char *object, const char *method, Change &&change)
+    IKCoreObject *self, const PageRef &page, const ApiMember &member, Change &&change)
 {
-    return apiCall(self, page.document(), object, method, [&] {
+    return apiCall(self, page.document(), member, [&] {
         auto *master = page.as<IMasterBase>();
         tv_stdptr<ITheme> theme, changed;
         if (!master || FAILED(master->getTheme(theme.put())) || FAILED(theme->Clone(changed.put())))
@@ -54,7 +54,7 @@ static HRESULT takeScheme(
     std::unique_ptr<Scheme> scheme(loaded);
     if (!scheme)
         return E_INVALIDARG;
-    return changeTheme(self, page, object, "Load", [&](ThemeBaseStyles &styles) {
+    return changeTheme(self, page, { object, "Load" }, [&](ThemeBaseStyles &styles) {
         (styles.*set)(scheme.release());
         return true;
     });
@@ -142,7 +142,7 @@ HRESULT KVThemeColor::get_RGB(int32_t *result)
 
 HRESULT KVThemeColor::put_RGB(int32_t value)
 {
-    return changeTheme(this, m_master, "ThemeColor", "put_RGB", [&](ThemeBaseStyles &styles) {
+    return changeTheme(this, m_master, { "ThemeColor", "put_RGB" }, [&](ThemeBaseStyles &styles) {
         if (!styles.colorScheme())
             return false;
         auto *scheme = new drawing::ThemeColorScheme(*styles.colorScheme());

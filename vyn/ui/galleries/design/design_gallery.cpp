@@ -2,11 +2,16 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/dirs.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/masters.h"
@@ -19,6 +24,9 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 
+#include <QApplication>
+#include <QDir>
+#include <QFileDialog>
 #include <QPainter>
 
 using zbase::tv_stdptr;
@@ -26,24 +34,50 @@ using zbase::tv_stdptr;
 namespace {
 
 const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesignCommand");
+const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
+
+/// What else can be done with a design than what a click does. Entries that make no sense where the user is are hidden.
+struct MenuEntry {
+    const char *text, *command;
+};
+constexpr MenuEntry kEntries[] = {
+    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Apply to &Master"), "DesignApplyMaster" },
+    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Apply to &All Slides"), "DesignApplyAll" },
+    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Apply to &Selected Slides"), "DesignApplySelect" },
+    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Replace &All Designs"), "DesignReplaceAll" },
+    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Replace &Selected Designs"), "DesignReplaceSelect" },
+    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Add &Design"), "AddDesign" },
+};
 
 class DesignItem : public KGalleryModelAbstractItem {
 public:
-    DesignItem(KGalleryAbstractModel *model, const QString &name)
+    /// number: as in KVDesignTemplatePool
+    DesignItem(KGalleryAbstractModel *model, const QString &name, int number)
         : KGalleryModelAbstractItem(model)
     {
         setText(name);
         setDetail(name);
         setHSpace(px(4));
         setVSpace(px(4));
+        if (number < 0)
+            return;
+        QObject *window = KxApplication::findRelativeMainWindowX(model);
+        auto *menu = new KListCommand(window, this);
+        for (const MenuEntry &entry : kEntries) {
+            auto *command = new KxIndexedLegacyTriggerCommand(window, menu, QString::fromLatin1(entry.command));
+            command->setText(QCoreApplication::translate("KxVynDesignItem", entry.text));
+            command->setTriggeringIndex(number);
+            menu->addSubCommand(command);
+        }
+        setContextMenuCommand(menu);
     }
     QSize sizeHint(ViewType) const override { return { px(92), px(56) }; }
 };
 
 class UsedDesignItem : public DesignItem {
 public:
-    UsedDesignItem(KxVynDesignModel *model, IMaster *master, const QString &name)
-        : DesignItem(model, name)
+    UsedDesignItem(KxVynDesignModel *model, IMaster *master, int position)
+        : DesignItem(model, designName(master), position << 16 | KVDesignTemplatePool::UsedHere)
         , master(master)
     {
     }
@@ -59,11 +93,27 @@ public:
     IMaster *const master;
 };
 
+class BlankItem : public DesignItem {
+public:
+    explicit BlankItem(KGalleryAbstractModel *model)
+        : DesignItem(model, KxVynDesignCommand::tr("Use Blank Template"), -1)
+    {
+    }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        QRect place(QPoint(), KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48))));
+        place.moveCenter(rect.center());
+        painter->fillRect(place, Qt::white);
+        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        KDrawHelpFunc::drawColorText(painter, place, Qt::AlignCenter | Qt::TextWordWrap, text(), QColor(0x60, 0x60, 0x60));
+    }
+};
+
 /// The template's own first layout; a plain page until it was read.
 class TemplateItem : public DesignItem {
 public:
-    TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source)
-        : DesignItem(model, source->name())
+    TemplateItem(KGalleryAbstractModel *model, KVDesignTemplate *source, int number)
+        : DesignItem(model, source->name(), number)
         , source(source)
     {
     }
@@ -102,8 +152,9 @@ private:
 
 }
 
-KxVynDesignModel::KxVynDesignModel(QObject *parent)
+KxVynDesignModel::KxVynDesignModel(QObject *parent, Offer offer)
     : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+    , m_offer(offer)
 {
     setColumns(5);
     m_painting.setSingleShot(true);
@@ -133,6 +184,12 @@ QVector<IMaster *> KxVynDesignModel::masters()
     return all;
 }
 
+IMaster *KxVynDesignModel::usedAt(int index) const
+{
+    const auto *item = dynamic_cast<UsedDesignItem *>(element(index));
+    return item ? item->master : nullptr;
+}
+
 bool KxVynDesignModel::prepareItems()
 {
     clear();
@@ -140,20 +197,23 @@ bool KxVynDesignModel::prepareItems()
     const QVector<IMaster *> used = masters();
     if (used.isEmpty())
         return false;
-    addHeader(KxVynDesignCommand::tr("In This Presentation"));
-    for (IMaster *master : used) {
-        const WCHAR *name = nullptr;
-        addElement(new UsedDesignItem(this, master, SUCCEEDED(master->getName(&name)) && name ? QString::fromUtf16(name) : KxVynDesignCommand::tr("Design")));
+    if (m_offer == All)
+        addHeader(KxVynDesignCommand::tr("In This Presentation"));
+    for (int i = 0; i < used.size(); ++i)
+        addElement(new UsedDesignItem(this, used[i], i));
+    if (m_offer == UsedAndBlank) {
+        addElement(new BlankItem(this));
+        return true;
     }
     KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
-    const auto add = [this](const QString &title, const std::vector<KVDesignTemplate *> &templates) {
+    const auto add = [this](const QString &title, KVDesignTemplatePool::Category category, const std::vector<KVDesignTemplate *> &templates) {
         if (!templates.empty())
             addHeader(title);
-        for (KVDesignTemplate *source : templates)
-            addElement(new TemplateItem(this, source));
+        for (size_t i = 0; i < templates.size(); ++i)
+            addElement(new TemplateItem(this, templates[i], int(i) << 16 | category));
     };
-    add(KxVynDesignCommand::tr("Recently Used"), pool.recent());
-    add(KxVynDesignCommand::tr("Designs"), pool.available());
+    add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
+    add(KxVynDesignCommand::tr("Designs"), KVDesignTemplatePool::Available, pool.available());
     m_painting.start(0);
     return true;
 }
@@ -173,9 +233,7 @@ void KxVynDesignCommand::update()
     if (masters != m_masters) {
         // Another presentation, or masters came and went.
         m_masters = masters;
-        dataSource()->setDirty();
-        dataSource()->fetchItems();
-        dataSource()->changed();
+        refill();
     }
     const std::vector<ISlideBase *> current = selectedMasters();
     int marked = -1;
@@ -185,6 +243,21 @@ void KxVynDesignCommand::update()
             marked = i;
     }
     dataSource()->setCurrentIndex(marked);
+}
+
+void KxVynDesignCommand::refill()
+{
+    dataSource()->setDirty();
+    dataSource()->fetchItems();
+    dataSource()->changed();
+}
+
+QWidget *KxVynDesignCommand::createExtendedWidget(QWidget *parent)
+{
+    // Template files come and go.
+    refill();
+    update();
+    return KPreviewGalleryCommand::createExtendedWidget(parent);
 }
 
 bool KxVynDesignCommand::prepare(int index)
@@ -214,4 +287,32 @@ void KxVynDesignCommand::onIndexClicked(int index)
         KVDesignTemplatePool::instance().AddRecent(source);
         source->release();
     }
+}
+
+static IMaster *currentDesign()
+{
+    const std::vector<ISlideBase *> masters = selectedMasters();
+    return masters.size() == 1 ? masterOf(masters.front()) : nullptr;
+}
+
+void KxVynSaveDesignCommand::update()
+{
+    setEnabled(currentDesign());
+}
+
+void KxVynSaveDesignCommand::onTriggered()
+{
+    IMaster *design = currentDesign();
+    if (!design)
+        return;
+    const QString folder = zrt::dirs::templates();
+    QDir().mkpath(folder);
+    const QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
+    QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
+        tr("Design") + QStringLiteral(" (*.potx)"));
+    if (path.isEmpty())
+        return;
+    path = withExtension(path, QStringLiteral("(*.potx)"), {});
+    if (FAILED(saveDesign(design, path)))
+        KxApplication::messageBox(tr("The design can't be saved: “%1” can't be written.").arg(path), {}, BoxWarning);
 }

@@ -9,16 +9,20 @@ struct IMaster;
 
 class KxVynDesignModel : public KGalleryAbstractModel {
 public:
-    explicit KxVynDesignModel(QObject *parent);
+    enum Offer { All, UsedAndBlank };
+    explicit KxVynDesignModel(QObject *parent, Offer offer = All);
     bool prepareItems() override;
     KSlidePictures *pictures() { return &m_pictures; }
     /// The masters of the active presentation, in order.
     static QVector<IMaster *> masters();
+    /// Null for templates and a blank design.
+    IMaster *usedAt(int index) const;
 
 private:
     /// One template for each turn of the event loop.
     void paintNext();
 
+    const Offer m_offer;
     KSlidePictures m_pictures;
     QTimer m_painting;
 };
@@ -29,6 +33,7 @@ class KxVynDesignCommand : public KPreviewGalleryCommand {
 public:
     KxVynDesignCommand(QObject *host, QObject *parent);
     void update() override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
 
 protected:
     QString step() const override { return tr("Design"); }
@@ -37,5 +42,16 @@ protected:
     void onIndexClicked(int index) override;
 
 private:
+    void refill();
+
     QVector<IMaster *> m_masters; ///< compared, never used
+};
+
+/// Makes the design of the selected slides one of the user's own.
+class KxVynSaveDesignCommand : public KTriggerCommand {
+    Q_OBJECT
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override;
+    void onTriggered() override;
 };

@@ -1,4 +1,5 @@
 #include "core/app/gallery/preview.h"
+#include "core/runtime/dirs.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/designs/apply_design.h"
@@ -13,6 +14,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -41,7 +43,7 @@ TEST_F(PreviewTest, workOfOthersDuringAPreviewStays)
     EXPECT_EQ(before + 1, count());
     {
         HRESULT result = S_OK;
-        const KApiCallRecord script(second, "Slides", "Add", result);
+        const KApiCallRecord script(second, { "Slides", "Add" }, result);
         EXPECT_EQ(before, count()) << "what was only tried has gone";
         add();
     }
@@ -81,4 +83,28 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         EXPECT_EQ(masters, countMasters());
     }
     EXPECT_FALSE(designAt(document, 9999 << 16 | KVDesignTemplatePool::Available));
+}
+
+TEST_F(PreviewTest, savedDesignsAreOfferedWithTheirSize)
+{
+    KPresentation *document = second->coreDocument();
+    KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
+    document->pageSetup()->setSlideWidth(9000);
+    const QString path = zrt::dirs::templates() + QStringLiteral("/Mine.potx");
+    QDir().mkpath(zrt::dirs::templates());
+    IMaster *master = document->designs()->masterItem(0);
+    ASSERT_EQ(S_OK, saveDesign(master, path));
+    const auto offered = pool.available();
+    const auto mine = std::find_if(offered.begin(), offered.end(), [&](KVDesignTemplate *one) { return QFileInfo(one->path()) == QFileInfo(path); });
+    ASSERT_NE(offered.end(), mine);
+    IMaster *saved = (*mine)->design();
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(designName(master), designName(saved));
+    EXPECT_EQ(master->followLayoutCount(), saved->followLayoutCount());
+    EXPECT_FALSE(saved->getPresentation()->designs()->masterItem(1));
+    float width = 0;
+    saved->getPresentation()->pageSetup()->getSlideWidth(&width);
+    EXPECT_EQ(9000, width);
+    (*mine)->release();
+    QFile::remove(path);
 }

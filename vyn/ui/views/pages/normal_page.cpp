@@ -1,7 +1,10 @@
 #include "vyn/ui/views/pages/normal_page.h"
 
 #include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -9,6 +12,7 @@
 #include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/slide_smart_widget.h"
 #include "vyn/view/controls/document_control.h"
 
 #include <QFocusEvent>
@@ -62,8 +66,11 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_outlinePane = new KxVynPane(m_tabs, coreView(OutlineView), QStringLiteral("Normal2"), ShowVerticalBar);
     m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
-    m_tabs->setCurrentIndex(
-        m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), QString()));
+    m_slidesTab = new QWidget(m_tabs);
+    fill(m_slidesTab, m_thumbnailsPane);
+    addNewSlideButton(window->mainWindow());
+    m_tabs->setCurrentIndex(m_tabs->addTab(m_slidesTab, KApplication::loadIcon(QStringLiteral("islides")), QString()));
+    new KxVynSlideSmartWidget(m_thumbnailsPane->view());
     labelTabs();
     m_tabs->installEventFilter(this);
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
@@ -136,7 +143,27 @@ void KxVynVpSlideNormal::onTabChanged()
 void KxVynVpSlideNormal::showSlidesTab()
 {
     showThumbnail(true);
-    m_tabs->setCurrentWidget(m_thumbnailsPane);
+    m_tabs->setCurrentWidget(m_slidesTab);
+}
+
+/// Below the thumbnails: where the list ends, people add to it.
+void KxVynVpSlideNormal::addNewSlideButton(const KxMainWindow *window)
+{
+    KCommand *command = window && window->commands()
+        ? window->commands()->findCommand(QStringLiteral("NewSlideGalleryOnThumbViewBottom"))
+        : nullptr;
+    QWidget *button = command ? command->requestWidget(m_slidesTab, KCommand::PocketWidget) : nullptr;
+    if (!button)
+        return;
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setFixedHeight(px(24));
+    if (auto *tool = qobject_cast<KToolButton *>(button))
+        tool->setButtonStyle(tool->buttonStyle() | KToolButton::ShowText);
+    auto *column = static_cast<QBoxLayout *>(m_slidesTab->layout());
+    column->setStretch(0, 1);
+    column->addSpacing(px(4));
+    column->addWidget(button, 0, Qt::AlignHCenter);
+    column->addSpacing(px(4));
 }
 
 // ---- Notes ----
@@ -180,8 +207,12 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
     // Notes are a text and nothing else: who comes by keyboard goes on typing.
     if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
         && static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason) {
-        if (auto *control = dynamic_cast<VynAbstractDocumentControl *>(coreView(NotesView)->GetDocumentControl()))
-            QTimer::singleShot(0, m_notesPane, [control] { control->enterNotes(); });
+        // A window that closes hands the keys on, too: the pane may be empty by then.
+        QTimer::singleShot(0, m_notesPane, [this] {
+            IKView *notes = m_notesPane->view()->coreView();
+            if (auto *control = dynamic_cast<VynAbstractDocumentControl *>(notes ? notes->GetDocumentControl() : nullptr))
+                control->enterNotes();
+        });
     }
     return KxVynThumbnailViewPage::eventFilter(watched, event);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
+class KxMainWindow;
 class QTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
@@ -26,10 +27,12 @@ protected:
 private:
     void fitNotes();
     void labelTabs();
+    void addNewSlideButton(const KxMainWindow *window);
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
     KxVynPane *m_outlinePane;
+    QWidget *m_slidesTab; ///< with the thumbnails
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
     QTabWidget *m_tabs;

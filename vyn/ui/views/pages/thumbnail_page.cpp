@@ -57,8 +57,8 @@ void KxVynThumbnailViewPage::fitColumn()
     const auto [lowest, highest] = columnLimits();
     m_column->setMaximumWidth(highest);
     m_column->setMinimumWidth(lowest);
-    const int wanted = m_pinned == Narrowest ? lowest
-        : m_pinned == Widest                 ? highest
+    const int wanted = m_pinned[content()] == Narrowest ? lowest
+        : m_pinned[content()] == Widest                 ? highest
                                              : int(width() * m_ratios[content()]) + chrome();
     setColumnSize(qBound(lowest, wanted, highest));
 }
@@ -71,7 +71,7 @@ void KxVynThumbnailViewPage::columnDragged()
         return;
     }
     const auto [lowest, highest] = columnLimits();
-    m_pinned = size <= lowest ? Narrowest : size >= highest ? Widest : Free;
+    m_pinned[content()] = size <= lowest ? Narrowest : size >= highest ? Widest : Free;
     m_ratios[content()] = double(size - chrome()) / width();
     if (content() == Thumbnails)
         Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
@@ -98,7 +98,7 @@ void KxVynThumbnailViewPage::setThumbnailWidth(int width)
         || !isThumbnailVisible())
         return;
     m_ratios[Thumbnails] = double(width) / this->width();
-    m_pinned = width <= m_lowest ? Narrowest : width >= m_highest ? Widest : Free;
+    m_pinned[Thumbnails] = width <= m_lowest ? Narrowest : width >= m_highest ? Widest : Free;
     fitColumn();
     Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
 }
@@ -158,7 +158,7 @@ void KxVynThumbnailViewPage::collapseColumn()
 
 void KxVynThumbnailViewPage::unfoldColumn()
 {
-    m_pinned = Free;
+    m_pinned[content()] = Free;
     m_ratios[content()] = content() == Thumbnails ? UsualShare : 0.345;
     fitColumn();
     columnDragged();

@@ -62,5 +62,5 @@ private:
     double m_ratios[2] { 0.345, 0.164 };
     int m_lowest, m_highest;
     int m_side = 0;
-    enum { Free, Narrowest, Widest } m_pinned = Free;
+    enum { Free, Narrowest, Widest } m_pinned[2] {};
 };

@@ -1,0 +1,68 @@
+#include "vyn/application/text_boxes/text_box_data.h"
+
+#include "core/store/trans_guard.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_frame.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+static int fontSizeOf(const drawing::AbstractShape *box)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    int size = 0;
+    if (SUCCEEDED(box->textFrame()->textstream()->GetCurTextFont(0, font.put(), nullptr)))
+        font->GetSize(&size);
+    return size;
+}
+
+TEST(TextBoxData, keptBoxesComeBackWithTheirLook)
+{
+    TestProgram program;
+    QTemporaryDir folder;
+    const QString file = folder.filePath("theme_textbox/textboxdefaults");
+    KVPresentation *presentation = program.addPresentation();
+    VynIndividualShape *title = slidePlaceholders(presentation->coreDocument()->slides()->item(0)).front();
+    {
+        KTransToolGuard step(&presentation->undo(), u"type");
+        AbstractTextStream *text = title->textFrame()->ensureTextStream();
+        text->InsertText(0, 0, u"Words", 5, nullptr, 0);
+        zav::KPropertyBagRef large(getDefaultTextPropTable());
+        large.set(Chp::FontSize, 1320);
+        text->SetTextProp({ 0, 5 }, large.get(), TxMerge, 0, 0, nullptr);
+        step.done = 1;
+    }
+    {
+        TextBoxDataMgr boxes(file);
+        EXPECT_EQ("Custom1", boxes.nextUserTextBoxName());
+        for (const char *name : { "Custom1", "Mine", "Custom3" })
+            ASSERT_EQ(S_OK, boxes.addUserTextBoxFromShape(name, title));
+        EXPECT_EQ(E_INVALIDARG, boxes.addUserTextBoxFromShape("Mine", title));
+        EXPECT_EQ("Custom2", boxes.nextUserTextBoxName());
+        EXPECT_EQ(S_OK, boxes.removeUserTextBox(0));
+        EXPECT_EQ(S_OK, boxes.useUserTextBoxAsTheme(0));
+        EXPECT_EQ(960, fontSizeOf(boxes.getThemeTextBox(TextBoxDataMgr::Vertical)));
+        ASSERT_EQ(S_OK, boxes.save());
+
+        TextBoxDataMgr another(file);
+        EXPECT_TRUE(another.isReadOnly());
+        EXPECT_EQ(2, another.userTextBoxCount());
+        EXPECT_EQ(E_ACCESSDENIED, another.save());
+    }
+    TextBoxDataMgr boxes(file);
+    ASSERT_EQ(2, boxes.userTextBoxCount());
+    EXPECT_EQ("Mine", boxes.userTextBoxName(0));
+    EXPECT_EQ(0, textBoxKindOf(boxes.getUserTextBox(0)));
+    EXPECT_EQ(1320, fontSizeOf(boxes.getUserTextBox(0)));
+    EXPECT_FALSE(boxes.getUserTextBox(0)->textFrame()->hasText()) << "the look is kept, not the words";
+    EXPECT_EQ(1320, fontSizeOf(boxes.getThemeTextBox(0)));
+    EXPECT_EQ(S_OK, boxes.resetThemeTextBox(0));
+    EXPECT_EQ(960, fontSizeOf(boxes.getThemeTextBox(0)));
+}

@@ -1,0 +1,42 @@
+#include "core/app/ribbon/ribbon.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/shell/application/edit_locker.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QKeyEvent>
+
+namespace {
+
+/// What reaches a widget.
+struct Ear : QObject {
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        presses += event->type() == QEvent::KeyPress;
+        return true;
+    }
+    int presses = 0;
+};
+
+}
+
+TEST_F(WindowTest, lockedDocumentsTakeNoInput)
+{
+    KxVynEditLocker locker(nullptr, program->application->presentations(), program->application->windows());
+    const auto takesKeys = [&] {
+        Ear ear;
+        QWidget *view = window->currentView();
+        view->installEventFilter(&ear);
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_X, Qt::NoModifier, QStringLiteral("x"));
+        QCoreApplication::sendEvent(view, &press);
+        return ear.presses == 1 && window->headerBar()->isEnabled();
+    };
+    EXPECT_TRUE(takesKeys());
+    locker.lockDocument(second, KxVynEditLocker::Usual, false);
+    EXPECT_FALSE(takesKeys());
+    first->documentWindows()->itemAt(0)->Activate();
+    EXPECT_TRUE(takesKeys()) << "another presentation";
+    second->documentWindows()->itemAt(0)->Activate();
+    EXPECT_FALSE(takesKeys());
+    locker.unlockDocument(second);
+    EXPECT_TRUE(takesKeys());
+}

@@ -1,0 +1,279 @@
+#include "vyn/shell/show/show_mask.h"
+
+#include "core/app/application/application.h"
+#include "core/app/style/style.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/base/notify_records.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/application/application.h"
+#include "vyn/application/windows/show/slide_show_window.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/shell/show/show_window.h"
+#include "vyn/shell/window/main_window.h"
+#include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/sub_window.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QPropertyAnimation>
+#include <QTimer>
+
+namespace {
+
+class KxVynSlideShowMaskButton : public QPushButton {
+public:
+    KxVynSlideShowMaskButton(const QString &icon, const QString &text, bool isPrimary, QWidget *parent)
+        : QPushButton(KApplication::loadIcon(icon), text, parent)
+    {
+        setFocusPolicy(Qt::NoFocus);
+        QFont font = this->font();
+        font.setPixelSize(px(18));
+        setFont(font);
+        setIconSize({ px(24), px(24) });
+        setFixedHeight(px(54));
+        setMinimumWidth(px(154));
+        const QString sheet = QStringLiteral("QPushButton { border: 1px solid %1; border-radius: 8px; background: %2; color: %3; padding: 0 %4px; }"
+                                             "QPushButton:hover { background: %5; } QPushButton:pressed { background: %6; }");
+        setStyleSheet(isPrimary ? sheet.arg("#EB925E", "#E2651A", "#FFFFFF").arg(px(16)).arg("#FB7E33", "#C25010")
+                                : sheet.arg("#CCFFFFFF", "#BFE4E4E4", "#E50D0D0D").arg(px(16)).arg("#BFFFFFFF", "#BFBFBFBF"));
+    }
+};
+
+class KxVynSlideShowMessageBarButton : public QPushButton {
+public:
+    KxVynSlideShowMessageBarButton(const QString &text, QWidget *parent)
+        : QPushButton(text, parent)
+    {
+        setFocusPolicy(Qt::NoFocus);
+        setFixedHeight(px(30));
+        setMinimumWidth(px(88));
+        setStyleSheet(QStringLiteral("QPushButton { border: 1px solid #1F0D0D0D; border-radius: 6px; background: #FFFFFF; color: #2453DE; }"
+                                     "QPushButton:hover { background: #F5F5F5; } QPushButton:pressed { background: #EEEEEE; }"));
+    }
+};
+
+std::vector<KVSlideShowWindow *> runningShows()
+{
+    std::vector<KVSlideShowWindow *> shows;
+    KVSlideShowWindows *all = KVApplication::getInstance() ? KVApplication::getInstance()->slideShowWindows() : nullptr;
+    for (uint32_t i = 0; all && i < all->GetCount(); ++i) {
+        auto *show = static_cast<KVSlideShowWindow *>(all->itemAt(i));
+        if (static_cast<IKVynWindow *>(static_cast<vynoldapi::SlideShowWindow *>(show))->GetWindowKind() == KVSlideShowWindow::FullScreenShow)
+            shows.push_back(show);
+    }
+    return shows;
+}
+
+}
+
+// ---- The strip ----
+
+KxVynSlideShowMessageBar::KxVynSlideShowMessageBar(KxVynMainWindow *owner)
+    : QWidget(owner)
+    , m_owner(owner)
+    , m_icon(new QLabel(this))
+    , m_text(new QLabel(tr("Currently Showing"), this))
+    , m_way(new QPropertyAnimation(this, "pos", this))
+{
+    setAttribute(Qt::WA_StyledBackground);
+    setStyleSheet(QStringLiteral("KxVynSlideShowMessageBar { border: 1px solid #E2651A; border-radius: 6px; background: #FEF1EA; }"
+                                 "QLabel { color: #262E3E; }"));
+    m_icon->setPixmap(KApplication::loadIcon(QStringLiteral("SlideShow")).pixmap(px(16), px(16)));
+    auto *resume = new KxVynSlideShowMessageBarButton(tr("Resume"), this);
+    auto *end = new KxVynSlideShowMessageBarButton(tr("Close All"), this);
+    connect(resume, &QPushButton::clicked, this, [] { KxVynSlideShowMask::resumeShow(); });
+    connect(end, &QPushButton::clicked, this, [] { KxVynSlideShowMask::endAllShows(); });
+    auto *row = new QHBoxLayout(this);
+    row->setSpacing(px(12));
+    row->addStretch(1);
+    for (QWidget *widget : { static_cast<QWidget *>(m_icon), static_cast<QWidget *>(m_text), static_cast<QWidget *>(resume), static_cast<QWidget *>(end) })
+        row->addWidget(widget);
+    row->addStretch(1);
+    setFixedHeight(px(48));
+    hide();
+}
+
+QPoint KxVynSlideShowMessageBar::placeBelowTabs()
+{
+    const QWidget *area = m_owner->getMdiArea()->viewport();
+    const bool isWide = area->width() >= px(512);
+    m_icon->setVisible(isWide);
+    m_text->setVisible(isWide);
+    setFixedWidth(qMax(area->width() - px(192), px(214)));
+    return area->mapTo(m_owner, QPoint((area->width() - width()) / 2, px(16)));
+}
+
+void KxVynSlideShowMessageBar::place()
+{
+    if (m_way->state() != QAbstractAnimation::Running)
+        move(placeBelowTabs());
+}
+
+void KxVynSlideShowMessageBar::enter()
+{
+    if (isVisible())
+        return;
+    show();
+    raise();
+    const QPoint target = placeBelowTabs();
+    m_way->setDuration(300);
+    m_way->setStartValue(target - QPoint(0, px(30)));
+    m_way->setEndValue(target);
+    m_way->start();
+}
+
+bool KxVynSlideShowMessageBar::event(QEvent *event)
+{
+    // A click here isn't for the document below.
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease)
+        return true;
+    return QWidget::event(event);
+}
+
+// ---- The cover ----
+
+KxVynSlideShowMask::KxVynSlideShowMask(KxVynMainWindow *owner)
+    : QWidget(owner)
+    , m_owner(owner)
+    , m_bar(new KxVynSlideShowMessageBar(owner))
+{
+    auto *resume = new KxVynSlideShowMaskButton(QStringLiteral("SlideShow"), tr("Resume"), true, this);
+    auto *browse = new KxVynSlideShowMaskButton(QStringLiteral("SlideSorter"), tr("Browse Slides"), false, this);
+    auto *end = new KxVynSlideShowMaskButton(QStringLiteral("EndShow"), tr("Close All"), false, this);
+    connect(resume, &QPushButton::clicked, this, &KxVynSlideShowMask::resumeShow);
+    connect(browse, &QPushButton::clicked, this, [] {
+        for (KMainWindow *window : KApplication::instance()->getMainWindows()) {
+            if (auto *mask = window->findChild<KxVynSlideShowMask *>(QString(), Qt::FindDirectChildrenOnly))
+                mask->browse();
+        }
+    });
+    connect(end, &QPushButton::clicked, this, &KxVynSlideShowMask::endAllShows);
+    auto *row = new QHBoxLayout(this);
+    row->setSpacing(px(30));
+    row->addStretch(1);
+    for (QWidget *button : { resume, browse, end })
+        row->addWidget(button);
+    row->addStretch(1);
+    hide();
+    qApp->installEventFilter(this);
+    connect(owner->getMdiArea(), &KMdiArea::curSubWindowChange, this, &KxVynSlideShowMask::refresh);
+}
+
+bool KxVynSlideShowMask::isShowRunning()
+{
+    return !runningShows().empty();
+}
+
+void KxVynSlideShowMask::resumeShow()
+{
+    const std::vector<KVSlideShowWindow *> shows = runningShows();
+    if (shows.empty())
+        return;
+    KVSlideShowWindow *show = shows.back();
+    if (IActionTarget *target = show->GetActiveView() ? show->GetActiveView()->GetActionTarget() : nullptr) {
+        ZVALUE canResume = 0;
+        target->Get(nullptr, stateCode(StateEnabled, ShowCommand::Resume), nullptr, &canResume);
+        if (canResume)
+            target->Exec(nullptr, ShowCommand::Resume, {}, nullptr);
+    }
+    show->Activate();
+}
+
+void KxVynSlideShowMask::endAllShows()
+{
+    for (KVSlideShowWindow *show : runningShows()) {
+        zavVynSldShowWinQueryCloseNotify question(static_cast<vynoldapi::SlideShowWindow *>(show));
+        show->FireCoreNotify(&question);
+        if (question.mayClose)
+            show->ExitShow();
+    }
+}
+
+bool KxVynSlideShowMask::shouldShowMask() const
+{
+    const auto *document = qobject_cast<KxVynSubWindow *>(m_owner->currentSubWindow());
+    return m_isActivated && isShowRunning() && !qobject_cast<KxVynShowWindowFullScreen *>(QApplication::activeWindow()) && document && document->lastViewType() != ViewPage::Presenter
+        && document->lastViewType() != ViewPage::Reading;
+}
+
+void KxVynSlideShowMask::refresh()
+{
+    if (!shouldShowMask())
+        return hideAll();
+    if (isVisible() || m_bar->isVisible())
+        return;
+    for (KMainWindow *window : KApplication::instance()->getMainWindows()) {
+        const auto *other = window->findChild<KxVynSlideShowMask *>(QString(), Qt::FindDirectChildrenOnly);
+        if (other && other != this && other->isVisible())
+            return m_bar->enter();
+    }
+    setGeometry(m_owner->rect());
+    show();
+    raise();
+    hideTaskPane(true);
+}
+
+void KxVynSlideShowMask::browse()
+{
+    if (!shouldShowMask())
+        return;
+    hide();
+    hideTaskPane(false);
+    m_bar->enter();
+}
+
+void KxVynSlideShowMask::hideAll()
+{
+    hide();
+    hideTaskPane(false);
+    m_bar->hide();
+    m_isActivated = false;
+}
+
+void KxVynSlideShowMask::hideTaskPane(bool hide)
+{
+    KxTaskPaneContainer *panes = m_owner->taskpaneContainer();
+    if (!panes || (hide && !panes->isVisible()) || (!hide && !m_hidTaskPane))
+        return;
+    m_hidTaskPane = hide;
+    panes->setVisible(!hide);
+}
+
+bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)
+{
+    // Not within the event: the show may be about to end, or to come to the front.
+    const auto later = [this] { QTimer::singleShot(0, this, &KxVynSlideShowMask::refresh); };
+    switch (event->type()) {
+    case QEvent::WindowActivate:
+        if (watched == m_owner) {
+            m_isActivated = true;
+            later();
+        }
+        break;
+    case QEvent::Resize:
+        if (watched == m_owner && isVisible())
+            setGeometry(m_owner->rect());
+        if ((watched == m_owner || watched == m_owner->getMdiArea()) && m_bar->isVisible())
+            m_bar->place();
+        break;
+    case QEvent::WindowDeactivate:
+        if (watched == m_owner)
+            later();
+        break;
+    case QEvent::Close:
+    case QEvent::Hide:
+        if ((isVisible() || m_bar->isVisible()) && watched->isWidgetType() && static_cast<QWidget *>(watched)->isWindow())
+            later();
+        break;
+    default: break;
+    }
+    return false;
+}
+
+void KxVynSlideShowMask::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), QColor(13, 13, 13, 126));
+}

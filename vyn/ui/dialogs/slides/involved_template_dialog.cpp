@@ -1,0 +1,53 @@
+#include "vyn/ui/dialogs/slides/involved_template_dialog.h"
+
+#include "core/app/gallery/gallery_view.h"
+#include "core/app/style/style.h"
+#include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/dispatch/selection.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+KxInvolvedTemplateDlg::KxInvolvedTemplateDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_designs(this, KxVynDesignModel::UsedAndBlank)
+{
+    setWindowTitle(tr("Involved Template"));
+    auto *view = new KScrollGalleryView(&m_designs, {}, this);
+    view->setGalleryViewWidth(px(420));
+    view->setMaxHeight(px(240));
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(new QLabel(tr("Select Involved Template"), this));
+    column->addWidget(view);
+    auto *row = new QHBoxLayout;
+    row->addStretch();
+    const auto add = [&](const QString &text, const DesignUse &use) {
+        auto *button = new QPushButton(text, this);
+        row->addWidget(button);
+        button->setEnabled(false);
+        connect(&m_designs, &KGalleryAbstractModel::currentIndexChanged, button, [=](int index) { button->setEnabled(index >= 0); });
+        connect(button, &QPushButton::clicked, this, [=] {
+            *static_cast<DesignChoice *>(userData()) = { m_designs.usedAt(m_designs.currentIndex()), use };
+            accept();
+        });
+    };
+    add(tr("Apply Current"), kDesignForSelection);
+    add(tr("Apply All"), kDesignForAll);
+    add(tr("Apply Master"), kDesignForMasters);
+    column->addLayout(row);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    connect(&m_designs, &KGalleryAbstractModel::indexClicked, &m_designs, [this](int index) { m_designs.setCurrentIndex(index); });
+}
+
+int KxInvolvedTemplateDlg::dialogType() const
+{
+    return InvolvedTemplateDialog;
+}
+
+HRESULT KxInvolvedTemplateDlg::dialogUpdate()
+{
+    m_designs.fetchItems();
+    m_designs.setCurrentIndex(chosenDesign() >= 0 ? chosenDesign() >> 16 : -1);
+    return S_OK;
+}

@@ -1,0 +1,211 @@
+#include "vyn/ui/galleries/text/text_box_gallery.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/popup/toast.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "vyn/application/text_boxes/text_box_data.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/insert/text_boxes.h"
+
+#include <QPainter>
+
+namespace {
+
+const KCommandRegistration<KxGallerySpecialTextBoxCommand, KxMainWindow> gallery(u"KxGallerySpecialTextBoxCommand");
+
+/// An index, and what it belongs to or what happens to it.
+class TwoNumbers : public zbase::KFakeUnknown<IDataPump> {
+public:
+    TwoNumbers(int index, int value)
+        : m_index(index)
+        , m_value(value)
+    {
+    }
+    HRESULT Get(const GUID *, ULONG code, void *, void *out) override
+    {
+        *static_cast<ZVALUE *>(out) = ZVALUE(code >> 16 == StateIndex ? m_index : m_value);
+        return S_OK;
+    }
+
+private:
+    const int m_index, m_value;
+};
+
+QString tr(const char *text) { return KxGallerySpecialTextBoxCommand::tr(text); }
+
+/// Two letters and the name as the text box will show them.
+class KxSpecialTextBoxGalleryModelItem : public KGalleryModelAbstractItem {
+public:
+    KxSpecialTextBoxGalleryModelItem(KGalleryAbstractModel *model, drawing::AbstractShape *box, int index, const QString &name, bool isCustom)
+        : KGalleryModelAbstractItem(model)
+        , index(index)
+        , isCustom(isCustom)
+    {
+        setText(name);
+        setHSpace(px(8));
+        setVSpace(px(8));
+        zbase::tv_stdptr<KTextFontBase> font;
+        AbstractTextStream *text = box->textFrame() ? box->textFrame()->ensureTextStream() : nullptr;
+        if (!text || FAILED(text->GetCurTextFont(0, font.put(), nullptr)))
+            return;
+        zbase::tv_bstr family;
+        int size = 0;
+        font->GetName(family.put(), IKTextFont::Latin);
+        font->GetSize(&size);
+        m_font.setFamily(family.toQString());
+        m_font.setPixelSize(qBound(px(8), px(size / 24), px(40)));
+        m_font.setBold(font->GetPropA(Chp::Bold, nullptr));
+        m_font.setItalic(font->GetPropA(Chp::Italic, nullptr));
+        m_font.setUnderline(font->GetPropA(Chp::Underline, nullptr));
+        m_isVertical = textBoxKindOf(box) >= TextBoxDataMgr::Vertical;
+        setDetail(QStringLiteral("%1\n%2%3  %4%5").arg(name, tr("Font:"), family.toQString(), tr("FontSize:")).arg(size / 20.));
+    }
+    QSize sizeHint(ViewType) const override { return { px(130), px(96) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const KSkinColors &colors = KAppSkin::instance()->colors();
+        const QRect box = rect.adjusted(px(4), px(4), -px(4), -px(22));
+        painter->save();
+        painter->setClipRect(box);
+        painter->setPen(colors.text);
+        painter->setFont(m_font);
+        painter->translate(box.center());
+        QSize room = box.size();
+        if (m_isVertical) {
+            painter->rotate(90);
+            room.transpose();
+        }
+        painter->drawText(QRect(QPoint(-room.width() / 2, -room.height() / 2), room), Qt::AlignCenter, isCustom ? tr("Text") : text());
+        painter->restore();
+        KDrawHelper::drawBorder(painter, box, colors.line);
+        KDrawHelpFunc::drawColorText(painter, QRect(rect.left(), box.bottom() + px(2), rect.width(), px(18)), Qt::AlignCenter, text(), colors.text);
+    }
+
+    const int index;
+    const bool isCustom;
+
+private:
+    QFont m_font;
+    bool m_isVertical = false;
+};
+
+struct EntryTexts {
+    const char *done, *caption, *message;
+};
+constexpr EntryTexts kEntryTexts[] = {
+    { QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Set as default text box"),
+        QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Cannot set as default text box"),
+        QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Cannot set as default text box. Please exit the current Qiv and try again.") },
+    { QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Reset default styles successfully"),
+        QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Unable to reset"),
+        QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Unable to reset. Please exit the current Qiv and try again.") },
+    { QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Deletion succeeded"),
+        QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Cannot delete"),
+        QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Cannot delete. Please exit the current Qiv and try again.") },
+};
+
+/// An entry of an item's menu.
+class KxSpecialTextBoxLockMenuCommand : public KTriggerCommand {
+public:
+    KxSpecialTextBoxLockMenuCommand(KxSpecialTextBoxGalleryModelItem *item, TextBoxAction action, const QString &text)
+        : KTriggerCommand(KxApplication::findRelativeMainWindowX(item->model()), item)
+        , m_item(item)
+        , m_action(action)
+    {
+        setText(text);
+    }
+    void onTriggered() override
+    {
+        if (m_action == RemoveKept) {
+            const QString question = tr("%1 will be deleted immediately. You can't undo this action.").arg(m_item->text());
+            if (KxApplication::messageBox(question, tr("Are you sure you want to delete it?"), BoxOkCancel | BoxWarning) != AnswerOk)
+                return;
+        }
+        const EntryTexts &texts = kEntryTexts[m_action];
+        TwoNumbers which(m_item->index, m_action);
+        if (FAILED(runCommand(CommandCall::here(CmdModularEntryMenuCommand, &which)))) {
+            KxApplication::messageBox(tr(texts.message), tr(texts.caption), BoxWarning);
+            return;
+        }
+        m_item->model()->setDirty();
+        if (QWidget *window = QApplication::activeWindow())
+            KLiteToastWidget::showTip(window, tr(texts.done), KApplication::loadIcon(QStringLiteral("ToastSuccess")), 3000);
+    }
+
+private:
+    KxSpecialTextBoxGalleryModelItem *m_item;
+    const TextBoxAction m_action;
+};
+
+void addMenu(KxSpecialTextBoxGalleryModelItem *item, int kind)
+{
+    auto *menu = new KListCommand(KxApplication::findRelativeMainWindowX(item->model()), item);
+    if (!item->isCustom) {
+        menu->addSubCommand(new KxSpecialTextBoxLockMenuCommand(item, ResetTheme, tr("Reset to default styles")));
+    } else {
+        constexpr const char *texts[] = { QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Set as default title text box"),
+            QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Set as default subtitle text box"),
+            QT_TRANSLATE_NOOP("KxGallerySpecialTextBoxCommand", "Set as default text text box") };
+        menu->addSubCommand(new KxSpecialTextBoxLockMenuCommand(item, UseAsTheme, tr(texts[kind % TextBoxDataMgr::Vertical])));
+        menu->addSubCommand(new KxSpecialTextBoxLockMenuCommand(item, RemoveKept, tr("Delete")));
+    }
+    item->setContextMenuCommand(menu);
+}
+
+}
+
+KxSpecialTextBoxGalleryModel::KxSpecialTextBoxGalleryModel(QObject *parent)
+    : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+{
+    setColumns(3);
+}
+
+bool KxSpecialTextBoxGalleryModel::prepareItems()
+{
+    clear();
+    TextBoxDataMgr &boxes = TextBoxDataMgr::instance();
+    const auto add = [&](drawing::AbstractShape *box, int index, const QString &name, bool isCustom) {
+        if (!box)
+            return;
+        auto *item = new KxSpecialTextBoxGalleryModelItem(this, box, index, name, isCustom);
+        addMenu(item, textBoxKindOf(box));
+        addElement(item);
+    };
+    const QString names[] = { tr("Title"), tr("Subtitle"), tr("Text") };
+    addHeader(tr("Default textbox"));
+    // What people need most comes first.
+    for (const int kind : { 2, 0, 1, 5, 3, 4 })
+        add(boxes.getThemeTextBox(kind), kind, names[kind % TextBoxDataMgr::Vertical], false);
+    addHeader(boxes.userTextBoxCount() ? tr("Custom textbox") : tr("There is no custom text"));
+    for (int i = boxes.userTextBoxCount() - 1; i >= 0; --i)
+        add(boxes.getUserTextBox(i), i, boxes.userTextBoxName(i), true);
+    return true;
+}
+
+KxGallerySpecialTextBoxCommand::KxGallerySpecialTextBoxCommand(QObject *host, QObject *parent)
+    : KxGalleryCommand(host, parent)
+{
+    setDataSource(new KxSpecialTextBoxGalleryModel(this));
+}
+
+QWidget *KxGallerySpecialTextBoxCommand::createExtendedWidget(QWidget *parent)
+{
+    dataSource()->setDirty(); // others may have kept some meanwhile
+    return KxGalleryCommand::createExtendedWidget(parent);
+}
+
+void KxGallerySpecialTextBoxCommand::onIndexClicked(int index)
+{
+    if (const auto *item = dynamic_cast<KxSpecialTextBoxGalleryModelItem *>(dataSource()->element(index))) {
+        TwoNumbers which(item->index, !item->isCustom);
+        runCommand(CommandCall::here(CmdInsertPresetTextbox, &which));
+    }
+}

@@ -1,0 +1,237 @@
+#include "vyn/ui/views/slide_smart_widget.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/popup/quick_help.h"
+#include "core/app/ribbon/menu.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/base/notify_records.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QHBoxLayout>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QToolTip>
+
+using zbase::tv_stdptr;
+
+static KVPresentation *presentationOf(const KxVynView *view)
+{
+    return dynamic_cast<KVPresentation *>(view->coreView() ? view->coreView()->GetPresentation() : nullptr);
+}
+
+KxVynSlideSmartWidget::KxVynSlideSmartWidget(KxVynView *view)
+    : QWidget(view)
+    , KxDocumentCoreNotify(view->coreView()->GetPresentation(), this)
+    , m_view(view)
+{
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(px(2), px(2), px(2), px(2));
+    row->setSpacing(0);
+    setMouseTracking(true);
+    hide();
+    view->installEventFilter(this);
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &KxVynSlideSmartWidget::clearPasteRange);
+}
+
+// ---- Buttons of the slide under the pointer ----
+
+/// When they are first wanted: the ribbon stands by then.
+bool KxVynSlideSmartWidget::buildButtons()
+{
+    const KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
+    const auto *list = window && window->commands()
+        ? qobject_cast<KAbstractListCommand *>(window->commands()->findCommand(QStringLiteral("SlideSmartWidget")))
+        : nullptr;
+    for (int i = m_buttons.size(); list && i < list->count(); ++i) {
+        auto *button = new KQuickHelpShadowButton(this);
+        button->setDefaultCommand(list->subCommand(i));
+        button->innerButton()->setFocusPolicy(Qt::NoFocus);
+        button->innerButton()->installEventFilter(this);
+        layout()->addWidget(button);
+        m_buttons.append(button);
+    }
+    return !m_buttons.isEmpty();
+}
+
+bool KxVynSlideSmartWidget::isPopupOpen() const
+{
+    return std::any_of(m_buttons.begin(), m_buttons.end(), [](const KQuickHelpShadowButton *button) { return button->popupedWidgetVisible(); });
+}
+
+QRect KxVynSlideSmartWidget::thumbnailRect(int index) const
+{
+    const auto info = zbase::queryInterface<IKPaneInfo>(m_view->coreView());
+    IPaneService *agent = info ? info->GetPaneAgent() : nullptr;
+    tv_stdptr<ICoordService> coord;
+    tv_stdptr<IRenderInfo> places;
+    QRectF twips;
+    if (index < 0 || !agent || FAILED(agent->QueryService(iidOf<ICoordService>(), coord.putVoid()))
+        || FAILED(agent->QueryService(iidOf<IRenderInfo>(), places.putVoid())) || FAILED(places->GetItemRect(index, &twips)))
+        return {};
+    QPointF corners[] = { twips.topLeft(), twips.bottomRight() };
+    coord->TwipsToDeviceF(corners, 2);
+    const double ratio = m_view->devicePixelRatioF();
+    const QRect place = QRectF(corners[0] / ratio, corners[1] / ratio).toRect();
+    return place.intersects(m_view->rect()) ? place : QRect();
+}
+
+void KxVynSlideSmartWidget::hover(const QPoint &point)
+{
+    if (isPopupOpen())
+        return;
+    const double ratio = m_view->devicePixelRatioF();
+    POINT twips { int(point.x() * ratio), int(point.y() * ratio) };
+    ZavHitTest test;
+    PaneHit hit;
+    auto *control = dynamic_cast<VynAbstractDocumentControl *>(m_view->coreView()->GetDocumentControl());
+    const bool isOnSlide = control && control->canEdit() && QApplication::mouseButtons() == Qt::NoButton && !QApplication::activeModalWidget()
+        && SUCCEEDED(m_view->coreView()->GetViewportService()->DPtoLP(&twips, 1)) && (control->hitTest(twips.x, twips.y, 0, &test), test.object)
+        && SUCCEEDED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)) && hit.part == PaneHit::OnSlide;
+    m_hovered = isOnSlide ? hit.target - 1 : -1;
+    const QRect place = thumbnailRect(m_hovered);
+    if (place.isNull() || !buildButtons() || place.width() < sizeHint().width() + px(15)) {
+        hide();
+        return;
+    }
+    adjustSize();
+    move(place.right() - width() - px(4), place.bottom() - height() - px(4));
+    show();
+    raise();
+}
+
+void KxVynSlideSmartWidget::selectHovered()
+{
+    auto *window = dynamic_cast<KVDocumentWindow *>(m_view->coreView()->GetWindow());
+    const KVPresentation *presentation = presentationOf(m_view);
+    ISlide *slide = presentation && presentation->coreDocument() && m_hovered >= 0 ? presentation->coreDocument()->slides()->item(m_hovered) : nullptr;
+    if (slide && window && window->selection())
+        window->selection()->SelectSlide(slide, 0);
+}
+
+bool KxVynSlideSmartWidget::eventFilter(QObject *watched, QEvent *event)
+{
+    // What the buttons offer is for the slide that they lie on.
+    if (watched != m_view) {
+        if (event->type() == QEvent::MouseButtonPress)
+            selectHovered();
+        return false;
+    }
+    switch (event->type()) {
+    case QEvent::MouseMove: hover(static_cast<QMouseEvent *>(event)->pos()); break;
+    case QEvent::Leave:
+    case QEvent::MouseButtonPress:
+    case QEvent::Wheel:
+    case QEvent::Hide:
+        if (!isPopupOpen())
+            hide();
+        break;
+    case QEvent::Paint:
+        // Whatever scrolls the thumbnails paints them.
+        if (m_paste)
+            QMetaObject::invokeMethod(this, &KxVynSlideSmartWidget::updatePastePosition, Qt::QueuedConnection);
+        break;
+    default: break;
+    }
+    return false;
+}
+
+/// Whatever the slide looks like, the buttons are seen.
+void KxVynSlideSmartWidget::paintEvent(QPaintEvent *)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    QPainter painter(this);
+    KDrawHelper::drawBackGroundPlus(&painter, QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), c.surface, c.line, KQIVStyle::dpiScaled(4));
+}
+
+void KxVynSlideSmartWidget::wheelEvent(QWheelEvent *event)
+{
+    QCoreApplication::sendEvent(m_view, event);
+}
+
+// ---- After slides were pasted ----
+
+bool KxVynSlideSmartWidget::docCoreNotify(IKDocument *, zavNotify *notify)
+{
+    if (notify->code == NotifyAfterPaste && m_view->isVisible())
+        showPasteButton(static_cast<ZavPasteNotify *>(notify)->sourceFormat);
+    return true;
+}
+
+void KxVynSlideSmartWidget::showPasteButton(bool inSourceFormat)
+{
+    clearPasteRange();
+    KVPresentation *presentation = presentationOf(m_view);
+    auto *window = dynamic_cast<KVDocumentWindow *>(m_view->coreView()->GetWindow());
+    const std::vector<ISlide *> pasted = window && window->selection() ? window->selection()->GetSelectedSlides() : std::vector<ISlide *>();
+    if (!presentation || pasted.empty())
+        return;
+    pasted.back()->getIndex(&m_pasted);
+    m_pasteStep = presentation->undo().newestSerial();
+    m_paste = new KQuickHelpButton(m_view);
+    m_paste->setIcon(KApplication::loadIcon(QStringLiteral("Paste")));
+    m_paste->setToolTip(tr("Paste Options"));
+    m_paste->setAccessibleName(m_paste->toolTip());
+    m_paste->setFocusPolicy(Qt::NoFocus);
+    m_paste->resize(px(26), px(26));
+    connect(m_paste, &QAbstractButton::clicked, this, &KxVynSlideSmartWidget::changePaste);
+    updatePastePosition();
+
+    // Who sees it for the first time is told what the button is for.
+    IKSettings *settings = KVApplication::getInstance()->settings();
+    const bool isFirst = !settings->number(Setting::PasteSlideFlag);
+    settings->SetValue(Setting::PasteSlideFlag, 1);
+    const QString text = inSourceFormat ? (isFirst ? tr("Copy As Source Format, Switch To Current") : tr("Copy As Source Format"))
+                                        : (isFirst ? tr("Copy As Current Format ,Switch To Source") : tr("Copy As Current Format"));
+    constexpr int Shown = 2000;
+    QToolTip::showText(m_view->mapToGlobal(m_paste->geometry().topRight()), text, m_view, {}, Shown);
+}
+
+void KxVynSlideSmartWidget::updatePastePosition()
+{
+    if (!m_paste)
+        return;
+    const KVPresentation *presentation = presentationOf(m_view);
+    // The paste can only be changed while it is the last thing that was done.
+    if (!presentation || const_cast<KVPresentation *>(presentation)->undo().newestSerial() != m_pasteStep)
+        return clearPasteRange();
+    const QRect place = thumbnailRect(m_pasted);
+    const QPoint corner = place.bottomLeft() + QPoint(-px(15), -px(18));
+    m_paste->setVisible(place.width() > 80 && corner.y() + px(22) <= m_view->height());
+    m_paste->move(corner);
+}
+
+void KxVynSlideSmartWidget::changePaste()
+{
+    KxMainWindow *window = KxApplication::findRelativeMainWindowX(m_view);
+    KCommand *options = window && window->commands() ? window->commands()->findCommand(QStringLiteral("ChangePaste")) : nullptr;
+    KVPresentation *presentation = presentationOf(m_view);
+    if (!options || !presentation)
+        return;
+    options->beforePopup();
+    KMenuWidget menu(options, m_view);
+    // The menu runs the chosen command when this has returned: it pastes anew.
+    if (menu.exec(m_paste->mapToGlobal(m_paste->rect().bottomLeft())) && presentation->undo().newestSerial() == m_pasteStep)
+        presentation->Undo(1);
+}
+
+void KxVynSlideSmartWidget::clearPasteRange()
+{
+    if (m_paste)
+        m_paste->deleteLater();
+    m_paste = nullptr;
+    m_pasted = -1;
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include "core/base/notify_sink.h"
+
+#include <QPointer>
+#include <QWidget>
+
+class KMainWindow;
+class KQuickHelpShadowButton;
+class KToolButton;
+class KxVynView;
+
+/// Buttons in the corner of the thumbnail under the pointer, which work on that slide. After slides were pasted, a button
+/// beside them offers the other format.
+class KxVynSlideSmartWidget : public QWidget, public KxDocumentCoreNotify {
+    Q_OBJECT
+public:
+    /// Over the view of thumbnails, which shows the document already.
+    explicit KxVynSlideSmartWidget(KxVynView *view);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    bool docCoreNotify(IKDocument *document, zavNotify *notify) override;
+
+private:
+    bool buildButtons();
+    bool isPopupOpen() const;
+    void hover(const QPoint &point);
+    void selectHovered();
+    /// In pixels of the view; null while the thumbnail isn't seen.
+    QRect thumbnailRect(int index) const;
+
+    void showPasteButton(bool inSourceFormat);
+    void updatePastePosition();
+    void changePaste();
+    void clearPasteRange();
+
+    KxVynView *m_view;
+    QVector<KQuickHelpShadowButton *> m_buttons;
+    int m_hovered = -1; ///< index of the slide
+    QPointer<KToolButton> m_paste;
+    int m_pasted = -1;
+    uint32_t m_pasteStep = 0; ///< of the undo history, as long as nothing came after it
+};
