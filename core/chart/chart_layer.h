@@ -66,7 +66,9 @@ public:
     int colorStyle() const;
     void setColorStyle(int number);
     /// Fill, line, effects and the colour of the words as the theme has them for that style.
-    void setStyle(const PartRef &element, const drawing::ShapeStyle &style);
+    /// line, effects: in place of the style's, in its colours.
+    void setStyle(const PartRef &element, const drawing::ShapeStyle &style, const drawing::Outline *line = nullptr,
+        const drawing::EffectList *effects = nullptr);
 
     const QByteArray &markup() const;
     void setMarkup(const QByteArray &markup);

@@ -200,26 +200,29 @@ static Fill inColor(Fill fill, const Color &own)
     return fill;
 }
 
-void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style)
+static EffectList inColor(EffectList effects, const Color &own)
+{
+    if (effects.hasOuterShadow())
+        effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, own);
+    if (effects.hasGlow())
+        effects.mutableGlow().color = inColor(effects.getGlow()->color, own);
+    return effects;
+}
+
+void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, const Outline *ownLine, const EffectList *ownEffects)
 {
     IThemeAgent *theme = frame() ? frame()->themeAgent() : nullptr;
     if (!theme)
         return;
     if (style.fillIndex())
         setFill(element, *style.fillIndex() ? inColor(theme->fillAt(int(*style.fillIndex())), style.fillRefColor()) : Fill(Fill::No));
-    if (style.lineIndex()) {
-        Outline line = theme->lineAt(int(*style.lineIndex()));
-        line.setFill(*style.lineIndex() ? inColor(line.fill(), style.lineRefColor()) : Fill(Fill::No));
+    if (style.lineIndex() || ownLine) {
+        Outline line = ownLine ? *ownLine : theme->lineAt(int(*style.lineIndex()));
+        line.setFill(ownLine || *style.lineIndex() ? inColor(line.fill(), style.lineRefColor()) : Fill(Fill::No));
         setLine(element, line);
     }
-    if (style.effectsIndex()) {
-        EffectList effects = theme->effectAt(int(*style.effectsIndex()));
-        if (effects.hasOuterShadow())
-            effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, style.effectsRefColor());
-        if (effects.hasGlow())
-            effects.mutableGlow().color = inColor(effects.getGlow()->color, style.effectsRefColor());
-        setEffects(element, effects);
-    }
+    if (style.effectsIndex() || ownEffects)
+        setEffects(element, inColor(ownEffects ? *ownEffects : theme->effectAt(int(*style.effectsIndex())), style.effectsRefColor()));
     const Color words = style.fontReference().color();
     if (words.isEmpty() || wordsOf(element).empty())
         return;

@@ -53,6 +53,7 @@ public:
     HRESULT setShape3D(const drawing::Shape3D &body) override { return m_chart->setBody(m_part, body), S_OK; }
     drawing::Scene3D scene() override { return m_chart->spaceOf(m_part); }
     HRESULT setScene(const drawing::Scene3D &space) override { return m_chart->setSpace(m_part, space), S_OK; }
+    HRESULT setStyle(const drawing::ShapeStyle &style) override { return m_chart->setStyle(m_part, style), S_OK; }
     drawing::AbstractShape *host() override { return m_chart->frame(); }
 
 private:

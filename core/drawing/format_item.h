@@ -13,6 +13,7 @@ struct IKShapeRange;
 namespace drawing {
 class AbstractShape;
 class SchemeColorInterpreter;
+class ShapeStyle;
 }
 
 /// One thing that can be formatted: a shape, a run of text, a cell of a table, a part of a chart. Lives during one visit.
@@ -35,6 +36,8 @@ public:
     virtual HRESULT setShape3D(const drawing::Shape3D &) { return E_NOTIMPL; }
     virtual drawing::Scene3D scene() { return {}; }
     virtual HRESULT setScene(const drawing::Scene3D &) { return E_NOTIMPL; }
+    /// A ready look of the theme: fill, line, effects and the colour of words at once.
+    virtual HRESULT setStyle(const drawing::ShapeStyle &) { return E_NOTIMPL; }
     /// Underlines and highlights, by their ApiColorKind; only text has them.
     virtual drawing::Color textColor(int kind) { return {}; }
     virtual HRESULT setTextColor(int kind, const drawing::Color &color) { return E_NOTIMPL; }

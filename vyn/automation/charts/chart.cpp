@@ -61,7 +61,7 @@ class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
     }                                                                                                                  \
     HRESULT put_##Name(double value) override                                                                          \
     {                                                                                                                  \
-        return change(#Name, [&](Node &, Node &) { return setSide(chart()->frame(), ShapeSide::side, float(value)); }); \
+        return change(#Name, value, [&](Node &, Node &) { return setSide(chart()->frame(), ShapeSide::side, float(value)); }); \
     }
     FRAME(Left, Left)
     FRAME(Top, Top)
@@ -91,7 +91,7 @@ class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
     HRESULT get_##Name(double *result) override { return read(result, [this](const Node &) { return outside().getter(); }); } \
     HRESULT put_##Name(double value) override                                                                          \
     {                                                                                                                  \
-        return !std::isfinite(value) ? E_INVALIDARG : change(#Name, [&](Node &plot, Node &) {                          \
+        return !std::isfinite(value) ? E_INVALIDARG : change(#Name, value, [&](Node &plot, Node &) {                          \
             const QRectF inner = placeOfPart(chart(), part()), before = outside();                                     \
             QRectF all = before;                                                                                       \
             all.setter(value);                                                                                         \
@@ -110,7 +110,7 @@ class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
     }
     HRESULT put_Position(int32_t value) override
     {
-        return change("Position", [&](Node &plot, Node &) { return placePart(plot, chart(), part(), value == PlacedByHand ? value : int(PlacedByItself)); });
+        return change("Position", value, [&](Node &plot, Node &) { return placePart(plot, chart(), part(), value == PlacedByHand ? value : int(PlacedByItself)); });
     }
 };
 
@@ -124,7 +124,12 @@ class KVynDataTable : public KChartPart<vynoldapi::DataTable> {
 };
 
 class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
-    CHART_INTERFACES(KVynChartData, ChartData)
+    Z_MAP_BEGIN(KVynChartData)
+    Z_ITEM(vynoldapi::ChartData)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    const char *apiName() const override { return "ChartData"; }
     HRESULT Activate() override
     {
         constexpr ULONG EditData = 45027;
@@ -174,7 +179,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {
-        return change("HasTitle", [&](Node &, Node &root) { return setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString()), S_OK; });
+        return change("HasTitle", value, [&](Node &, Node &root) { return setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString()), S_OK; });
     }
     HRESULT get_ChartTitle(ZavChartTitle **result) override
     {
@@ -246,7 +251,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         // Combined kinds have too many shapes for a number each.
         const ChartType type = value >= 113 && value <= 116 ? NoChartType : chartTypeFromApi(value);
-        return !type ? E_INVALIDARG : change("ChartType", [&](Node &, Node &root) { return changeType(root, type), S_OK; });
+        return !type ? E_INVALIDARG : change("ChartType", value, [&](Node &, Node &root) { return changeType(root, type), S_OK; });
     }
     HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator) override
     {
@@ -269,7 +274,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         return read(result, [](const Node &root) { return root.find("c:chart/c:plotArea/c:dTable") ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", [&](Node &, Node &root) { return setDataTable(root, value, true), S_OK; }); }
+    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", value, [&](Node &, Node &root) { return setDataTable(root, value, true), S_OK; }); }
     HRESULT SetSourceData(VARIANT source, VARIANT plotBy) override
     {
         const Range range = Range::parse(KVariant(source).toQString());
@@ -294,12 +299,12 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const HRESULT hr = get_PlotBy(&now);
         if (FAILED(hr) || value < 1 || value > 2 || !book)
             return FAILED(hr) ? hr : E_INVALIDARG;
-        return now == value ? S_OK : change("PlotBy", [&](Node &, Node &root) { return switchRowsAndColumns(root, *book) ? S_OK : E_FAIL; });
+        return now == value ? S_OK : change("PlotBy", value, [&](Node &, Node &root) { return switchRowsAndColumns(root, *book) ? S_OK : E_FAIL; });
     }
     HRESULT get_HasLegend(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:legend") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasLegend(VARIANT_BOOL value) override
     {
-        return change("HasLegend", [&](Node &, Node &root) {
+        return change("HasLegend", value, [&](Node &, Node &root) {
             if (!value || !root.find("c:chart/c:legend"))
                 setLegend(root, value ? 'r' : 0);
             return S_OK;
@@ -332,7 +337,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT put_AutoScaling(VARIANT_BOOL value) override
     {
-        return change("AutoScaling", [&](Node &, Node &root) {
+        return change("AutoScaling", value, [&](Node &, Node &root) {
             Node *view = root.find("c:chart/c:view3D");
             if (view && value)
                 view->remove("c:hPercent");
@@ -435,7 +440,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         if (!element())
             return E_ACCESSDENIED;
-        return apiCall(this, documentOf(chart()), apiName(), "ApplyChartTemplate", [&] { return applyTemplate(*chart(), templatePath(bstrToQString(fileName))); });
+        return apiCall(this, documentOf(chart()), { apiName(), "ApplyChartTemplate" }, [&] { return applyTemplate(*chart(), templatePath(bstrToQString(fileName))); });
     }
     HRESULT get_ChartStyle(VARIANT *result) override { return element() ? giveVariant(result, int32_t(element()->number("c:style", 2))) : E_ACCESSDENIED; }
     /// 1 to 48: by the theme's colours and styles, without formats of single elements; from 201 one of the ready looks.
@@ -445,7 +450,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const int style = VariantArg(value).toLong();
         if (style < 1 || (style > Classic && style < FirstModern) || style > LastModern)
             return E_INVALIDARG;
-        return change("ChartStyle", [&](Node &, Node &root) {
+        return change("ChartStyle", value, [&](Node &, Node &root) {
             if (style > Classic) {
                 applyStyle(root, (style - FirstModern) % StyleCount + 1);
                 return S_OK;
@@ -537,7 +542,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const int number = KVariant(value).toQString().toInt(), palette = number >= First ? number - First + 1 : (number - 1) % Colorful + 1;
         if (number < 1 || number > Last || !element())
             return element() ? E_INVALIDARG : E_ACCESSDENIED;
-        return apiCall(this, documentOf(chart()), apiName(), "ChartColor", [&] {
+        return apiCall(this, documentOf(chart()), { apiName(), "ChartColor" }, [&] {
             chart()->setColorStyle(number);
             return chart()->edit([&](Node &root) { return applyPalette(root, palette), S_OK; });
         });

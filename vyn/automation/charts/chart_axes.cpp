@@ -39,7 +39,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         const QString code = bstrToQString(value);
         if (code.isEmpty())
             return E_INVALIDARG;
-        return change("NumberFormat", [&](Node &axis, Node &) {
+        return change("NumberFormat", value, [&](Node &axis, Node &) {
             axis.make("c:numFmt")->setAttribute("formatCode", code);
             axis.make("c:numFmt")->setAttribute("sourceLinked", "0");
             return S_OK;
@@ -54,7 +54,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     }
     HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
     {
-        return change("NumberFormatLinked", [&](Node &axis, Node &) {
+        return change("NumberFormatLinked", value, [&](Node &axis, Node &) {
             Node *format = axis.make("c:numFmt");
             if (format->attribute("formatCode").isEmpty())
                 format->setAttribute("formatCode", "General");
@@ -79,7 +79,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     }
     HRESULT put_Orientation(int32_t value) override
     {
-        return change("Orientation", [&](Node &axis, Node &) {
+        return change("Orientation", value, [&](Node &axis, Node &) {
             const bool done = turnWords(axis, value == PlacedByItself ? int(TurnLevel) : value);
             if (value == PlacedByItself)
                 axis.find("c:txPr/a:bodyPr")->removeAttribute("rot");
@@ -179,7 +179,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
             names.append(name.toQString());
         if (names.isEmpty())
             return E_INVALIDARG;
-        return change("CategoryNames", [&](Node &, Node &root) {
+        return change("CategoryNames", value, [&](Node &, Node &root) {
             for (Node *series : seriesOf(root)) {
                 if (!series->find("c:yVal"))
                     setTexts(*series->make("c:cat"), names);
@@ -237,7 +237,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {
-        return change("HasTitle", [&](Node &axis, Node &) { return setTitle(axis, value ? QString(QLatin1String("")) : QString()), S_OK; });
+        return change("HasTitle", value, [&](Node &axis, Node &) { return setTitle(axis, value ? QString(QLatin1String("")) : QString()), S_OK; });
     }
     CHART_WORD(ZavTickMark, MajorTickMark, "c:majorTickMark", kTicks, "cross")
     CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
@@ -302,7 +302,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (value != -4133 && value != -4132)
             return E_INVALIDARG;
-        return change("ScaleType", [&](Node &axis, Node &) {
+        return change("ScaleType", value, [&](Node &axis, Node &) {
             axis.make("c:scaling")->remove("c:logBase");
             if (value == -4133)
                 axis.set("c:scaling/c:logBase", 10);
@@ -315,7 +315,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT put_ReversePlotOrder(VARIANT_BOOL value) override
     {
-        return change("ReversePlotOrder", [&](Node &axis, Node &) { return axis.set("c:scaling/c:orientation", value ? "maxMin" : "minMax"), S_OK; });
+        return change("ReversePlotOrder", value, [&](Node &axis, Node &) { return axis.set("c:scaling/c:orientation", value ? "maxMin" : "minMax"), S_OK; });
     }
     HRESULT get_TickLabels(ZavTickLabels **result) override
     {
@@ -330,7 +330,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (!value)
             return writeNumber("TickLabelSpacingIsAuto", "c:tickLblSkip", 1, 1, 1);
-        return change("TickLabelSpacingIsAuto", [&](Node &axis, Node &) { return axis.remove("c:tickLblSkip"), S_OK; });
+        return change("TickLabelSpacingIsAuto", value, [&](Node &axis, Node &) { return axis.remove("c:tickLblSkip"), S_OK; });
     }
     CHART_NUMBER(int32_t, TickMarkSpacing, "c:tickMarkSkip", 1, 1, 31999)
     HRESULT get_Type(int32_t *result) override
@@ -350,7 +350,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (!value)
             return writeWord("BaseUnitIsAuto", "c:baseTimeUnit", kTimeUnits, 0);
-        return change("BaseUnitIsAuto", [&](Node &axis, Node &) { return axis.remove("c:baseTimeUnit"), S_OK; });
+        return change("BaseUnitIsAuto", value, [&](Node &axis, Node &) { return axis.remove("c:baseTimeUnit"), S_OK; });
     }
     HRESULT get_CategoryType(int32_t *result) override
     {
@@ -361,7 +361,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (value != -4105 && value != 2 && value != 3)
             return E_INVALIDARG;
-        return change("CategoryType", [&](Node &axis, Node &root) {
+        return change("CategoryType", value, [&](Node &axis, Node &root) {
             if (axis.is("c:valAx") || axis.is("c:serAx"))
                 return HRESULT(E_FAIL);
             if (value != -4105)
@@ -427,7 +427,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT put_HasDisplayUnitLabel(VARIANT_BOOL value) override
     {
-        return change("HasDisplayUnitLabel", [&](Node &axis, Node &) {
+        return change("HasDisplayUnitLabel", value, [&](Node &axis, Node &) {
             Node *units = axis.find("c:dispUnits");
             if (!units)
                 return value ? HRESULT(E_FAIL) : HRESULT(S_OK);

@@ -225,7 +225,7 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
         if (part().part != Part::Labels)
             return E_NOTIMPL;
         const HRESULT hr = convertToDmlShapeType(int(value), &preset);
-        return FAILED(hr) ? hr : change("AutoShapeType", [&](Node &labels, Node &) {
+        return FAILED(hr) ? hr : change("AutoShapeType", value, [&](Node &labels, Node &) {
             return setLabelForm(labels, drawing::presetShapeName(drawing::PresetShapeType(preset))), S_OK;
         });
     }
@@ -420,7 +420,7 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
         const QString name = KVariant(value).toQString();
         if (name.isEmpty())
             return E_INVALIDARG;
-        return change("Name", [&](Node &e, Node &) {
+        return change("Name", value, [&](Node &e, Node &) {
             for (Node *format : runFormats(e))
                 format->make("a:latin")->setAttribute("typeface", name);
             return S_OK;
@@ -449,7 +449,7 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     {
         const int rgb = VariantArg(value).toLong();
         const QString text = QStringLiteral("%1%2%3").arg(rgb & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 8 & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 16 & 0xFF, 2, 16, QLatin1Char('0')).toUpper();
-        return change("Color", [&](Node &e, Node &) {
+        return change("Color", value, [&](Node &e, Node &) {
             for (Node *format : runFormats(e)) {
                 for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill" })
                     format->remove(name);

@@ -34,6 +34,8 @@ public:
     BOOL IsObjectValid() override { return element() != nullptr; }
 
 protected:
+    /// Elements that are seen answer more interfaces.
+    bool giveSharedFace(const GUID &, void **) { return false; }
     /// Null once it was deleted.
     chart::KCTChartLayer *chart() const { return documentOf(m_chart.get()) ? m_chart.get() : nullptr; }
     const chart::PartRef &part() const { return m_part; }
@@ -58,14 +60,12 @@ protected:
     /// change: HRESULT (Node &element, Node &root). One undo step.
     template <class Change> HRESULT change(const char *method, Change &&change)
     {
-        if (!element())
-            return E_ACCESSDENIED;
-        return apiCall(this, documentOf(m_chart.get()), { apiName(), method }, [&] {
-            return m_chart->edit([&](chart::Node &root) -> HRESULT {
-                chart::Node *element = find(root, true);
-                return element ? change(*element, root) : E_ACCESSDENIED;
-            });
-        });
+        return edit(method, method, change);
+    }
+    /// The same for a property that gets that value.
+    template <class T, class Change> HRESULT change(const char *property, const T &value, Change &&change)
+    {
+        return edit(property, (QByteArray("put_") + property).constData(), change, value);
     }
 
     // Most members are one value of the element.
@@ -75,7 +75,7 @@ protected:
     }
     HRESULT writeFlag(const char *method, const char *path, VARIANT_BOOL value)
     {
-        return setValue(method, path, value != 0);
+        return setValue(method, path, value != 0, value);
     }
     template <class T> HRESULT readNumber(T *result, const char *path, double missing) const
     {
@@ -85,7 +85,7 @@ protected:
     {
         if (!(value >= least && value <= most))
             return E_INVALIDARG;
-        return setValue(method, path, value);
+        return setValue(method, path, value, value);
     }
     template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
     {
@@ -102,16 +102,33 @@ protected:
     {
         for (const ChartWord &word : words) {
             if (word.number == value)
-                return setValue(method, path, word.word);
+                return setValue(method, path, word.word, value);
         }
         return E_INVALIDARG;
     }
 
 private:
-    /// Refuses what files don't allow in this kind of chart.
-    template <class T> HRESULT setValue(const char *method, const char *path, const T &value)
+    /// recorded: as macros know the member.
+    template <class Change, class... Arguments>
+    HRESULT edit(const char *name, const char *recorded, Change &&change, const Arguments &...arguments)
     {
-        return change(method, [&](chart::Node &e, chart::Node &root) {
+        if (!element())
+            return E_ACCESSDENIED;
+        const ApiMember member { apiName(), recorded, QStringLiteral("%1.%2").arg(QLatin1String(apiName()), QLatin1String(name)) };
+        return apiCall(
+            this, documentOf(m_chart.get()), member,
+            [&] {
+                return m_chart->edit([&](chart::Node &root) -> HRESULT {
+                    chart::Node *element = find(root, true);
+                    return element ? change(*element, root) : E_ACCESSDENIED;
+                });
+            },
+            arguments...);
+    }
+    /// Refuses what files don't allow in this kind of chart. given: by the caller.
+    template <class T, class Given> HRESULT setValue(const char *property, const char *path, const T &value, const Given &given)
+    {
+        return change(property, given, [&](chart::Node &e, chart::Node &root) {
             if (!chart::allows(root, e, path))
                 return E_INVALIDARG;
             e.set(path, value);
@@ -151,14 +168,17 @@ private:
     HRESULT put_Orientation(VARIANT value) override                                                                    \
     {                                                                                                                  \
         const VariantArg wanted(value);                                                                                \
-        return !wanted.isNumber() ? E_INVALIDARG : this->change("Orientation", [&](chart::Node &e, chart::Node &) {    \
+        return !wanted.isNumber() ? E_INVALIDARG : this->change("Orientation", value, [&](chart::Node &e, chart::Node &) {    \
             return turnWords(e, int(wanted.toDouble())) ? S_OK : E_INVALIDARG;                                         \
         });                                                                                                            \
     }
 #define CHART_INTERFACES(Class, Face)                                                                                  \
     Z_MAP_BEGIN(Class)                                                                                                 \
     Z_ITEM(vynoldapi::Face)                                                                                            \
+    Z_ITEM(oldapi::Zav##Face)                                                                                          \
     Z_ITEM(IKCoreObject)                                                                                               \
+    if (this->giveSharedFace(id, out))                                                                                 \
+        return S_OK;                                                                                                   \
     Z_MAP_END                                                                                                          \
 public:                                                                                                                \
     const char *apiName() const override { return #Face; }
@@ -229,9 +249,31 @@ bool turnWords(chart::Node &element, int turn);
 enum ChartPlacing { PlacedByItself = -4105, PlacedByHand = -4114 };
 HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, int placing);
 
+/// What galleries do with an element.
+struct IKChartShapeEx : IUnknown {
+    /// Fill, line, effects and words as the theme has them.
+    virtual HRESULT SetChartShapeStyle(const drawing::ShapeStyle &style) = 0;
+    // With a line, or effects, in place of the style's.
+    virtual HRESULT SetChartShapeOutLine(const drawing::Outline &line, const drawing::ShapeStyle &style) = 0;
+    virtual HRESULT SetChartShapeEffects(const drawing::EffectList &effects, const drawing::ShapeStyle &style) = 0;
+    virtual drawing::Fill shownFill() = 0;
+    virtual drawing::Outline shownOutline() = 0;
+    virtual drawing::EffectList shownEffects() = 0;
+};
+Z_NAMED_IID(IKChartShapeEx)
+
 /// An element that is seen: it has a place and a look.
-template <class I> class KChartPart : public KChartObject<KCoreObject<I>> {
+template <class I> class KChartPart : public KChartObject<KCoreObject<I>>, public IKChartShapeEx {
 public:
+    HRESULT SetChartShapeStyle(const drawing::ShapeStyle &style) override { return setStyle("SetChartShapeStyle", style); }
+    HRESULT SetChartShapeOutLine(const drawing::Outline &line, const drawing::ShapeStyle &style) override { return setStyle("SetChartShapeOutLine", style, &line); }
+    HRESULT SetChartShapeEffects(const drawing::EffectList &effects, const drawing::ShapeStyle &style) override
+    {
+        return setStyle("SetChartShapeEffects", style, nullptr, &effects);
+    }
+    drawing::Fill shownFill() override { return this->chart() ? this->chart()->fillOf(this->part()) : drawing::Fill(); }
+    drawing::Outline shownOutline() override { return this->chart() ? this->chart()->lineOf(this->part()) : drawing::Outline(); }
+    drawing::EffectList shownEffects() override { return this->chart() ? this->chart()->effectsOf(this->part()) : drawing::EffectList(); }
     uint32_t GetApiObjectCode() override { return I::ObjectKind; }
     HRESULT Select(VARIANT *result) override
     {
@@ -274,7 +316,7 @@ public:
     {                                                                                                                  \
         if (!std::isfinite(value))                                                                                     \
             return E_INVALIDARG;                                                                                       \
-        return this->change(#Name, [&](chart::Node &e, chart::Node &) {                                                \
+        return this->change(#Name, value, [&](chart::Node &e, chart::Node &) {                                                \
             QRectF place = placeOfPart(this->chart(), this->part());                                                   \
             place.setter(value);                                                                                       \
             return movePart(e, this->chart(), this->part(), place);                                                                  \
@@ -296,6 +338,27 @@ public:
     HRESULT get_Visible(VARIANT_BOOL *result) override
     {
         return this->read(result, [](const chart::Node &e) { return e.flag("c:delete") ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+
+protected:
+    bool giveSharedFace(const GUID &id, void **out)
+    {
+        if (id == iidOf<oldapi::ZavChartShape>())
+            *out = static_cast<oldapi::ZavChartShape *>(this);
+        else if (id == iidOf<IKChartShapeEx>())
+            *out = static_cast<IKChartShapeEx *>(this);
+        else
+            return false;
+        static_cast<oldapi::ZavChartShape *>(this)->AddRef();
+        return true;
+    }
+
+private:
+    HRESULT setStyle(const char *method, const drawing::ShapeStyle &style, const drawing::Outline *line = nullptr, const drawing::EffectList *effects = nullptr)
+    {
+        if (!this->element())
+            return E_ACCESSDENIED;
+        return apiCall(this, documentOf(this->chart()), { this->apiName(), method }, [&] { return this->chart()->setStyle(this->part(), style, line, effects), S_OK; });
     }
 };
 

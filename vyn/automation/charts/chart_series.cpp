@@ -89,7 +89,7 @@ public:
     HRESULT get_AutoText(VARIANT_BOOL *result) override { return this->read(result, [](const Node &e) { return e.find("c:tx") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_AutoText(VARIANT_BOOL value) override
     {
-        return this->change("AutoText", [&](Node &e, Node &) {
+        return this->change("AutoText", value, [&](Node &e, Node &) {
             if (value)
                 e.remove("c:tx");
             return S_OK;
@@ -103,7 +103,7 @@ public:
     HRESULT put_NumberFormat(BSTR value) override
     {
         const QString code = bstrToQString(value);
-        return code.isEmpty() ? E_INVALIDARG : this->change("NumberFormat", [&](Node &e, Node &) {
+        return code.isEmpty() ? E_INVALIDARG : this->change("NumberFormat", value, [&](Node &e, Node &) {
             e.make("c:numFmt")->setAttribute("formatCode", code);
             e.make("c:numFmt")->setAttribute("sourceLinked", "0");
             return S_OK;
@@ -115,7 +115,7 @@ public:
     }
     HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
     {
-        return this->change("NumberFormatLinked", [&](Node &e, Node &) {
+        return this->change("NumberFormatLinked", value, [&](Node &e, Node &) {
             if (value)
                 e.remove("c:numFmt");
             return S_OK;
@@ -146,7 +146,7 @@ public:
     {
         const int type = VariantArg(value).isNumber() ? VariantArg(value).toLong() : 0;
         const KVariant usual;
-        return (type < 2 || type > 6) && type != NoLabels ? E_INVALIDARG : this->change("Type", [&](Node &e, Node &) {
+        return (type < 2 || type > 6) && type != NoLabels ? E_INVALIDARG : this->change("Type", value, [&](Node &e, Node &) {
             const LabelParts parts { type, usual, usual, usual, usual, usual, usual, usual };
             parts.showIn(e);
             for (Node *label : this->followers(e, ""))
@@ -160,7 +160,7 @@ public:
         for (const ChartWord &place : kPlaces) {
             if (place.number != int(value))
                 continue;
-            return this->change("Position", [&](Node &e, Node &root) {
+            return this->change("Position", value, [&](Node &e, Node &root) {
                 const Node *series = findSeries(root, this->part().series);
                 if (!series || !allowsLabelAt(*groupOf(root, series), QString::fromLatin1(place.word)))
                     return E_INVALIDARG;
@@ -181,7 +181,7 @@ public:
         constexpr int Automatic = 1;
         const bool isAutomatic = VariantArg(value).isNumber() && VariantArg(value).toLong() == Automatic;
         const QString text = KVariant(value).toQString();
-        return this->change("Separator", [&](Node &e, Node &) {
+        return this->change("Separator", value, [&](Node &e, Node &) {
             std::vector<Node *> all = this->followers(e, "");
             all.push_back(&e);
             for (Node *labels : all)
@@ -199,7 +199,7 @@ public:
     }
     HRESULT put_ShowRange(VARIANT_BOOL value) override
     {
-        return this->change("ShowRange", [&](Node &e, Node &) {
+        return this->change("ShowRange", value, [&](Node &e, Node &) {
             std::vector<Node *> all = this->followers(e, "");
             all.push_back(&e);
             for (Node *labels : all)
@@ -222,7 +222,7 @@ public:
         const auto book = this->element() ? this->chart()->workbook() : nullptr;
         if (!value || !book || (cells.isEmpty() && !text.isEmpty()))
             return this->element() ? E_INVALIDARG : E_ACCESSDENIED;
-        return this->change("RangeFormula", [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
+        return this->change("RangeFormula", value, [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
     }
 
 private:
@@ -247,7 +247,7 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
-        return change("Text", [&](Node &, Node &root) { return changeWords(root, part(), text); });
+        return change("Text", value, [&](Node &, Node &root) { return changeWords(root, part(), text); });
     }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
@@ -306,7 +306,7 @@ public:
     }
     HRESULT put_InvertColor(int32_t value) override
     {
-        return this->change("InvertColor", [&](Node &e, Node &root) {
+        return this->change("InvertColor", value, [&](Node &e, Node &root) {
             if (!allows(root, e, "c:invertIfNegative"))
                 return E_FAIL;
             Node *extension = extensionOf(e, kInvertExtension, true);
@@ -337,7 +337,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     HRESULT put_HasDataLabel(VARIANT_BOOL value) override
     {
-        return change("HasDataLabel", [&](Node &, Node &root) {
+        return change("HasDataLabel", value, [&](Node &, Node &root) {
             if (!value) {
                 if (elementOf(root, { Part::Labels, part().series }))
                     removeElement(root, labelPart());
@@ -366,7 +366,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     HRESULT put_SecondaryPlot(VARIANT_BOOL value) override
     {
-        return change("SecondaryPlot", [&](Node &, Node &root) {
+        return change("SecondaryPlot", value, [&](Node &, Node &root) {
             Node *group = groupOf(root, findSeries(root, part().series));
             if (!group->is("c:ofPieChart"))
                 return E_FAIL;
@@ -441,17 +441,17 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     HRESULT get_InterceptIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:intercept") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_InterceptIsAuto(VARIANT_BOOL value) override
     {
-        return change("InterceptIsAuto", [&](Node &e, Node &) { return value ? e.remove("c:intercept") : void(e.set("c:intercept", 0)), S_OK; });
+        return change("InterceptIsAuto", value, [&](Node &e, Node &) { return value ? e.remove("c:intercept") : void(e.set("c:intercept", 0)), S_OK; });
     }
     HRESULT put_Name(BSTR value) override
     {
         const QString name = bstrToQString(value);
-        return change("Name", [&](Node &e, Node &) { return e.make("c:name")->setText(name), S_OK; });
+        return change("Name", value, [&](Node &e, Node &) { return e.make("c:name")->setText(name), S_OK; });
     }
     HRESULT get_NameIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:name") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_NameIsAuto(VARIANT_BOOL value) override
     {
-        return change("NameIsAuto", [&](Node &e, Node &) {
+        return change("NameIsAuto", value, [&](Node &e, Node &) {
             if (value)
                 e.remove("c:name");
             return S_OK;
@@ -552,17 +552,17 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     HRESULT get_HasDataLabels(VARIANT_BOOL *result) override { return read(result, [this](const Node &) { return data() && data()->labels.any() ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasDataLabels(VARIANT_BOOL value) override
     {
-        return change("HasDataLabels", [&](Node &, Node &root) { return setLabels(root, part().series, value ? "" : "none"), S_OK; });
+        return change("HasDataLabels", value, [&](Node &, Node &root) { return setLabels(root, part().series, value ? "" : "none"), S_OK; });
     }
     HRESULT get_HasErrorBars(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:errBars") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasErrorBars(VARIANT_BOOL value) override
     {
-        return change("HasErrorBars", [&](Node &, Node &root) { return setErrorBars(root, part().series, value ? "stdErr" : "", 1), S_OK; });
+        return change("HasErrorBars", value, [&](Node &, Node &root) { return setErrorBars(root, part().series, value ? "stdErr" : "", 1), S_OK; });
     }
     HRESULT get_PlotOrder(int32_t *result) override { return read(result, [](const Node &e) { return int32_t(e.number("c:order")) + 1; }); }
     HRESULT put_PlotOrder(int32_t value) override
     {
-        return change("PlotOrder", [&](Node &e, Node &root) {
+        return change("PlotOrder", value, [&](Node &e, Node &root) {
             std::vector<Node *> all = seriesOf(root);
             if (value < 1 || size_t(value) > all.size())
                 return E_INVALIDARG;
@@ -583,7 +583,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const ChartType type = chartTypeFromApi(value);
         if (!type || familyOf(type) == Combination)
             return E_INVALIDARG;
-        return change("ChartType", [&](Node &, Node &root) { return changeSeriesType(root, part().series, type, isSecondary(root)), S_OK; });
+        return change("ChartType", value, [&](Node &, Node &root) { return changeSeriesType(root, part().series, type, isSecondary(root)), S_OK; });
     }
     bool isSecondary(const Node &root) const
     {
@@ -599,7 +599,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     {
         if (value != 1 && value != 2)
             return E_INVALIDARG;
-        return change("AxisGroup", [&](Node &, Node &root) {
+        return change("AxisGroup", value, [&](Node &, Node &root) {
             if (group(root)->all("c:axId").empty())
                 return E_FAIL;
             changeSeriesType(root, part().series, typeOfGroup(*group(root)), value == 2);
@@ -628,7 +628,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     HRESULT get_HasLeaderLines(VARIANT_BOOL *result) override { return readFlag(result, "c:dLbls/c:showLeaderLines", false); }
     HRESULT put_HasLeaderLines(VARIANT_BOOL value) override
     {
-        return change("HasLeaderLines", [&](Node &e, Node &root) {
+        return change("HasLeaderLines", value, [&](Node &e, Node &root) {
             // Only slices have lines that every program knows.
             Node *labels = allowsInSeries(groupOf(root, &e)->name(), "c:explosion") ? e.find("c:dLbls") : nullptr;
             return labels ? (labels->set("c:showLeaderLines", value != 0), S_OK) : E_ACCESSDENIED;
@@ -641,12 +641,12 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     }
     HRESULT put_IsFiltered(VARIANT_BOOL value) override
     {
-        return change("IsFiltered", [&](Node &, Node &root) { return setSeriesFiltered(root, part().series, value != 0) ? S_OK : E_FAIL; });
+        return change("IsFiltered", value, [&](Node &, Node &root) { return setSeriesFiltered(root, part().series, value != 0) ? S_OK : E_FAIL; });
     }
     HRESULT put_Name(BSTR value) override
     {
         const QString name = bstrToQString(value);
-        return change("Name", [&](Node &e, Node &root) {
+        return change("Name", value, [&](Node &e, Node &root) {
             const Range range = name.startsWith(QLatin1Char('=')) ? Range::parse(name) : Range();
             const auto book = chart()->workbook();
             if (!range.isEmpty() && book)
@@ -686,7 +686,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         parts.append(part.trimmed());
         if (parts.size() < 3 || Range::parseAll(parts[2]).empty())
             return E_INVALIDARG;
-        return change("Formula", [&](Node &e, Node &root) {
+        return change("Formula", value, [&](Node &e, Node &root) {
             const bool scattered = hasTwoValues(kindOf(typeOfGroup(*group(root))));
             const char *const data[] = { "c:tx", scattered ? "c:xVal" : "c:cat", scattered ? "c:yVal" : "c:val" };
             for (int i = 0; i < 3; ++i) {
@@ -925,7 +925,7 @@ class KVynChartCategory : public KChartObject<KCoreObject<vynoldapi::ChartCatego
         const auto book = chart() ? chart()->workbook() : nullptr;
         if (!book)
             return E_FAIL;
-        return change("IsFiltered", [&](Node &, Node &root) {
+        return change("IsFiltered", value, [&](Node &, Node &root) {
             std::set<int> hidden = hiddenCategories(root);
             const bool isChanged = value ? hidden.insert(part().point).second : hidden.erase(part().point) > 0;
             return !isChanged || setHiddenCategories(root, *book, hidden) ? S_OK : E_FAIL;
@@ -1001,7 +1001,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     {
         if (value != 1 && value != 2)
             return E_INVALIDARG;
-        return change("AxisGroup", [&](Node &group, Node &root) {
+        return change("AxisGroup", value, [&](Node &group, Node &root) {
             const ChartType type = typeOfGroup(group);
             std::vector<int> indexes;
             for (const Node *series : group.all("c:ser"))
@@ -1049,7 +1049,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     {
         if (value && !fits("lineChart stockChart"))
             return E_ACCESSDENIED;
-        return change("HasUpDownBars", [&](Node &group, Node &) {
+        return change("HasUpDownBars", value, [&](Node &group, Node &) {
             group.remove("c:upDownBars");
             if (value) {
                 group.set("c:upDownBars/c:gapWidth", 150);
@@ -1069,7 +1069,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     }
     HRESULT put_HasRadarAxisLabels(VARIANT_BOOL value) override
     {
-        return change("HasRadarAxisLabels", [&](Node &, Node &root) {
+        return change("HasRadarAxisLabels", value, [&](Node &, Node &root) {
             Node *axis = radarAxis(root);
             if (!axis)
                 return E_ACCESSDENIED;

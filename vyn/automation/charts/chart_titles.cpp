@@ -20,7 +20,7 @@ public:
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
-        return this->change("Text", [&](Node &, Node &root) {
+        return this->change("Text", value, [&](Node &, Node &root) {
             const HRESULT hr = changeWords(root, this->part(), text);
             const auto book = this->chart()->workbook();
             if (SUCCEEDED(hr) && book && text.startsWith(QLatin1Char('=')))
@@ -43,7 +43,7 @@ public:
     }
     HRESULT put_Position(int32_t value) override
     {
-        return this->change("Position", [&](Node &title, Node &) { return placePart(title, this->chart(), this->part(), value); });
+        return this->change("Position", value, [&](Node &title, Node &) { return placePart(title, this->chart(), this->part(), value); });
     }
 };
 
@@ -170,7 +170,7 @@ class KVynLegend : public KChartPart<vynoldapi::Legend> {
     {
         for (const ChartWord &side : kSides) {
             if (side.number == int(value))
-                return change("Position", [&](Node &legend, Node &) { return legend.remove("c:layout"), legend.set("c:legendPos", side.word), S_OK; });
+                return change("Position", value, [&](Node &legend, Node &) { return legend.remove("c:layout"), legend.set("c:legendPos", side.word), S_OK; });
         }
         return E_INVALIDARG;
     }
