@@ -3,7 +3,6 @@
 #include "core/chart/chart_scene.h"
 #include "core/chart/workbook.h"
 #include "core/drawing/format_item.h"
-#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
@@ -33,7 +32,6 @@ struct ChartPictures {
 class KCTChartLayer final : public AbstractAtomModel,
                             public DefaultLayer,
                             public drawing::IShapeContent,
-                            public drawing::IInnerLook,
                             public IFormattedContent {
 public:
     KCTChartLayer();
@@ -85,6 +83,7 @@ public:
     std::vector<drawing::AbstractTextFrame *> innerTexts() override;
     /// Titles and labels that people wrote themselves.
     std::vector<drawing::AbstractTextFrame *> wordTexts() override;
+    bool removeSelected() override;
     /// Words as they show; those of the whole chart for Part::ChartArea.
     std::vector<const SceneText *> wordsOf(const PartRef &element) const;
     /// Each font that the chart names, with the words that are set in it. Of the theme: "+mn-lt".
@@ -117,16 +116,6 @@ public:
     void setParts(const zav::RawParts &parts);
 
 private:
-    drawing::Fill innerFill() const override { return fillOf(selectedElement()); }
-    void setInnerFill(const drawing::Fill &fill) override { setFill(selectedElement(), fill); }
-    drawing::Outline innerLine() const override { return lineOf(selectedElement()); }
-    void setInnerLine(const drawing::Outline &line) override { setLine(selectedElement(), line); }
-    drawing::EffectList innerEffects() const override { return effectsOf(selectedElement()); }
-    void setInnerEffects(const drawing::EffectList &effects) override { setEffects(selectedElement(), effects); }
-    std::optional<drawing::InnerFont> innerFont() const override;
-    void setInnerFont(const drawing::InnerFont &font) override;
-    void resizeInnerFont(int (*resized)(int)) override;
-    bool removeInner() override;
     QSizeF shownSize() const;
     /// What shows of it; of an element that can't be seen now what is said about it.
     SceneItem lookOf(const PartRef &element) const;
