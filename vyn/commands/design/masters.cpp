@@ -1,10 +1,7 @@
 #include "vyn/commands/design/masters.h"
 
-#include "core/store/trans_command.h"
-#include "core/store/transaction.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_layer.h"
 
 #include <algorithm>
 
@@ -21,14 +18,4 @@ std::vector<ISlideBase *> selectedMasters()
     if (found.empty() && shown && shown->isMasterKind())
         found.push_back(shown.get());
     return found;
-}
-
-void announceThemeChange(ISlideBase *master)
-{
-    SlideLayer *layer = master->getSlideLayer();
-    IKTextTransactionTool *undo = selection::transactionTool();
-    zbase::tv_stdptr<IKTransCommand> refresh;
-    if (undo && SUCCEEDED(layer->createThemeChangeCommand(refresh.put())))
-        undo->appendCommand(refresh.get(), 0);
-    layer->onThemeChanged();
 }

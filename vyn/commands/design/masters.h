@@ -6,8 +6,6 @@ struct ISlideBase;
 
 /// Each master once, in the order of the slides; a master or layout that is shown itself.
 std::vector<ISlideBase *> selectedMasters();
-/// Colours, fonts or background of a master changed within the open step: all that follows it looks anew, also after undo.
-void announceThemeChange(ISlideBase *master);
 
 /// The dialog that names a design or a layout, which is its object.
 constexpr int RenameMasterDialog = 32785;

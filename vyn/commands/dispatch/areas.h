@@ -39,6 +39,7 @@
     M(guideCommands) \
     M(zoomCommands) \
     M(designCommands) \
+    M(themeCommands) \
     M(previewCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \

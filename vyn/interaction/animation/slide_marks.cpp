@@ -130,6 +130,8 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
     std::map<unsigned, bool> hasParagraphs;
     for (size_t s = 0; s < timing.sequences.size(); ++s) {
         const EffectSequence &sequence = timing.sequences[s];
+        const AbstractShape *clicked = s ? page()->getShapeTree()->find(sequence.trigger) : nullptr;
+        const QString trigger = clicked ? clicked->getName() : QString();
         int lastClick = -1;
         std::map<size_t, size_t> ofClick;
         for (size_t i = 0; i < sequence.effects.size(); ++i) {
@@ -150,7 +152,7 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
                 continue;
             const auto tag = ofClick.emplace(found.first->second, column.tags.size());
             if (tag.second)
-                column.tags.push_back({ {}, s ? -1 : click });
+                column.tags.push_back({ {}, s ? -1 : click, trigger });
             Tag &own = column.tags[tag.first->second];
             own.ids.push_back(effect.id());
             const AnimationPreset *preset = presetOf(effect);
@@ -166,14 +168,22 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
         double y = column.target.top();
         for (size_t i = 0; i < column.tags.size(); ++i, y += height + 1) {
             Tag &tag = column.tags[i];
-            if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
-                m_tags.back().hasMore = true;
-                break;
-            }
-            tag.place = QRectF(left, y, width, height);
-            tag.tip = tag.number < 0 ? QCoreApplication::translate("EffectMarks", "On a click on its trigger: %1").arg(tag.tip)
+            tag.tip = tag.number < 0 ? QCoreApplication::translate("EffectMarks", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
                 : tag.number == 0    ? QCoreApplication::translate("EffectMarks", "When the slide appears: %1").arg(tag.tip)
                                      : QCoreApplication::translate("EffectMarks", "On click %1: %2").arg(tag.number).arg(tag.tip);
+            if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
+                // The last one tells what follows, as far as people would read it.
+                constexpr int Most = 5;
+                Tag &last = m_tags.back();
+                last.hasMore = true;
+                const int lines = last.tip.count(QLatin1Char('\n')) + 1;
+                if (lines < Most)
+                    last.tip += QLatin1Char('\n') + tag.tip;
+                else if (lines == Most)
+                    last.tip += QStringLiteral("\n\u2026");
+                continue;
+            }
+            tag.place = QRectF(left, y, width, height);
             m_tags.push_back(tag);
         }
     }
@@ -300,6 +310,10 @@ HRESULT SlideMarks::hover(const QPointF &point)
 {
     ICursor *cursor = m_control->getCursor();
     const Tag *tag = tagAt(toDevice().map(point));
+    EffectMarks &marks = EffectMarks::get();
+    const int hovered = tag ? tag->ids.front() : 0;
+    if (std::exchange(marks.hovered, hovered) != hovered)
+        marks.repaint();
     if (tag) {
         if (cursor)
             cursor->setCursor(CursorHand);

@@ -39,6 +39,7 @@ private:
     struct Tag {
         std::vector<int> ids {};
         int number = 0; ///< -1: a click on a shape begins it
+        QString trigger {}; ///< its name
         bool hasMore = false; ///< there is no room for those that follow
         QRectF place {}; ///< device pixels
         QString tip {};

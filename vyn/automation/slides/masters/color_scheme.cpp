@@ -1,10 +1,7 @@
 #include "vyn/automation/slides/masters/color_scheme.h"
 
 #include "core/drawing/theme.h"
-#include "core/layer/document.h"
-#include "core/store/trans_command.h"
-#include "core/store/transaction.h"
-#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/design/page_theme.h"
 
 #include <QColor>
 
@@ -33,27 +30,16 @@ Colors colorsOf(ISlideBase *page)
 HRESULT setColors(ISlideBase *page, const Colors &wanted)
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
-    const drawing::SchemeColorMapping *mapping = page->getEffectiveSchemeColorMapping(),
-                                      *own = page->getSchemeColorMapping();
+    const drawing::SchemeColorMapping *mapping = page->getEffectiveSchemeColorMapping();
     const Colors now = colorsOf(page);
     if (now == wanted || !theme->colorScheme() || !mapping)
         return now == wanted ? S_FALSE : E_FAIL;
-    auto *scheme = new drawing::ThemeColorScheme(*theme->colorScheme());
+    drawing::ThemeColorScheme scheme = *theme->colorScheme();
     for (size_t i = 0; i < wanted.size(); ++i) {
         if (now[i] != wanted[i])
-            scheme->setColor(mapping->mapColor(kRoles[i]), Color::fromRgb(wanted[i] & RGB_MASK));
+            scheme.setColor(mapping->mapColor(kRoles[i]), Color::fromRgb(wanted[i] & RGB_MASK));
     }
-    const HRESULT hr = page->setColorOverrides(scheme, own ? new drawing::SchemeColorMapping(*own) : nullptr);
-    if (FAILED(hr))
-        return hr;
-    // What has been painted with the old colours is painted anew, also after undoing.
-    SlideLayer *layer = page->getSlideLayer();
-    IKDocument *document = documentOf(layer);
-    tv_stdptr<IKTransCommand> refresh;
-    if (document && SUCCEEDED(layer->createThemeChangeCommand(refresh.put())))
-        document->GetTextTransactionTool()->appendCommand(refresh.get(), 0);
-    layer->onThemeChanged();
-    return S_OK;
+    return setThemeParts(page, { &scheme });
 }
 
 }

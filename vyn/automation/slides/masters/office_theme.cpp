@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -11,7 +12,6 @@
 
 using drawing::Color;
 using drawing::SimpleThemeParse;
-using drawing::ThemeBaseStyles;
 using zbase::tv_stdptr;
 
 constexpr int ColorCount = Color::FollowedHyperlink + 1;
@@ -27,37 +27,11 @@ static HRESULT create(IKCoreObject *parent, I **out, const PageRef &master, cons
     return S_OK;
 }
 
-/// change: bool (ThemeBaseStyles &), on a copy that the master takes, so that undoing brings the old theme back.
-template <class Change>
-static HRESULT changeTheme(
-    IKCoreObject *self, const PageRef &page, const ApiMember &member, Change &&change)
+/// parts: what the theme takes over.
+static HRESULT changeTheme(IKCoreObject *self, const PageRef &page, const ApiMember &member, const ThemeParts &parts)
 {
-    return apiCall(self, page.document(), member, [&] {
-        auto *master = page.as<IMasterBase>();
-        tv_stdptr<ITheme> theme, changed;
-        if (!master || FAILED(master->getTheme(theme.put())) || FAILED(theme->Clone(changed.put())))
-            return E_FAIL;
-        auto styles = theme->baseStyles() ? std::make_unique<ThemeBaseStyles>(*theme->baseStyles())
-                                          : std::make_unique<ThemeBaseStyles>();
-        if (!change(*styles))
-            return E_INVALIDARG;
-        changed->setBaseStyles(styles.release());
-        return master->setTheme(changed.get());
-    });
-}
-
-/// Takes over one scheme. set: void (ThemeBaseStyles::*)(Scheme *).
-template <class Scheme>
-static HRESULT takeScheme(
-    IKCoreObject *self, const PageRef &page, const char *object, Scheme *loaded, void (ThemeBaseStyles::*set)(Scheme *))
-{
-    std::unique_ptr<Scheme> scheme(loaded);
-    if (!scheme)
-        return E_INVALIDARG;
-    return changeTheme(self, page, { object, "Load" }, [&](ThemeBaseStyles &styles) {
-        (styles.*set)(scheme.release());
-        return true;
-    });
+    const bool isEmpty = !parts.colors && !parts.fonts && !parts.effects;
+    return isEmpty ? E_INVALIDARG : apiCall(self, page.document(), member, [&] { return page.get() ? setThemeParts(page.get(), parts) : E_FAIL; });
 }
 
 // ---- The theme ----
@@ -118,8 +92,8 @@ HRESULT KVThemeColorScheme::Colors(int32_t index, oldapi::ZavThemeColor **result
 
 HRESULT KVThemeColorScheme::Load(BSTR fileName)
 {
-    return takeScheme(this, m_master, "ThemeColorScheme", SimpleThemeParse::readColorScheme(bstrToQString(fileName)),
-        &ThemeBaseStyles::setColorScheme);
+    const std::unique_ptr<drawing::ThemeColorScheme> colors(SimpleThemeParse::readColorScheme(bstrToQString(fileName)));
+    return changeTheme(this, m_master, { "ThemeColorScheme", "Load" }, { colors.get() });
 }
 
 void KVThemeColor::init(IKCoreObject *parent, const PageRef &master, int index)
@@ -142,22 +116,21 @@ HRESULT KVThemeColor::get_RGB(int32_t *result)
 
 HRESULT KVThemeColor::put_RGB(int32_t value)
 {
-    return changeTheme(this, m_master, { "ThemeColor", "put_RGB" }, [&](ThemeBaseStyles &styles) {
-        if (!styles.colorScheme())
-            return false;
-        auto *scheme = new drawing::ThemeColorScheme(*styles.colorScheme());
-        scheme->setColor(Color::SchemeColor(m_index), Color::fromCOLORREF(unsigned(value) & 0xFFFFFF));
-        styles.setColorScheme(scheme);
-        return true;
-    });
+    ISlideBase *master = m_master.get();
+    const drawing::ThemeColorScheme *now = master ? master->getThemeAgent()->colorScheme() : nullptr;
+    if (!now)
+        return E_FAIL;
+    drawing::ThemeColorScheme colors = *now;
+    colors.setColor(Color::SchemeColor(m_index), Color::fromCOLORREF(unsigned(value) & 0xFFFFFF));
+    return changeTheme(this, m_master, { "ThemeColor", "put_RGB" }, { &colors });
 }
 
 // ---- Fonts and effects ----
 
 HRESULT KVThemeFontScheme::Load(const WCHAR *fileName)
 {
-    return takeScheme(this, m_master, "ThemeFontScheme", SimpleThemeParse::readFontScheme(toQString(fileName)),
-        &ThemeBaseStyles::setFontScheme);
+    const std::unique_ptr<drawing::ThemeFontScheme> fonts(SimpleThemeParse::readFontScheme(toQString(fileName)));
+    return changeTheme(this, m_master, { "ThemeFontScheme", "Load" }, { nullptr, fonts.get() });
 }
 
 HRESULT KVThemeEffectScheme::Load(const WCHAR *fileName)
@@ -166,6 +139,6 @@ HRESULT KVThemeEffectScheme::Load(const WCHAR *fileName)
     tv_stdptr<IKDrawingDataMgr> pictures;
     if (!master || FAILED(master->getPresentation()->getDrawingDataManager(pictures.put())))
         return E_FAIL;
-    return takeScheme(this, m_master, "ThemeEffectScheme",
-        SimpleThemeParse::readFormatScheme(toQString(fileName), pictures.get()), &ThemeBaseStyles::setFormatScheme);
+    const std::unique_ptr<drawing::ThemeFormatScheme> effects(SimpleThemeParse::readFormatScheme(toQString(fileName), pictures.get()));
+    return changeTheme(this, m_master, { "ThemeEffectScheme", "Load" }, { nullptr, nullptr, effects.get() });
 }

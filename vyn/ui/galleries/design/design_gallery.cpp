@@ -2,7 +2,6 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
-#include "core/app/command/legacy_command.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/preview.h"
@@ -23,6 +22,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/ui/galleries/design/entry_menu.h"
 
 #include <QApplication>
 #include <QDir>
@@ -36,19 +36,6 @@ namespace {
 const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesignCommand");
 const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
 
-/// What else can be done with a design than what a click does. Entries that make no sense where the user is are hidden.
-struct MenuEntry {
-    const char *text, *command;
-};
-constexpr MenuEntry kEntries[] = {
-    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Apply to &Master"), "DesignApplyMaster" },
-    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Apply to &All Slides"), "DesignApplyAll" },
-    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Apply to &Selected Slides"), "DesignApplySelect" },
-    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Replace &All Designs"), "DesignReplaceAll" },
-    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Replace &Selected Designs"), "DesignReplaceSelect" },
-    { QT_TRANSLATE_NOOP("KxVynDesignItem", "Add &Design"), "AddDesign" },
-};
-
 class DesignItem : public KGalleryModelAbstractItem {
 public:
     /// number: as in KVDesignTemplatePool
@@ -59,17 +46,14 @@ public:
         setDetail(name);
         setHSpace(px(4));
         setVSpace(px(4));
-        if (number < 0)
-            return;
-        QObject *window = KxApplication::findRelativeMainWindowX(model);
-        auto *menu = new KListCommand(window, this);
-        for (const MenuEntry &entry : kEntries) {
-            auto *command = new KxIndexedLegacyTriggerCommand(window, menu, QString::fromLatin1(entry.command));
-            command->setText(QCoreApplication::translate("KxVynDesignItem", entry.text));
-            command->setTriggeringIndex(number);
-            menu->addSubCommand(command);
-        }
-        setContextMenuCommand(menu);
+        if (number >= 0)
+            addEntryMenu(this, number,
+                { { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Master"), "DesignApplyMaster" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &All Slides"), "DesignApplyAll" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "DesignApplySelect" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Replace &All Designs"), "DesignReplaceAll" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Replace &Selected Designs"), "DesignReplaceSelect" },
+                    { QT_TRANSLATE_NOOP("GalleryEntry", "Add &Design"), "AddDesign" } });
     }
     QSize sizeHint(ViewType) const override { return { px(92), px(56) }; }
 };

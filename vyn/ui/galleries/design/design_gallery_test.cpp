@@ -4,6 +4,7 @@
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
+#include "vyn/application/designs/theme_sets.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -107,4 +108,49 @@ TEST_F(PreviewTest, savedDesignsAreOfferedWithTheirSize)
     EXPECT_EQ(9000, width);
     (*mine)->release();
     QFile::remove(path);
+}
+
+TEST_F(PreviewTest, coloursAndFontsAreKeptAndChosen)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    ISlide *slide = document->slides()->item(0);
+    const auto accent = [](ISlideBase *page) { return page->getThemeAgent()->colorInterpreter().toRgb(drawing::Color(drawing::Color::Accent1)).rgb(); };
+    const auto headings = [](ISlideBase *page) { return page->getThemeAgent()->fontScheme()->majorFont().latinFont().typeface; };
+    const QRgb before = accent(master);
+    const QString oldHeadings = headings(master);
+
+    ThemeSet mine = colorsOf(master);
+    auto colors = std::make_shared<drawing::ThemeColorScheme>(*mine.colors);
+    colors->setColor(drawing::Color::Accent1, drawing::Color::fromRgb(0x123456));
+    mine.colors = colors;
+    mine.name = QStringLiteral("Test/Set");
+    ASSERT_EQ(S_OK, keepSet(mine));
+    const ThemeSet read = colorSets().front();
+    EXPECT_FALSE(read.file.isEmpty());
+    EXPECT_TRUE(*read.colors == *colors);
+    QFile::remove(read.file);
+
+    const auto change = [&](const ThemeSet &set, ISlideBase *page) {
+        KTransToolGuard step(&second->undo(), u"colours");
+        EXPECT_EQ(S_OK, set.applyTo(page));
+        step.done = 1;
+    };
+    change(read, slide);
+    EXPECT_EQ(0xFF123456, accent(slide));
+    EXPECT_EQ(before, accent(master)) << "a slide has colours of its own";
+    EXPECT_TRUE(read.isIn(slide));
+    change(read, master);
+    EXPECT_EQ(0xFF123456, accent(master));
+    second->undo().Undo(0, 2);
+    EXPECT_EQ(before, accent(slide));
+    EXPECT_EQ(before, accent(master));
+
+    for (const ThemeSet &set : fontSets()) {
+        change(set, master);
+        EXPECT_EQ(set.fonts->majorFont().latinFont().typeface, headings(slide));
+        EXPECT_TRUE(set.isIn(slide));
+        second->undo().Undo(0, 1);
+        EXPECT_EQ(oldHeadings, headings(slide));
+    }
 }

@@ -8,14 +8,17 @@
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "vyn/commands/design/masters.h"
+#include "vyn/commands/design/theme_commands.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/default_themes.h"
-#include "vyn/model/slides/master.h"
-#include "vyn/ui/galleries/design/designs.h"
+#include "vyn/model/design/page_theme.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/ui/galleries/design/entry_menu.h"
 
+#include <QFile>
 #include <QPainter>
 
-using zbase::tv_stdptr;
+using drawing::Color;
 
 namespace {
 
@@ -23,49 +26,63 @@ const KCommandRegistration<KxVynThemeColorsCommand, KxMainWindow> colors(u"KxVyn
 const KCommandRegistration<KxVynThemeEffectsCommand, KxMainWindow> effects(u"KxVynThemeEffectsCommand");
 const KCommandRegistration<KxVynThemeFontsCommand, KxMainWindow> fonts(u"KxVynThemeFontsCommand");
 
-/// One line: what it looks like, and its name.
-class PartItem : public KGalleryModelAbstractItem {
+/// One line: what the set looks like, and its name.
+class SetItem : public KGalleryModelAbstractItem {
 public:
-    PartItem(KGalleryAbstractModel *model, const KOfferedDesign &design, int part)
+    SetItem(KGalleryAbstractModel *model, const ThemeSet &set, int position)
         : KGalleryModelAbstractItem(model)
-        , m_design(design)
-        , m_part(part)
+        , set(set)
     {
-        const QString name = QCoreApplication::translate("KxVynDesignCommand", design.name);
-        const QString headings = QString::fromLatin1(design.headings), body = QString::fromLatin1(design.body);
-        setText(part == KOfferedDesign::Colors ? name : headings == body ? body : headings + QStringLiteral(", ") + body);
-        setDetail(text());
+        setText(set.name);
+        setDetail(set.name);
+        KListCommand *menu = set.colors ? addEntryMenu(this, position << 16,
+                                 { { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Master"), "SchemesApplyMaster" },
+                                     { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &All Slides"), "SchemesApplyAll" },
+                                     { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "SchemesApplySelect" },
+                                     { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &All Masters"), "SchemesApplyAllMaster" },
+                                     { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Masters"), "SchemesApplySelectMaster" } })
+            : !set.file.isEmpty()       ? addEntryMenu(this, position, {})
+                                        : nullptr;
+        if (set.file.isEmpty())
+            return;
+        auto *removal = new KTriggerCommand(menu->host(), menu);
+        removal->setText(QCoreApplication::translate("GalleryEntry", "&Delete"));
+        QObject::connect(removal, &KCommand::triggered, this, [this] {
+            QFile::remove(this->set.file);
+            setVisible(false);
+            this->model()->changed();
+        });
+        menu->addSubCommand(removal);
     }
-    QSize sizeHint(ViewType) const override { return { px(230), px(m_part == KOfferedDesign::Colors ? 26 : 36) }; }
+    QSize sizeHint(ViewType) const override { return { px(230), px(set.colors ? 26 : 36) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const int left = rect.left() + px(8);
         painter->save();
-        if (m_part == KOfferedDesign::Colors) {
+        if (set.colors) {
+            const drawing::SchemeColorInterpreter theme(set.colors.get(), nullptr);
             const QRect strip(left, rect.center().y() - px(7), px(12 * 8), px(14));
             for (int i = 0; i < 8; ++i)
-                painter->fillRect(strip.left() + i * px(12), strip.top(), px(12), strip.height(), m_design.color(i + 2));
+                painter->fillRect(strip.left() + i * px(12), strip.top(), px(12), strip.height(), theme.toRgb(set.colors->getColor(Color::SchemeColor(i + Color::Dark2))));
             KDrawHelper::drawBorder(painter, strip, KAppSkin::instance()->colors().line);
         } else {
             painter->setPen(KAppSkin::instance()->colors().text);
-            const auto sample = [&](const char *family, double size, int at) {
-                QFont font(QString::fromLatin1(family));
+            const auto sample = [&](const drawing::FontCollection &fonts, double size, int at) {
+                QFont font(fonts.latinFont().typeface);
                 font.setPixelSize(px(size));
                 painter->setFont(font);
                 painter->drawText(QRect(left + px(at), rect.top(), px(40), rect.height()), Qt::AlignLeft | Qt::AlignVCenter, QStringLiteral("Aa"));
             };
-            sample(m_design.headings, 22, 0);
-            sample(m_design.body, 15, 36);
+            sample(set.fonts->majorFont(), 22, 0);
+            sample(set.fonts->minorFont(), 15, 36);
         }
         painter->restore();
-        const int names = left + px(m_part == KOfferedDesign::Colors ? 106 : 64);
+        const int names = left + px(set.colors ? 106 : 64);
         KDrawHelpFunc::drawColorText(painter, QRect(names, rect.top(), rect.right() - names, rect.height()),
             Qt::AlignLeft | Qt::AlignVCenter, text(), KAppSkin::instance()->colors().text);
     }
 
-private:
-    const KOfferedDesign &m_design;
-    const int m_part;
+    const ThemeSet set;
 };
 
 /// The three strengths of a set of effects, and its name.
@@ -76,7 +93,7 @@ public:
     {
         setText(QCoreApplication::translate("ThemeEffects", effects.name));
         setDetail(text());
-        const std::unique_ptr<drawing::ThemeFormatScheme> scheme(effects.makeScheme(drawing::Color::Accent1));
+        const std::unique_ptr<drawing::ThemeFormatScheme> scheme(effects.makeScheme(Color::Accent1));
         for (int i = 0; i < 3; ++i) {
             m_samples[i].fill = scheme->fillAt(i + 1);
             m_samples[i].line = scheme->lineAt(i + 1);
@@ -99,26 +116,13 @@ private:
     KShapeSample m_samples[3];
 };
 
-/// With a reference.
-tv_stdptr<ITheme> themeOf(ISlideBase *page)
-{
-    tv_stdptr<ITheme> theme;
-    if (auto *master = dynamic_cast<IMasterBase *>(page))
-        master->getTheme(theme.put());
-    return theme;
 }
 
-}
-
-KxVynThemePartCommand::KxVynThemePartCommand(QObject *host, QObject *parent, int part, const QString &step)
+KxVynThemePartCommand::KxVynThemePartCommand(QObject *host, QObject *parent)
     : KPreviewGalleryCommand(host, parent)
-    , m_part(part)
-    , m_step(step)
 {
     auto *model = new KGalleryAbstractModel(KxApplication::coreApplication(), this);
     model->setColumns(1);
-    for (int i = 0; part && i < KOfferedDesign::all().size(); ++i)
-        model->addElement(new PartItem(model, KOfferedDesign::all()[i], part));
     model->setDirty(false);
     setPreviewedSource(model);
 }
@@ -130,73 +134,73 @@ void KxVynThemePartCommand::update()
 
 QWidget *KxVynThemePartCommand::createExtendedWidget(QWidget *parent)
 {
+    refill();
     const std::vector<ISlideBase *> masters = selectedMasters();
-    const tv_stdptr<ITheme> theme = masters.empty() ? tv_stdptr<ITheme>() : themeOf(masters.front());
     int marked = -1;
-    for (int i = 0; theme && i < dataSource()->count(); ++i) {
-        if (isIn(theme.get(), i))
+    for (int i = 0; !masters.empty() && i < dataSource()->count() && marked < 0; ++i) {
+        if (isIn(masters.front(), i))
             marked = i;
     }
     dataSource()->setCurrentIndex(marked);
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 
-void KxVynThemePartCommand::applyTo(ITheme *theme, int index) const
-{
-    KOfferedDesign::all()[index].applyTo(theme, m_part);
-}
-
-bool KxVynThemePartCommand::isIn(ITheme *theme, int index) const
-{
-    return KOfferedDesign::all()[index].isIn(theme, m_part);
-}
-
-void KxVynThemePartCommand::apply(int index)
-{
-    for (ISlideBase *target : selectedMasters()) {
-        tv_stdptr<ITheme> changed;
-        const tv_stdptr<ITheme> now = themeOf(target);
-        if (!now || FAILED(now->Clone(changed.put())))
-            continue;
-        applyTo(changed.get(), index);
-        static_cast<IMasterBase *>(target)->setTheme(changed.get());
-        announceThemeChange(target);
-    }
-}
+// ---- Effects
 
 KxVynThemeEffectsCommand::KxVynThemeEffectsCommand(QObject *host, QObject *parent)
-    : KxVynThemePartCommand(host, parent, 0, tr("Theme Effects"))
+    : KxVynThemePartCommand(host, parent)
 {
     for (const ThemeEffects &effects : ThemeEffects::all())
         dataSource()->addElement(new EffectsItem(dataSource(), effects));
-    dataSource()->setDirty(false);
 }
 
-void KxVynThemeEffectsCommand::applyTo(ITheme *theme, int index) const
+void KxVynThemeEffectsCommand::apply(int index)
 {
-    const drawing::ThemeBaseStyles *before = theme->baseStyles();
-    auto styles = before ? std::make_unique<drawing::ThemeBaseStyles>(*before) : std::make_unique<drawing::ThemeBaseStyles>();
-    drawing::ThemeFormatScheme *scheme = ThemeEffects::all()[size_t(index)].makeScheme();
-    // Backgrounds stay as they are.
-    const drawing::ThemeFormatScheme *old = styles->formatScheme();
-    for (int i = 1; old && i <= old->backgroundFillCount(); ++i)
-        scheme->addBackgroundFill(old->backgroundFillAt(i));
-    styles->setFormatScheme(scheme);
-    theme->setBaseStyles(styles.release());
+    const std::unique_ptr<drawing::ThemeFormatScheme> scheme(ThemeEffects::all()[size_t(index)].makeScheme());
+    for (ISlideBase *master : selectedMasters())
+        setThemeParts(master, { nullptr, nullptr, scheme.get() });
 }
 
-bool KxVynThemeEffectsCommand::isIn(ITheme *theme, int index) const
+bool KxVynThemeEffectsCommand::isIn(ISlideBase *page, int index) const
 {
-    const drawing::ThemeFormatScheme *scheme = theme->baseStyles() ? theme->baseStyles()->formatScheme() : nullptr;
+    const drawing::ThemeFormatScheme *scheme = page->getThemeAgent()->formatScheme();
     return scheme && scheme->nameText() == QLatin1String(ThemeEffects::all()[size_t(index)].name);
 }
 
+// ---- Colours and fonts
+
+KxVynThemeSetCommand::KxVynThemeSetCommand(QObject *host, QObject *parent, bool forColors)
+    : KxVynThemePartCommand(host, parent)
+    , m_forColors(forColors)
+{
+}
+
+void KxVynThemeSetCommand::refill()
+{
+    dataSource()->clear();
+    const std::vector<ThemeSet> sets = m_forColors ? colorSets() : fontSets();
+    for (size_t i = 0; i < sets.size(); ++i)
+        dataSource()->addElement(new SetItem(dataSource(), sets[i], int(i)));
+    dataSource()->setDirty(false);
+}
+
+void KxVynThemeSetCommand::apply(int index)
+{
+    if (const auto *item = dynamic_cast<SetItem *>(dataSource()->element(index)))
+        chooseThemeSet(ThemeSet(item->set));
+}
+
+bool KxVynThemeSetCommand::isIn(ISlideBase *page, int index) const
+{
+    return static_cast<SetItem *>(dataSource()->element(index))->set.isIn(page);
+}
+
 KxVynThemeColorsCommand::KxVynThemeColorsCommand(QObject *host, QObject *parent)
-    : KxVynThemePartCommand(host, parent, KOfferedDesign::Colors, tr("Theme Colors"))
+    : KxVynThemeSetCommand(host, parent, true)
 {
 }
 
 KxVynThemeFontsCommand::KxVynThemeFontsCommand(QObject *host, QObject *parent)
-    : KxVynThemePartCommand(host, parent, KOfferedDesign::Fonts, tr("Theme Fonts"))
+    : KxVynThemeSetCommand(host, parent, false)
 {
 }

@@ -1,8 +1,8 @@
 #pragma once
-// Other colours or other fonts for a design that else stays as it is.
+// Other colours, fonts or effects for a design that else stays as it is.
 #include "core/app/gallery/preview_gallery.h"
 
-struct ITheme;
+struct ISlideBase;
 
 class KxVynThemePartCommand : public KPreviewGalleryCommand {
     Q_OBJECT
@@ -11,16 +11,10 @@ public:
     QWidget *createExtendedWidget(QWidget *parent) override;
 
 protected:
-    /// part: KOfferedDesign::Parts; 0 for a gallery with entries of its own.
-    KxVynThemePartCommand(QObject *host, QObject *parent, int part, const QString &step);
-    virtual void applyTo(ITheme *theme, int index) const;
-    virtual bool isIn(ITheme *theme, int index) const;
-    QString step() const override { return m_step; }
-    void apply(int index) override;
-
-private:
-    const int m_part;
-    const QString m_step;
+    KxVynThemePartCommand(QObject *host, QObject *parent);
+    /// Before each opening.
+    virtual void refill() { }
+    virtual bool isIn(ISlideBase *page, int index) const = 0;
 };
 
 /// Other lines, fills and shadows for all shapes that take theirs from the theme.
@@ -30,18 +24,38 @@ public:
     KxVynThemeEffectsCommand(QObject *host, QObject *parent);
 
 protected:
-    void applyTo(ITheme *theme, int index) const override;
-    bool isIn(ITheme *theme, int index) const override;
+    QString step() const override { return tr("Theme Effects"); }
+    void apply(int index) override;
+    bool isIn(ISlideBase *page, int index) const override;
 };
 
-class KxVynThemeColorsCommand : public KxVynThemePartCommand {
+/// Sets of colours or fonts, those of the user first.
+class KxVynThemeSetCommand : public KxVynThemePartCommand {
+    Q_OBJECT
+protected:
+    KxVynThemeSetCommand(QObject *host, QObject *parent, bool forColors);
+    void refill() override;
+    void apply(int index) override;
+    bool isIn(ISlideBase *page, int index) const override;
+
+private:
+    const bool m_forColors;
+};
+
+class KxVynThemeColorsCommand : public KxVynThemeSetCommand {
     Q_OBJECT
 public:
     KxVynThemeColorsCommand(QObject *host, QObject *parent);
+
+protected:
+    QString step() const override { return tr("Color Scheme"); }
 };
 
-class KxVynThemeFontsCommand : public KxVynThemePartCommand {
+class KxVynThemeFontsCommand : public KxVynThemeSetCommand {
     Q_OBJECT
 public:
     KxVynThemeFontsCommand(QObject *host, QObject *parent);
+
+protected:
+    QString step() const override { return tr("Theme Fonts"); }
 };

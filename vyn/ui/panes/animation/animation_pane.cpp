@@ -253,6 +253,11 @@ void KxVynCustomAnimationTp::connectControls()
         EffectMarks::get().repaint();
         refresh();
     });
+    connect(m_list, &KxVynAnimationList::foldingEdited, this, [this] {
+        animations::setUnfoldedTexts(m_list->unfolded());
+        m_state = {};
+        refresh();
+    });
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
     connect(m_list, &KxVynAnimationList::inheritedMenuRequested, this, &KxVynCustomAnimationTp::openInheritedMenu);
     connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
@@ -398,6 +403,8 @@ void KxVynCustomAnimationTp::openProperty()
         if (!command)
             continue;
         command->instantUpdate();
+        if (!command->isVisible())
+            continue;
         QAction *action = menu.addAction(command->text(), this, [command] { command->trigger(); });
         action->setEnabled(command->isEnabled());
         action->setCheckable(command->checkedHint());
@@ -425,6 +432,7 @@ void KxVynCustomAnimationTp::refresh()
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;
+        m_list->setUnfolded(animations::unfoldedTexts());
         m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>(), timing ? inheritedRows(slide.get()) : std::vector<InheritedRow>());
         marks.repaint();
     }
@@ -489,11 +497,10 @@ void KxVynCustomAnimationTp::updateProperty()
 
 void KxVynCustomAnimationTp::updateSpeeds()
 {
-    constexpr double Mixed = -2, Shortest = 0.002; // what takes less has no speed
-    const double seconds = m_list->selected().empty() ? 0 : animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
-    const bool has = animations::canChange() && (seconds < 0 || seconds >= Shortest);
-    const bool lasts = has
-        && canLastOn(animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }));
+    constexpr double Mixed = -2;
+    const double seconds = animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, paceOf);
+    const bool has = animations::canChange() && pace != Pace::None, lasts = pace == Pace::Duration;
     m_speed->setEnabled(has);
     m_speedLabel->setEnabled(has);
     m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));

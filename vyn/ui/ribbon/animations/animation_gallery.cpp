@@ -270,12 +270,25 @@ public:
     }
     void beforePopup() override
     {
+        const bool isOfPane = property("keepsOthers").toBool();
         // What the pane adds is something: it has a button for removing.
-        if (property("keepsOthers").toBool()) {
+        if (isOfPane)
             m_model->leaveOutNone();
+        if (isOfPane || m_isOpened)
             m_model->showRecent(RecentEffects(mainWindow()));
-        }
         KGalleryCommand::beforePopup();
+    }
+    /// What opens below the strip in the ribbon has more in it.
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        if (property("keepsOthers").toBool() || m_isOpened)
+            return KGalleryCommand::createExtendedWidget(parent);
+        if (!m_opened) {
+            m_opened = new KxVynAnimaCommand(host(), this);
+            m_opened->m_isOpened = true;
+        }
+        m_opened->beforePopup();
+        return m_opened->createExtendedWidget(parent);
     }
     /// While it is seen in the ribbon, so are the ways that shapes go.
     QWidget *createInlineWidget(QWidget *parent) override
@@ -330,6 +343,8 @@ protected:
 
 private:
     EffectModel *m_model;
+    KxVynAnimaCommand *m_opened = nullptr;
+    bool m_isOpened = false; ///< it is the one below the ribbon's strip
     std::shared_ptr<const SlideTiming> m_timing; ///< that the marks were painted from
     std::vector<int> m_selected;
 };

@@ -1,0 +1,130 @@
+#include "vyn/commands/design/theme_commands.h"
+
+#include "core/app/dialog/shell_dialog.h"
+#include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "vyn/commands/design/masters.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+
+namespace {
+
+const NamedText kColors { "vyn_vynuil", "Color Scheme", "VyCOLORSCHEME" };
+const NamedText kFonts { "vyn_vynuil", "Theme Fonts", "VyTHEMEFONTS" };
+
+enum Target { OfClick, SelectedSlides, SelectedMasters, AllMasters };
+
+bool amongMasters()
+{
+    const auto shown = selection::slide();
+    return shown && shown->isMasterKind();
+}
+
+std::vector<ISlideBase *> pagesOf(Target target, bool colors)
+{
+    const std::vector<ISlide *> slides = selection::slides();
+    IDesigns *designs = selection::presentation() ? selection::presentation()->designs() : nullptr;
+    if (target == OfClick)
+        target = colors && slides.size() > 1 && !amongMasters() ? SelectedSlides : designs && !designs->masterItem(1) ? AllMasters : SelectedMasters;
+    if (target == SelectedSlides)
+        return { slides.begin(), slides.end() };
+    if (target == SelectedMasters)
+        return selectedMasters();
+    std::vector<ISlideBase *> masters;
+    for (int i = 0; IMaster *master = designs ? designs->masterItem(i) : nullptr; ++i)
+        masters.push_back(master);
+    return masters;
+}
+
+HRESULT apply(const ThemeSet &set, Target target)
+{
+    HRESULT result = S_FALSE;
+    for (ISlideBase *page : pagesOf(target, set.colors != nullptr)) {
+        if (set.isIn(page) && target != AllMasters)
+            continue;
+        result = set.applyTo(page);
+        if (FAILED(result))
+            return result;
+    }
+    return result;
+}
+
+/// The commands that name who gets a set of colours.
+constexpr struct ColorCommand {
+    ULONG id;
+    Target target;
+    bool isForMasters; ///< else for slides
+} kCommands[] = {
+    { CmdSchemesApplyMaster, SelectedMasters, false },
+    { CmdSchemesApplySelect, SelectedSlides, false },
+    { CmdSchemesApplyAll, AllMasters, false },
+    { CmdSchemesApplyAllMaster, AllMasters, true },
+    { CmdSchemesApplySelectMaster, SelectedMasters, true },
+    { CmdSelColorScheme, OfClick, false },
+};
+const ColorCommand &rowOf(ULONG id)
+{
+    return *std::find_if(std::begin(kCommands), std::end(kCommands), [=](const ColorCommand &one) { return one.id == id; });
+}
+
+class KCommand_SelColorScheme final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const int number = call.number(StateIndex, call.number(StateValue, -1));
+        const std::vector<ThemeSet> sets = colorSets();
+        if (number < 0 || size_t(number >> 16) >= sets.size())
+            return S_FALSE;
+        return call.change(kColors, [&] { return apply(sets[size_t(number >> 16)], rowOf(call.id).target); });
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const ColorCommand &row = rowOf(call.id);
+        if (row.target == OfClick)
+            return;
+        const IPresentation *presentation = selection::presentation();
+        const bool isHere = row.isForMasters == amongMasters();
+        const bool hasSeveral = presentation && const_cast<IPresentation *>(presentation)->designs()->masterItem(1);
+        item.setVisible(isHere && (row.target != SelectedMasters || hasSeveral));
+        item.setEnabled(isHere);
+    }
+};
+
+class KCommand_ColorSchemeDlg final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const auto shown = selection::slide();
+        const bool colors = call.id != CmdCustomThemeFonts;
+        ThemeSet set = colors ? colorsOf(shown.get()) : fontsOf(shown.get());
+        set.name = freeSetName(colors);
+        if (runDialog(colors ? ThemeColorsDialog : ThemeFontsDialog, nullptr, &set) != DialogConfirmed)
+            return S_FALSE;
+        return call.change(colors ? kColors : kFonts, [&] { return chooseThemeSet(set); });
+    }
+};
+
+}
+
+HRESULT chooseThemeSet(const ThemeSet &set)
+{
+    return apply(set, OfClick);
+}
+
+CommandRows themeCommands()
+{
+    static KCommand_SelColorScheme schemes(NeedsChange | NeedsPage);
+    static KCommand_ColorSchemeDlg dialogs(NeedsChange | NeedsPage);
+    CommandRows rows;
+    for (const ColorCommand &command : kCommands)
+        rows.push_back({ CommandRow::Document, command.id, { StateVisible, StateEnabled }, &schemes });
+    for (const ULONG id : { CmdEditColorSchemes, CmdCustomThemeColors, CmdCustomThemeFonts })
+        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &dialogs });
+    return rows;
+}

@@ -1,0 +1,60 @@
+#include "vyn/model/design/page_theme.h"
+
+#include "core/drawing/theme.h"
+#include "core/store/data_layer.h"
+#include "core/store/trans_command.h"
+#include "core/store/transaction_tool.h"
+#include "vyn/model/design/slide_theme.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+
+using drawing::ThemeBaseStyles;
+using drawing::ThemeFormatScheme;
+using zbase::tv_stdptr;
+
+static ThemeBaseStyles *withParts(const ThemeBaseStyles *before, const ThemeFormatScheme *shown, const ThemeParts &parts)
+{
+    auto *styles = before ? new ThemeBaseStyles(*before) : new ThemeBaseStyles;
+    if (parts.colors)
+        styles->setColorScheme(new drawing::ThemeColorScheme(*parts.colors));
+    if (parts.fonts)
+        styles->setFontScheme(new drawing::ThemeFontScheme(*parts.fonts));
+    if (parts.effects) {
+        auto *effects = new ThemeFormatScheme(*parts.effects);
+        // A set without fills for backgrounds leaves them as they are.
+        for (int i = 1; shown && !parts.effects->backgroundFillCount() && i <= shown->backgroundFillCount(); ++i)
+            effects->addBackgroundFill(shown->backgroundFillAt(i));
+        styles->setFormatScheme(effects);
+    }
+    return styles;
+}
+
+HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
+{
+    const ThemeFormatScheme *shown = page->getThemeAgent()->formatScheme();
+    IMasterBase *master = themeOwner(page);
+    tv_stdptr<ITheme> now, changed;
+    HRESULT hr = S_OK;
+    if (static_cast<ISlideBase *>(master) == page && SUCCEEDED(master->getTheme(now.put())) && now) {
+        hr = now->Clone(changed.put());
+        if (FAILED(hr))
+            return hr;
+        changed->setBaseStyles(withParts(now->baseStyles(), shown, parts));
+        hr = master->setTheme(changed.get());
+    } else {
+        hr = page->setThemeOverride(withParts(page->getThemeOverride(), shown, parts));
+    }
+    if (SUCCEEDED(hr))
+        announceThemeChange(page);
+    return hr;
+}
+
+void announceThemeChange(ISlideBase *page)
+{
+    SlideLayer *layer = page->getSlideLayer();
+    tv_stdptr<IKTransCommand> refresh;
+    if (layer->transactionEnabled() && SUCCEEDED(layer->createThemeChangeCommand(refresh.put())))
+        page->getPresentation()->getDataLayer()->transactionTool()->appendCommand(refresh.get(), 0);
+    layer->onThemeChanged();
+}

@@ -1,0 +1,22 @@
+#pragma once
+// Other colours, fonts and effects for pages, as people choose them. All belongs to the caller's step.
+#include "core/base/types.h"
+
+namespace drawing {
+class ThemeColorScheme;
+class ThemeFontScheme;
+class ThemeFormatScheme;
+}
+struct ISlideBase;
+
+/// Null parts stay as they are.
+struct ThemeParts {
+    const drawing::ThemeColorScheme *colors = nullptr;
+    const drawing::ThemeFontScheme *fonts = nullptr;
+    const drawing::ThemeFormatScheme *effects = nullptr;
+};
+
+/// A master changes its theme; a slide or layout gets its own.
+HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts);
+/// What was painted with the old look of a page is painted anew, there and on what follows it, also after undoing.
+void announceThemeChange(ISlideBase *page);
