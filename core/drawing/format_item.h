@@ -37,8 +37,6 @@ public:
     virtual HRESULT setShape3D(const drawing::Shape3D &) { return E_NOTIMPL; }
     virtual drawing::Scene3D scene() { return {}; }
     virtual HRESULT setScene(const drawing::Scene3D &) { return E_NOTIMPL; }
-    /// A ready look of the theme: fill, line, effects and the colour of words at once.
-    virtual HRESULT setStyle(const drawing::ShapeStyle &) { return E_NOTIMPL; }
     /// Underlines and highlights, by their ApiColorKind; only text has them.
     virtual drawing::Color textColor(int kind) { return {}; }
     virtual HRESULT setTextColor(int kind, const drawing::Color &color) { return E_NOTIMPL; }
