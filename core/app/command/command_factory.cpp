@@ -26,7 +26,10 @@ void KCommandFactory::unregisterCommand(KCommandFactoryItemBase *item)
 KCommand *KCommandFactory::createCommand(const QString &name, QObject *host, QObject *parent)
 {
     KCommandFactoryItemBase *item = items().value(name);
-    return item ? item->create(host, parent) : nullptr;
+    KCommand *command = item ? item->create(host, parent) : nullptr;
+    if (command)
+        command->setFactoryName(name);
+    return command;
 }
 
 bool KCommandFactory::contains(const QString &name)

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -15,27 +16,36 @@
 
 namespace {
 
-/// Name of the pane and a button that closes it.
 class TitleBar : public QWidget {
 public:
-    explicit TitleBar(QDockWidget *dock)
+    explicit TitleBar(KTaskPaneDock *dock)
         : QWidget(dock)
+        , m_label(new QLabel(dock->windowTitle(), this))
     {
         auto *layout = new QHBoxLayout(this);
         layout->setContentsMargins(px(12), px(6), px(6), px(4));
-        auto *label = new QLabel(dock->windowTitle(), this);
-        QFont font = label->font();
+        QFont font = m_label->font();
         font.setPixelSize(px(14));
         font.setWeight(QFont::DemiBold);
-        label->setFont(font);
-        connect(dock, &QWidget::windowTitleChanged, label, &QLabel::setText);
+        m_label->setFont(font);
+        connect(dock, &QWidget::windowTitleChanged, m_label, &QLabel::setText);
         auto *close = new KToolButton(this);
         close->setIcon(KApplication::loadIcon(QStringLiteral("ClosePane")));
         close->setToolTip(QDockWidget::tr("Close"));
         connect(close, &QAbstractButton::clicked, dock, &QWidget::close);
-        layout->addWidget(label, 1);
+        layout->addWidget(m_label, 1);
         layout->addWidget(close);
     }
+
+private:
+    void mouseReleaseEvent(QMouseEvent *event) override
+    {
+        QWidget::mouseReleaseEvent(event);
+        // A drag moves the dock and ends here as well.
+        if (event->button() == Qt::LeftButton && m_label->geometry().contains(event->pos()) && !static_cast<QDockWidget *>(parentWidget())->isFloating())
+            Q_EMIT static_cast<KTaskPaneDock *>(parentWidget())->titleClicked(m_label->mapToGlobal(m_label->rect().bottomLeft()));
+    }
+    QLabel *m_label;
 };
 
 class Stack : public QStackedWidget {
@@ -81,6 +91,7 @@ void KxTaskPaneCommand::update()
     const KxMainWindow *window = mainWindow();
     const KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
     const bool hasPane = metaObject() != &KxTaskPaneCommand::staticMetaObject; // what it shows comes with the subclass
+    setVisible(hasPane);
     setEnabled(hasPane && container && !container->isLock());
     setCheckedHint(container && container->isActivated(this));
 }
@@ -190,8 +201,25 @@ bool KxTaskPaneApiAdapter::destroyNotify(zavNotify *)
     return true;
 }
 
-KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *panes)
+KTaskPaneDock::KTaskPaneDock(KxMainWindow *window, const QString &name)
     : QDockWidget(window->dockArea())
+{
+    setObjectName(name);
+    setFeatures(DockWidgetMovable | DockWidgetClosable | DockWidgetFloatable);
+    setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+    setTitleBarWidget(new TitleBar(this));
+    window->addDockWidget(Qt::RightDockWidgetArea, this);
+    hide();
+}
+
+void KTaskPaneDock::closeEvent(QCloseEvent *event)
+{
+    Q_EMIT closed();
+    event->accept();
+}
+
+KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *panes)
+    : KTaskPaneDock(window, QStringLiteral("taskPanes"))
     , KCollectionCoreNotify(nullptr, this)
     , m_window(window)
     , m_panes(panes)
@@ -200,15 +228,18 @@ KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *pane
     if (!m_panes)
         _zav_CreateTaskPanes(KxApplication::coreApplication(), nullptr, window->coreMainWindow(), m_panes.put());
     addCoreObject(m_panes.get());
-    setObjectName(QStringLiteral("taskPanes"));
-    setFeatures(DockWidgetMovable | DockWidgetClosable | DockWidgetFloatable);
-    setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
-    setTitleBarWidget(new TitleBar(this));
     setWidget(m_stack);
     m_stack->setMinimumWidth(px(260));
-    window->addDockWidget(Qt::RightDockWidgetArea, this);
     window->setTaskPaneContainer(this);
-    hide();
+    connect(this, &KTaskPaneDock::closed, this, [this] {
+        if (m_active && m_active->taskPane())
+            m_active->taskPane()->SetVisible(false);
+    });
+    connect(this, &KTaskPaneDock::titleClicked, this, [this](const QPoint &below) {
+        KAbstractListCommand *all = getCommandsPackage();
+        all->beforePopup();
+        KMenuWidget(all, this).exec(below);
+    });
 }
 
 KxTaskPaneContainer::~KxTaskPaneContainer() = default;
@@ -244,7 +275,11 @@ QWidget *KxTaskPaneContainer::getTaskPane() const
 
 bool KxTaskPaneContainer::isActivated(int type) const
 {
-    return isVisible() && m_active && m_active->typeId() == type;
+    for (const KxTaskPaneApiAdapter *item : m_items) {
+        if (item->typeId() == type)
+            return item->m_dock ? item->m_dock->isVisible() : isVisible() && m_active == item;
+    }
+    return false;
 }
 
 bool KxTaskPaneContainer::isActivated(const KxTaskPaneCommand *command) const
@@ -257,7 +292,10 @@ void KxTaskPaneContainer::activateItem(int type)
     KxTaskPaneApiAdapter *item = getItem(type);
     if (!item || m_locked)
         return;
-    if (item->taskPane())
+    // The active pane of the core is the one that hears what is selected; one in a dock of its own looks itself.
+    if (item->taskPane() && item->command() && item->command()->hasOwnDock())
+        item->taskPane()->SetVisible(true);
+    else if (item->taskPane())
         item->taskPane()->Activate();
     // The core stays silent when the pane was active before it was hidden.
     if (!isActivated(type))
@@ -288,7 +326,22 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
     if (m_locked || !item->command())
         return;
     const bool fresh = !item->m_widget;
-    if (fresh) {
+    if (fresh && item->command()->hasOwnDock()) {
+        auto *dock = new KTaskPaneDock(m_window, QStringLiteral("taskPane%1").arg(item->typeId()));
+        item->m_dock = dock;
+        auto *ground = new Stack; // gives it the colour of the others
+        item->m_widget = item->command()->createExtendedWidget(ground);
+        if (item->m_widget)
+            ground->addWidget(item->m_widget);
+        ground->setMinimumWidth(px(260));
+        dock->setWidget(ground);
+        dock->setWindowTitle(item->command()->getDrawText());
+        m_window->splitDockWidget(dock, this, Qt::Horizontal);
+        connect(dock, &KTaskPaneDock::closed, item, [item] {
+            if (item->taskPane())
+                item->taskPane()->SetVisible(false);
+        });
+    } else if (fresh) {
         item->m_widget = item->command()->createExtendedWidget(m_stack);
         if (item->m_widget)
             m_stack->addWidget(item->m_widget);
@@ -297,6 +350,10 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
         return;
     if (fresh)
         item->widgetCreated();
+    if (item->m_dock) {
+        item->m_dock->show();
+        return item->m_dock->raise();
+    }
     KxTaskPaneApiAdapter *before = m_active;
     m_active = item;
     if (before && before != item)
@@ -309,6 +366,8 @@ void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
 
 void KxTaskPaneContainer::hideItem(KxTaskPaneApiAdapter *item)
 {
+    if (item->m_dock)
+        return item->m_dock->hide();
     if (item != m_active)
         return;
     m_active = nullptr;
@@ -316,11 +375,30 @@ void KxTaskPaneContainer::hideItem(KxTaskPaneApiAdapter *item)
     hide();
 }
 
-void KxTaskPaneContainer::closeEvent(QCloseEvent *event)
+bool KxTaskPaneContainer::hideAll()
 {
-    if (m_active && m_active->taskPane())
-        m_active->taskPane()->SetVisible(false);
-    event->accept();
+    QList<KTaskPaneDock *> docks { this };
+    for (const KxTaskPaneApiAdapter *item : m_items) {
+        if (item->m_dock)
+            docks.append(item->m_dock);
+    }
+    bool hidAny = false;
+    for (KTaskPaneDock *dock : docks) {
+        if (!dock->isVisible())
+            continue;
+        m_hidden.append(dock);
+        dock->hide();
+        hidAny = true;
+    }
+    return hidAny;
+}
+
+void KxTaskPaneContainer::putBack()
+{
+    for (const QPointer<KTaskPaneDock> &dock : std::exchange(m_hidden, {})) {
+        if (dock)
+            dock->show();
+    }
 }
 
 bool KxTaskPaneContainer::activeItemNotify(zavNotify *notify)
@@ -329,25 +407,4 @@ bool KxTaskPaneContainer::activeItemNotify(zavNotify *notify)
     if (KxTaskPaneApiAdapter *item = pane ? getItem(pane->GetType()) : nullptr)
         item->Activate();
     return true;
-}
-
-KxTpBaseStateCmmand::KxTpBaseStateCmmand(QObject *host, QObject *parent, const QString &zavCmd)
-    : KxLegacyTriggerCommand(host, parent, zavCmd)
-{
-}
-
-HRESULT KxTpBaseStateCmmand::Get(const GUID *, ULONG, void *, void *out)
-{
-    if (!out)
-        return E_POINTER;
-    *static_cast<ZVALUE *>(out) = m_selection;
-    return S_OK;
-}
-
-void KxTpBaseStateCmmand::setSelectedIndex(int type, int index)
-{
-    if (type == -1 || index == -1)
-        return;
-    m_selection = uint16_t((index & 0xFF) << 8 | (type & 0xFF));
-    m_selectionValue = m_selection;
 }

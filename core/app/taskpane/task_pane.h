@@ -9,6 +9,7 @@
 
 class KxMainWindow;
 class KxTaskPaneApiAdapter;
+class KTaskPaneDock;
 class KxTaskPaneContainer;
 class QStackedWidget;
 
@@ -25,6 +26,8 @@ public:
     void update() override;
     /// Null when the pane has nothing to connect.
     virtual KxTaskPaneApiAdapter *requestApiAdapter(KxTaskPaneContainer *container, IKTaskPane *pane);
+    /// It stands beside the other panes instead of taking turns with them.
+    virtual bool hasOwnDock() const { return false; }
 
 private:
     int m_type = 0;
@@ -77,10 +80,26 @@ private:
     KxTaskPaneContainer *m_container;
     IKTaskPane *m_pane;
     QPointer<QWidget> m_widget;
+    QPointer<KTaskPaneDock> m_dock; ///< of its own
     int m_priority = 0;
 };
 
-class KxTaskPaneContainer : public QDockWidget, public KCollectionCoreNotify {
+/// Has the name of the pane and a button that closes it.
+class KTaskPaneDock : public QDockWidget {
+    Q_OBJECT
+public:
+    KTaskPaneDock(KxMainWindow *window, const QString &name);
+
+Q_SIGNALS:
+    void closed(); ///< by the user
+    void titleClicked(const QPoint &below);
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+};
+
+/// The dock that most panes share, and who knows them all.
+class KxTaskPaneContainer : public KTaskPaneDock, public KCollectionCoreNotify {
     Q_OBJECT
 public:
     /// The core's panes may be null: then the container keeps its own.
@@ -93,6 +112,7 @@ public:
     /// The widget in front.
     QWidget *getTaskPane() const;
     KxTaskPaneApiAdapter *activeItem() const { return m_active; }
+    /// It can be seen.
     bool isActivated(int type) const;
     bool isActivated(const KxTaskPaneCommand *command) const;
     void activateItem(int type);
@@ -102,9 +122,11 @@ public:
     bool isLock() const { return m_locked; }
     void setLock(bool locked) { m_locked = locked; }
     KAbstractListCommand *getCommandsPackage() const;
+    /// Those in docks of their own, too, until they are put back. False: none was to be seen.
+    bool hideAll();
+    void putBack();
 
 protected:
-    void closeEvent(QCloseEvent *event) override;
     bool activeItemNotify(zavNotify *notify) override;
 
 private:
@@ -118,33 +140,8 @@ private:
     QStackedWidget *m_stack;
     QList<KxTaskPaneApiAdapter *> m_items;
     QPointer<KxTaskPaneApiAdapter> m_active;
+    QList<QPointer<KTaskPaneDock>> m_hidden;
     bool m_locked = false;
-};
-
-/// Runs a core command with the gallery item that a pane chose: group in the low byte, item in the next.
-class KxTpBaseStateCmmand : public KxLegacyTriggerCommand {
-    Q_OBJECT
-public:
-    KxTpBaseStateCmmand(QObject *host, QObject *parent, const QString &zavCmd);
-    uint16_t selection() const { return m_selection; }
-    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
-    void *queryParam() override { return &m_selectionValue; }
-
-public Q_SLOTS:
-    void setSelectedIndex(int type, int index);
-
-private:
-    uint16_t m_selection = 0;
-    ZVALUE m_selectionValue = 0;
-};
-
-class KxTpBaseCommand : public KxTpBaseStateCmmand {
-    Q_OBJECT
-public:
-    KxTpBaseCommand(QObject *host, QObject *parent, const QString &zavCmd, int = -1)
-        : KxTpBaseStateCmmand(host, parent, zavCmd)
-    {
-    }
 };
 
 // Panes that the layer names; the program fills most of them.

@@ -12,18 +12,18 @@
 
 namespace {
 
-HRESULT openPane()
+HRESULT openPane(int type)
 {
     const KxMainWindow *window = KxApplication::currentMainWindow();
     KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
     if (!panes)
         return E_FAIL;
-    panes->activateItem(PaneFormat);
+    panes->activateItem(type);
     return S_OK;
 }
 
 class KCommand_FormatObject final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openPane(); }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openPane(PaneFormat); }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
@@ -40,7 +40,7 @@ class KCommand_FormatBackground final : public KCommandPresentation {
     {
         if (const auto selected = zbase::queryInterface<IKSelection>(application->activeSelection()))
             selected->CancelSelection();
-        return openPane();
+        return openPane(PaneFormat);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -52,14 +52,38 @@ class KCommand_FormatBackground final : public KCommandPresentation {
     }
 };
 
+/// The galleries that stay open.
+constexpr struct {
+    ULONG id;
+    int pane;
+} kGalleries[] = { { CmdSlideLayout, PaneSlideLayout }, { CmdSlideDesign, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles },
+    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition } };
+
+class KCommand_GalleryPane final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return openPane(std::find_if(std::begin(kGalleries), std::end(kGalleries), [=](const auto &one) { return one.id == id; })->pane);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
 }
 
 CommandRows formatPaneCommands()
 {
+    static KCommand_GalleryPane galleries;
     static KCommand_FormatObject object;
     static KCommand_FormatBackground background;
-    return {
+    CommandRows rows {
         { CommandRow::Document, CmdFormatObject, { StateVisible, StateEnabled }, &object },
         { CommandRow::Document, CmdBackground, { StateVisible, StateEnabled }, &background },
     };
+    for (const auto &gallery : kGalleries)
+        rows.push_back({ CommandRow::Document, gallery.id, { StateVisible, StateEnabled }, &galleries });
+    return rows;
 }

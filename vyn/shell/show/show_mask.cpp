@@ -236,10 +236,13 @@ void KxVynSlideShowMask::hideAll()
 void KxVynSlideShowMask::hideTaskPane(bool hide)
 {
     KxTaskPaneContainer *panes = m_owner->taskpaneContainer();
-    if (!panes || (hide && !panes->isVisible()) || (!hide && !m_hidTaskPane))
+    if (!panes || hide == m_hidTaskPane)
         return;
-    m_hidTaskPane = hide;
-    panes->setVisible(!hide);
+    if (hide)
+        m_hidTaskPane = panes->hideAll();
+    else
+        panes->putBack();
+    m_hidTaskPane &= hide;
 }
 
 bool KxVynSlideShowMask::eventFilter(QObject *watched, QEvent *event)

@@ -75,12 +75,6 @@ void KxVynMainWindow::showChrome(bool tabs, bool pages)
     }
 }
 
-KxTaskPaneApiAdapter *KxVynMainWindow::selectionPane() const
-{
-    KxTaskPaneContainer *panes = taskpaneContainer();
-    return panes && panes->isActivated(PaneObjectSelect) ? panes->activeItem() : nullptr;
-}
-
 // The user's own choice of panes stands for when the document leaves the mode.
 void KxVynMainWindow::applyTaskPane(int mode)
 {
@@ -88,15 +82,11 @@ void KxVynMainWindow::applyTaskPane(int mode)
     if (!panes)
         return;
     if (fillsWindow(mode) || mode == PreviewMode) {
-        m_selectionPaneWasOpen = panes->isVisible() && selectionPane();
-        panes->hide();
+        panes->hideAll();
         return;
     }
-    if (m_selectionPaneWasOpen)
-        panes->activateItem(PaneObjectSelect);
-    else
-        panes->setVisible(!curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
-    m_selectionPaneWasOpen = false;
+    panes->putBack();
+    panes->setVisible(!curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
 }
 
 void KxVynMainWindow::updateTaskPaneEnabled()

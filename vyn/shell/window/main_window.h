@@ -81,13 +81,11 @@ private:
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
     void updateTaskPaneEnabled();
-    KxTaskPaneApiAdapter *selectionPane() const;
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
     int m_mode = EditMode;
-    bool m_selectionPaneWasOpen = false;
     bool m_closing = false;
     bool m_hadDocument = false;
     KxVynSlideShowMask *m_showMask = nullptr; ///< since somebody came back during a show

@@ -47,6 +47,7 @@ public:
     {
         return (new KxTpVynSelectShapeCommand(host(), this))->createExtendedWidget(parent);
     }
+    bool hasOwnDock() const override { return true; }
     /// Its look tells whether there is a pane to show.
     void update() override
     {

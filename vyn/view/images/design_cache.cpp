@@ -11,13 +11,11 @@
 
 HRESULT KDesignsCache::AddDesign(ISlideBase *page, const QString &name, int key, const QSize &pixels)
 {
-    if (!page || pixels.isEmpty())
-        return E_INVALIDARG;
-    if (m_pictures.contains({ name, key }))
+    if (hasDesign(name, key))
         return S_FALSE;
-    // Only the design: prompts would be too small to read.
-    m_pictures.insert({ name, key }, paintSlide(page, pixels, ThumbnailsView));
-    return S_OK;
+    // A page that can't be had is not asked for again.
+    m_pictures.insert({ name, key }, page ? paintSlide(page, pixels, ImageView) : QImage());
+    return page ? S_OK : E_INVALIDARG;
 }
 
 HRESULT KDesignsCache::AddImage(const zpt::VariantImage &image, const QString &name, int key)

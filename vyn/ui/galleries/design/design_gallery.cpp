@@ -9,6 +9,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
+#include "core/paint/painter_ext.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
@@ -23,6 +24,8 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
+#include "vyn/ui/galleries/design/slide_pictures.h"
+#include "vyn/view/images/design_cache.h"
 
 #include <QApplication>
 #include <QDir>
@@ -56,6 +59,28 @@ public:
                     { QT_TRANSLATE_NOOP("GalleryEntry", "Add &Design"), "AddDesign" } });
     }
     QSize sizeHint(ViewType) const override { return { px(92), px(56) }; }
+
+protected:
+    static QRect placeIn(const QRect &rect)
+    {
+        QRect place(QPoint(), pictureSize(px(84)).boundedTo(QSize(px(84), px(48))));
+        place.moveCenter(rect.center());
+        return place;
+    }
+    /// Of its title slide.
+    static void addPicture(KDesignsCache &pictures, IMaster *design, const QString &name, int key)
+    {
+        ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
+        pictures.AddDesign(shown, name, key, pictureSize(px(84)) * qApp->devicePixelRatio());
+    }
+    static void drawPicture(QPainter *painter, const QRect &rect, const KDesignsCache &pictures, const QString &name, int key)
+    {
+        const QRect place = placeIn(rect);
+        painter->fillRect(place, Qt::white);
+        zpt::PainterExt picture(painter);
+        pictures.DrawPicture(&picture, name, key, place, true);
+        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+    }
 };
 
 class UsedDesignItem : public DesignItem {
@@ -63,18 +88,18 @@ public:
     UsedDesignItem(KxVynDesignModel *model, IMaster *master, int position)
         : DesignItem(model, designName(master), position << 16 | KVDesignTemplatePool::UsedHere)
         , master(master)
+        , number(position)
     {
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        const QSize size = KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48)));
-        QRect place(QPoint(), size);
-        place.moveCenter(rect.center());
-        ISlideBase *shown = master->followLayoutCount() ? static_cast<ISlideBase *>(master->followLayout(0)) : master;
-        painter->drawPixmap(place, static_cast<KxVynDesignModel *>(model())->pictures()->picture(shown, size * painter->device()->devicePixelRatioF()));
-        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        KDesignsCache &pictures = static_cast<KxVynDesignModel *>(model())->pictures();
+        if (!pictures.hasDesign(text(), number))
+            addPicture(pictures, master, text(), number);
+        drawPicture(painter, rect, pictures, text(), number);
     }
     IMaster *const master;
+    const int number;
 };
 
 class BlankItem : public DesignItem {
@@ -85,8 +110,7 @@ public:
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        QRect place(QPoint(), KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48))));
-        place.moveCenter(rect.center());
+        const QRect place = placeIn(rect);
         painter->fillRect(place, Qt::white);
         KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
         KDrawHelpFunc::drawColorText(painter, place, Qt::AlignCenter | Qt::TextWordWrap, text(), QColor(0x60, 0x60, 0x60));
@@ -101,37 +125,22 @@ public:
         , source(source)
     {
     }
-    bool isPainted() const { return pictures().contains(source->path()); }
-    void paintPicture()
+    /// False when there is one.
+    bool paintPicture()
     {
-        IMaster *design = source->design();
-        ISlideBase *shown = design && design->followLayoutCount() ? static_cast<ISlideBase *>(design->followLayout(0)) : design;
-        const double ratio = qApp->devicePixelRatio();
-        const QSize size = KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48)));
-        pictures().insert(source->path(), shown ? KSlidePictures::paint(shown, size * ratio) : QPixmap());
+        if (templatePictures().hasDesign(source->path(), 0))
+            return false;
+        addPicture(templatePictures(), source->design(), source->path(), 0);
         source->release();
         statusChanged();
+        return true;
     }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
-        QRect place(QPoint(), KSlidePictures::sizeFor(px(84)).boundedTo(QSize(px(84), px(48))));
-        place.moveCenter(rect.center());
-        const QPixmap picture = pictures().value(source->path());
-        if (picture.isNull())
-            painter->fillRect(place, Qt::white);
-        else
-            painter->drawPixmap(place, picture);
-        KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
+        drawPicture(painter, rect, templatePictures(), source->path(), 0);
     }
     KVDesignTemplate *const source;
 
-private:
-    /// For all windows: the files hardly ever change.
-    static QHash<QString, QPixmap> &pictures()
-    {
-        static QHash<QString, QPixmap> all;
-        return all;
-    }
 };
 
 }
@@ -149,10 +158,8 @@ void KxVynDesignModel::paintNext()
 {
     for (int i = 0; i < count(); ++i) {
         auto *item = dynamic_cast<TemplateItem *>(element(i));
-        if (item && !item->isPainted()) {
-            item->paintPicture();
+        if (item && item->paintPicture())
             return m_painting.start(0);
-        }
     }
 }
 
@@ -177,7 +184,7 @@ IMaster *KxVynDesignModel::usedAt(int index) const
 bool KxVynDesignModel::prepareItems()
 {
     clear();
-    m_pictures.clear();
+    m_pictures = {};
     const QVector<IMaster *> used = masters();
     if (used.isEmpty())
         return false;
@@ -214,9 +221,16 @@ void KxVynDesignCommand::update()
     setEnabled(!masters.isEmpty() && !isActiveDocumentReadOnly());
     if (isInPreview())
         return;
-    if (masters != m_masters) {
-        // Another presentation, or masters came and went.
-        m_masters = masters;
+    // Another presentation, masters that came and went, that have another theme, or that people were editing.
+    const auto shown = selection::slide();
+    QVector<const void *> subject { shown && shown->isMasterKind() ? this : nullptr };
+    for (IMaster *master : masters) {
+        tv_stdptr<ITheme> theme;
+        master->getTheme(theme.put());
+        subject << master << theme.get();
+    }
+    if (subject != m_subject) {
+        m_subject = subject;
         refill();
     }
     const std::vector<ISlideBase *> current = selectedMasters();

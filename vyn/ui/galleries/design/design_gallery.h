@@ -1,7 +1,7 @@
 #pragma once
 // Designs to choose from: those that the presentation has, the last used, then all of the program and the user.
 #include "core/app/gallery/preview_gallery.h"
-#include "vyn/ui/galleries/design/slide_pictures.h"
+#include "vyn/view/images/design_cache.h"
 
 #include <QTimer>
 
@@ -12,18 +12,18 @@ public:
     enum Offer { All, UsedAndBlank };
     explicit KxVynDesignModel(QObject *parent, Offer offer = All);
     bool prepareItems() override;
-    KSlidePictures *pictures() { return &m_pictures; }
     /// The masters of the active presentation, in order.
     static QVector<IMaster *> masters();
     /// Null for templates and a blank design.
     IMaster *usedAt(int index) const;
+    KDesignsCache &pictures() { return m_pictures; }
 
 private:
     /// One template for each turn of the event loop.
     void paintNext();
 
     const Offer m_offer;
-    KSlidePictures m_pictures;
+    KDesignsCache m_pictures; ///< of the used ones, as they were when the entries were made
     QTimer m_painting;
 };
 
@@ -44,7 +44,7 @@ protected:
 private:
     void refill();
 
-    QVector<IMaster *> m_masters; ///< compared, never used
+    QVector<const void *> m_subject; ///< compared, never used
 };
 
 /// Makes the design of the selected slides one of the user's own.

@@ -8,13 +8,17 @@
 #include "core/layer/format_guard.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/ui/galleries/design/slide_pictures.h"
 
 #include <QPainter>
 
@@ -42,18 +46,18 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
 
 QSize KLayoutoutThumbnailItem::sizeHint(ViewType) const
 {
-    const QSize picture = KSlidePictures::sizeFor(px(124));
+    const QSize picture = pictureSize(px(124));
     return { picture.width() + px(12), picture.height() + px(32) };
 }
 
 void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
 {
     const KSkinColors &c = KAppSkin::instance()->colors();
-    const QSize size = KSlidePictures::sizeFor(px(124));
+    const QSize size = pictureSize(px(124));
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
     if (m_layout) {
-        painter->drawPixmap(place, static_cast<KLayoutThumbnailModel *>(model())->pictures()->picture(m_layout, size * ratio));
+        drawPage(painter, m_layout, place);
     } else {
         painter->fillRect(place, Qt::white);
         QRect picture(QPoint(), m_presetPicture.size().scaled(size, Qt::KeepAspectRatio));
@@ -72,9 +76,34 @@ KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Presets presets)
     setColumns(3);
 }
 
+/// What the entries and the mark depend on.
+static QVector<const void *> subject()
+{
+    QVector<const void *> all;
+    IPresentation *presentation = selection::presentation();
+    const std::vector<ISlide *> slides = selection::slides();
+    all.append(slides.size() == 1 ? slides.front()->getFollowedSlide() : nullptr);
+    for (int i = 0; IMaster *master = presentation ? presentation->designs()->masterItem(i) : nullptr; ++i) {
+        all.append(master);
+        for (int j = 0; j < master->followLayoutCount(); ++j)
+            all.append(master->followLayout(j));
+    }
+    return all;
+}
+
+void KLayoutThumbnailModel::follow()
+{
+    if (!m_isShown || subject() == m_subject)
+        return;
+    setDirty();
+    fetchItems();
+    changed();
+}
+
 bool KLayoutThumbnailModel::prepareItems()
 {
     clear();
+    m_subject = subject();
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return false;
@@ -106,9 +135,9 @@ bool KLayoutThumbnailModel::prepareItems()
 
 void KLayoutThumbnailModel::on_galleryView_hide()
 {
+    m_isShown = false;
     // The next showing sees the layouts as they are then.
     setDirty();
-    m_pictures.clear();
 }
 
 KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand(QObject *host, QObject *parent)
@@ -121,6 +150,7 @@ void KxGallerySlideLayoutCommand::update()
 {
     IKVynView *view = selection::view();
     setEnabled(!isDisableByIdMso() && !isActiveDocumentReadOnly() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
+    static_cast<KLayoutThumbnailModel *>(dataSource())->follow();
 }
 
 QWidget *KxGallerySlideLayoutCommand::createExtendedWidget(QWidget *parent)

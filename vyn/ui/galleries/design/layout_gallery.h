@@ -1,7 +1,8 @@
 #pragma once
 // The layouts of the presentation as pictures: for the selected slides, or for a new one.
 #include "core/app/gallery/gallery_command.h"
-#include "vyn/ui/galleries/design/slide_pictures.h"
+
+#include <QPixmap>
 
 struct ISlideBase;
 struct KThumbnailInfo;
@@ -12,12 +13,15 @@ public:
     explicit KLayoutThumbnailModel(QObject *parent, Presets presets = WithoutPresets);
     /// The design of the selected slide comes first.
     bool prepareItems() override;
+    void on_galleryView_show() override { m_isShown = true; }
     void on_galleryView_hide() override;
-    KSlidePictures *pictures() { return &m_pictures; }
+    /// For galleries that stay open: other layouts, another slide.
+    void follow();
 
 private:
     const Presets m_presets;
-    KSlidePictures m_pictures;
+    QVector<const void *> m_subject; ///< compared, never used
+    bool m_isShown = false;
 };
 
 class KLayoutoutThumbnailItem : public KGalleryModelAbstractItem {

@@ -130,11 +130,8 @@ KxVynThemePartCommand::KxVynThemePartCommand(QObject *host, QObject *parent)
 void KxVynThemePartCommand::update()
 {
     setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
-}
-
-QWidget *KxVynThemePartCommand::createExtendedWidget(QWidget *parent)
-{
-    refill();
+    if (isInPreview())
+        return;
     const std::vector<ISlideBase *> masters = selectedMasters();
     int marked = -1;
     for (int i = 0; !masters.empty() && i < dataSource()->count() && marked < 0; ++i) {
@@ -142,6 +139,12 @@ QWidget *KxVynThemePartCommand::createExtendedWidget(QWidget *parent)
             marked = i;
     }
     dataSource()->setCurrentIndex(marked);
+}
+
+QWidget *KxVynThemePartCommand::createExtendedWidget(QWidget *parent)
+{
+    refill();
+    update();
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 

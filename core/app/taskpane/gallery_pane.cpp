@@ -1,0 +1,83 @@
+#include "core/app/taskpane/gallery_pane.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/gallery_view.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+
+#include <QVBoxLayout>
+
+namespace {
+
+/// Keeps the gallery true: in the ribbon it is refreshed when it opens.
+class GalleryPane : public QWidget {
+public:
+    GalleryPane(KGalleryCommand *gallery, const QVector<KCommand *> &below, QWidget *parent)
+        : QWidget(parent)
+        , m_gallery(gallery)
+    {
+        gallery->setParent(this);
+        gallery->beforePopup();
+        auto *column = new QVBoxLayout(this);
+        column->setContentsMargins({});
+        // As many entries for a row as the pane has room for; lists stay lists.
+        if (gallery->dataSource() && gallery->dataSource()->columns() > 1)
+            gallery->dataSource()->setColumns(0);
+        QWidget *content = gallery->createExtendedWidget(this);
+        if (auto *view = qobject_cast<KGallery *>(content))
+            view->setGalleryViewWidth(px(300));
+        column->addWidget(content, 1);
+        auto *rows = new QVBoxLayout;
+        rows->setContentsMargins(px(12), px(8), px(12), px(12));
+        for (KCommand *command : below) {
+            QWidget *widget = command->requestWidget(this, KCommand::PocketWidget);
+            if (auto *item = dynamic_cast<KRibbonItem *>(widget))
+                item->setItemForm(KItemForm::Medium);
+            rows->addWidget(widget, 0, Qt::AlignLeft);
+        }
+        if (!below.isEmpty())
+            column->addLayout(rows);
+        KApplication::idleService()->add(this, true);
+    }
+
+private:
+    bool event(QEvent *event) override
+    {
+        if (dynamic_cast<KIdleEvent *>(event))
+            m_gallery->instantUpdate();
+        // A choice closes drop-downs, but not this.
+        if (int(event->type()) == ClosePopupEvent)
+            return event->accept(), true;
+        return QWidget::event(event);
+    }
+    KGalleryCommand *m_gallery;
+};
+
+}
+
+QWidget *KxGalleryPaneCommand::createExtendedWidget(QWidget *parent)
+{
+    const KCommands *commands = mainWindow() ? mainWindow()->commands() : nullptr;
+    KCommand *source = commands ? commands->findCommand(m_gallery) : nullptr;
+    // A copy: the drop-down of the ribbon fills and empties its own entries.
+    auto *copy = source ? qobject_cast<KGalleryCommand *>(source->clone(mainWindow(), nullptr)) : nullptr;
+    QVector<KCommand *> below;
+    for (const QString &id : m_below.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+        if (KCommand *command = copy ? commands->findCommand(id) : nullptr)
+            below.append(command);
+    }
+    return copy ? new GalleryPane(copy, below, parent) : nullptr;
+}
+
+void KxGalleryPaneCommand::copyProperties(KCommand *target)
+{
+    KxTaskPaneCommand::copyProperties(target);
+    if (auto *pane = qobject_cast<KxGalleryPaneCommand *>(target)) {
+        pane->m_gallery = m_gallery;
+        pane->m_below = m_below;
+    }
+}
