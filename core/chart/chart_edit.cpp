@@ -795,6 +795,53 @@ Node *addSeries(Node &root)
     return group->put(std::move(series));
 }
 
+bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
+{
+    const Node *beside = nullptr;
+    const char *values = nullptr;
+    Range cells;
+    for (const Node *each : allSeriesOf(root)) {
+        for (const char *data : { "c:val", "c:yVal" }) {
+            if (const Range range = rangeIn(*each, data); each != &series && !range.isEmpty())
+                beside = each, values = data, cells = range;
+        }
+    }
+    const Range head = beside ? rangeIn(*beside, "c:tx") : Range();
+    const bool inColumns = cells.columns() == 1;
+    if (head.isEmpty() || head.count() != 1 || head.sheet != cells.sheet || (!inColumns && cells.rows() != 1))
+        return false;
+    // The first free column, or row, behind all others.
+    int last = 0;
+    for (const Node *each : allSeriesOf(root)) {
+        for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
+            const Range range = rangeIn(*each, data);
+            last = range.isEmpty() ? last : std::max(last, inColumns ? range.right : range.bottom);
+        }
+    }
+    const auto moved = [&](Range range) {
+        (inColumns ? range.left : range.top) = last + 1;
+        (inColumns ? range.right : range.bottom) = last + 1;
+        return range;
+    };
+    const Range newHead = moved(head), newCells = moved(cells);
+    if (last + 1 >= (inColumns ? Workbook::MostColumns : Workbook::MostRows))
+        return false;
+    for (int row = newCells.top; row <= newCells.bottom; ++row) {
+        for (int column = newCells.left; column <= newCells.right; ++column) {
+            if (book.cell(cells.sheet, row, column).kind != Cell::Empty)
+                return false;
+        }
+    }
+    book.set(head.sheet, newHead.top, newHead.left, name);
+    takeOver(*series.make("c:tx"), book, { newHead }, false);
+    takeOver(*series.make(values), book, { newCells }, true);
+    for (const char *data : { "c:cat", "c:xVal" }) {
+        if (const Node *names = beside->find(data))
+            series.put(names->clone());
+    }
+    return true;
+}
+
 void removeSeries(Node &root, int index)
 {
     if (withAllSeries(root, [&] { removeSeries(root, index); }))

@@ -44,6 +44,8 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
 Workbook makeWorkbook(Node &root);
 /// One more series without data.
 Node *addSeries(Node &root);
+/// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
+bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 void removeSeries(Node &root, int index);
 /// Stock charts need three or four series: with others they become lines. Call it when all series are in place.
 void settleSeries(Node &root);
@@ -59,6 +61,8 @@ Node *axisOf(const Node &root, AxisKind kind, bool secondary = false);
 Node *findAxis(const Node &root, int64_t id);
 /// The axes may be absent only for pies.
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
+/// name: "c:majorGridlines" or "c:minorGridlines". Those that are switched off keep their look.
+void setGridlines(Node &axis, const char *name, bool shown);
 /// A null text removes the title, an empty one makes the usual one.
 void setTitle(Node &owner, const QString &text);
 /// Of titles and labels, in place of what they said.

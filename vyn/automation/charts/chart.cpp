@@ -40,17 +40,20 @@ constexpr ChartWord kBlanks[] = { { "gap", 1 }, { "zero", 2 }, { "span", 3 } };
 class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
     CHART_INTERFACES(KVynChartArea, ChartArea)
     HRESULT Delete(VARIANT *) override { return E_ACCESSDENIED; }
-    HRESULT Copy(VARIANT *result) override
+    template <class Call> HRESULT withFrame(VARIANT *result, Call &&call)
     {
         for (IKCoreObject *parent = GetParent(); parent; parent = parent->GetParent()) {
             if (const auto shape = zbase::queryInterface<vynoldapi::Shape>(parent)) {
+                const HRESULT hr = call(*shape);
                 if (result)
-                    giveVariant(result, true);
-                return shape->Copy();
+                    giveVariant(result, SUCCEEDED(hr));
+                return hr;
             }
         }
         return E_ACCESSDENIED;
     }
+    HRESULT RemoveChart(VARIANT *result) override { return withFrame(result, [](vynoldapi::Shape &shape) { return shape.Delete(); }); }
+    HRESULT Copy(VARIANT *result) override { return withFrame(result, [](vynoldapi::Shape &shape) { return shape.Copy(); }); }
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     CHART_SHADOW
     // Its place is that of the frame on the slide.
@@ -179,7 +182,11 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {
-        return change("HasTitle", value, [&](Node &, Node &root) { return setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString()), S_OK; });
+        return change("HasTitle", value, [&](Node &, Node &root) {
+            if (bool(root.find("c:chart/c:title")) != bool(value))
+                setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString());
+            return S_OK;
+        });
     }
     HRESULT get_ChartTitle(ZavChartTitle **result) override
     {

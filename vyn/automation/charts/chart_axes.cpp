@@ -68,7 +68,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         const HRESULT hr = get_NumberFormat(text.put());
         return FAILED(hr) ? hr : giveVariant(result, text.toQString());
     }
-    HRESULT put_NumberFormatLocal(VARIANT value) override { return put_NumberFormat(VariantArg(value).toBstr()); }
+    HRESULT put_NumberFormatLocal(VARIANT value) override { return VariantArg(value).isText() ? put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG; }
     HRESULT get_Orientation(int32_t *result) override
     {
         return read(result, [](const Node &axis) {
@@ -88,17 +88,29 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     }
     HRESULT get_LabelLevelCount(int32_t *result) override
     {
-        return read(result, [this](const Node &) {
+        return read(result, [this](const Node &axis) {
             const auto source = chart()->source();
+            if (!axis.is("c:catAx"))
+                return 0;
             return source->groups.empty() || source->groups[0].series.empty() ? 1 : int32_t(1 + source->groups[0].series[0].outerLevels.size());
         });
     }
     CHART_NUMBER(int32_t, Offset, "c:lblOffset", 100, 0, 1000)
+    /// They have the whole axis.
+    HRESULT Delete(VARIANT *result) override
+    {
+        const auto axis = GetParent() ? zbase::queryInterface<ZavAxis>(GetParent()) : nullptr;
+        return axis ? axis->Delete(result) : KChartPart::Delete(result);
+    }
     HRESULT get_MultiLevel(VARIANT_BOOL *result) override
     {
-        return read(result, [](const Node &axis) { return axis.flag("c:noMultiLvlLbl") ? VARIANT_FALSE : VARIANT_TRUE; });
+        return element() && !element()->is("c:catAx") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.flag("c:noMultiLvlLbl") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
-    HRESULT put_MultiLevel(VARIANT_BOOL value) override { return writeFlag("MultiLevel", "c:noMultiLvlLbl", value ? VARIANT_FALSE : VARIANT_TRUE); }
+    HRESULT put_MultiLevel(VARIANT_BOOL value) override
+    {
+        const bool isTruth = value == VARIANT_TRUE || value == VARIANT_FALSE;
+        return isTruth ? writeFlag("MultiLevel", "c:noMultiLvlLbl", value ? VARIANT_FALSE : VARIANT_TRUE) : E_INVALIDARG;
+    }
 };
 
 class KVynAxis : public KChartPart<vynoldapi::Axis> {
@@ -114,7 +126,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         return change(method, [&](Node &axis, Node &root) {
             Node *crossed = findAxis(root, int64_t(axis.number("c:crossAx")));
-            return crossed ? edit(*crossed) : E_FAIL;
+            return crossed ? edit(axis, *crossed) : E_FAIL;
         });
     }
     const Node *crossed() const
@@ -144,14 +156,24 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
         return side == QLatin1String("l") || side == QLatin1String("r");
     }
 
+    /// Kinds of axes differ in what they have.
+    bool has(const char *path) const { return !element() || allows(chart()->shown(), *element(), path); }
+    template <class T> HRESULT readNumber(T *result, const char *path, double missing) const { return has(path) ? KChartPart::readNumber(result, path, missing) : E_INVALIDARG; }
+    template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
+    {
+        return has(path) ? KChartPart::readWord(result, path, words, missing) : E_INVALIDARG;
+    }
+
     HRESULT get_AxisBetweenCategories(VARIANT_BOOL *result) override
     {
+        if (crossed() && (element()->is("c:valAx") || !crossed()->is("c:valAx")))
+            return E_INVALIDARG;
         return read(result, [this](const Node &) { return crossed() && crossed()->value("c:crossBetween") == QLatin1String("midCat") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
     HRESULT put_AxisBetweenCategories(VARIANT_BOOL value) override
     {
-        return changeCrossed("AxisBetweenCategories", [&](Node &other) {
-            return other.is("c:valAx") ? (other.set("c:crossBetween", value ? "between" : "midCat"), S_OK) : E_INVALIDARG;
+        return changeCrossed("AxisBetweenCategories", [&](Node &axis, Node &other) {
+            return other.is("c:valAx") && !axis.is("c:valAx") ? (other.set("c:crossBetween", value ? "between" : "midCat"), S_OK) : E_INVALIDARG;
         });
     }
     HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary() ? 2 : 1; }); }
@@ -163,6 +185,8 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (!element())
             return E_ACCESSDENIED;
+        if (element()->is("c:valAx") || element()->is("c:serAx"))
+            return E_INVALIDARG;
         std::vector<KVariant> names;
         for (const Group &group : chart()->source()->groups) {
             for (const Series &series : group.series) {
@@ -179,7 +203,9 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
             names.append(name.toQString());
         if (names.isEmpty())
             return E_INVALIDARG;
-        return change("CategoryNames", value, [&](Node &, Node &root) {
+        return change("CategoryNames", value, [&](Node &axis, Node &root) {
+            if (axis.is("c:valAx") || axis.is("c:serAx"))
+                return E_INVALIDARG;
             for (Node *series : seriesOf(root)) {
                 if (!series->find("c:yVal"))
                     setTexts(*series->make("c:cat"), names);
@@ -189,11 +215,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_Crosses(int32_t *result) override
     {
-        constexpr int Custom = -4114;
         return read(result, [this](const Node &) {
             const Node *other = crossed();
             if (other && other->find("c:crossesAt"))
-                return int32_t(Custom);
+                return int32_t(PlacedByHand);
             for (const ChartWord &word : kCrossings) {
                 if (other && other->value("c:crosses", QStringLiteral("autoZero")) == QLatin1String(word.word))
                     return int32_t(word.number);
@@ -205,16 +230,23 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         for (const ChartWord &word : kCrossings) {
             if (word.number == value)
-                return changeCrossed("Crosses", [&](Node &other) { return other.remove("c:crossesAt"), other.set("c:crosses", word.word), S_OK; });
+                return changeCrossed("Crosses", [&](Node &, Node &other) { return other.remove("c:crossesAt"), other.set("c:crosses", word.word), S_OK; });
         }
-        return E_INVALIDARG;
+        return value != PlacedByHand ? E_INVALIDARG : changeCrossed("Crosses", [](Node &axis, Node &other) {
+            // Categories have no place 0.
+            if (!axis.is("c:catAx") && !other.find("c:crossesAt"))
+                other.remove("c:crosses"), other.set("c:crossesAt", 0);
+            return S_OK;
+        });
     }
     HRESULT get_CrossesAt(double *result) override { return read(result, [this](const Node &) { return crossed() ? crossed()->number("c:crossesAt") : 0; }); }
     HRESULT put_CrossesAt(double value) override
     {
         if (!std::isfinite(value))
             return E_INVALIDARG;
-        return changeCrossed("CrossesAt", [&](Node &other) { return other.remove("c:crosses"), other.set("c:crossesAt", value), S_OK; });
+        return changeCrossed("CrossesAt", [&](Node &axis, Node &other) {
+            return axis.is("c:catAx") && value < 1 ? E_FAIL : (other.remove("c:crosses"), other.set("c:crossesAt", value), S_OK);
+        });
     }
 #define LINES(Name, path, which)                                                                                       \
     HRESULT get_Has##Name(VARIANT_BOOL *result) override                                                               \
@@ -223,13 +255,14 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }                                                                                                                  \
     HRESULT put_Has##Name(VARIANT_BOOL value) override                                                                 \
     {                                                                                                                  \
-        return change("Has" #Name, [&](Node &axis, Node &) { return value ? void(axis.make(path)) : axis.remove(path), S_OK; }); \
+        return change("Has" #Name, [&](Node &axis, Node &) { return setGridlines(axis, path, value != 0), S_OK; });               \
     }                                                                                                                  \
     HRESULT get_##Name(ZavGridlines **result) override                                                                 \
     {                                                                                                                  \
-        if (!element() || !element()->find(path))                                                                      \
-            return E_ACCESSDENIED;                                                                                     \
-        return createChartObject<KVynGridlines>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which, -1, -1, part().axis });              \
+        const PartRef lines { which, -1, -1, part().axis };                                                            \
+        if (!element() || !findPart(chart()->shown(), lines, false))                                                   \
+            return element() ? E_INVALIDARG : E_ACCESSDENIED;                                                          \
+        return createChartObject<KVynGridlines>(result, static_cast<IKCoreObject *>(this), chart(), lines);            \
     }
     LINES(MajorGridlines, "c:majorGridlines", Part::Gridlines)
     LINES(MinorGridlines, "c:minorGridlines", Part::MinorGridlines)
@@ -237,7 +270,11 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {
-        return change("HasTitle", value, [&](Node &axis, Node &) { return setTitle(axis, value ? QString(QLatin1String("")) : QString()), S_OK; });
+        return change("HasTitle", value, [&](Node &axis, Node &) {
+            if (bool(axis.find("c:title")) != bool(value))
+                setTitle(axis, value ? QString(QLatin1String("")) : QString());
+            return S_OK;
+        });
     }
     CHART_WORD(ZavTickMark, MajorTickMark, "c:majorTickMark", kTicks, "cross")
     CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
@@ -248,8 +285,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
         if (!(value >= least && value <= Largest))
             return E_INVALIDARG;
         return change(method, [&](Node &axis, Node &root) {
-            if (!allows(root, axis, path.constData()))
-                return E_INVALIDARG;
+            const double base = axis.number("c:scaling/c:logBase");
+            const bool isLogarithmic = base > 0 && axis.is("c:valAx");
+            if (!allows(root, axis, path.constData()) || (isLogarithmic && (value < 0 || (path == "c:majorUnit" && value < base))))
+                return E_FAIL;
             axis.set(path.constData(), value);
             // An end of the scale that would lie on the wrong side is chosen anew.
             Node *scaling = axis.make("c:scaling");
@@ -270,13 +309,13 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT put_##Name(double value) override { return writeChosen(#Name, path, value, least); }                       \
     HRESULT get_##Name##IsAuto(VARIANT_BOOL *result) override                                                          \
     {                                                                                                                  \
-        return read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
+        return !has(path) ? E_FAIL : read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
     }                                                                                                                  \
     HRESULT put_##Name##IsAuto(VARIANT_BOOL value) override                                                            \
     {                                                                                                                  \
         return change(#Name "IsAuto", [&](Node &axis, Node &root) {                                                    \
             if (!allows(root, axis, path))                                                                             \
-                return E_INVALIDARG;                                                                                   \
+                return E_FAIL;                                                                                         \
             const QByteArray full = path;                                                                              \
             const int slash = full.indexOf('/');                                                                       \
             if (value != VARIANT_TRUE)                                                                                 \
@@ -293,19 +332,26 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     CHOSEN(MajorUnit, "c:majorUnit", scale().step, 1e-300)
     CHOSEN(MinorUnit, "c:minorUnit", scale().step / 5, 1e-300)
 #undef CHOSEN
-    CHART_NUMBER(double, LogBase, "c:scaling/c:logBase", 10, 2, 1000)
+    HRESULT get_LogBase(double *result) override { return element() && !element()->is("c:valAx") ? E_INVALIDARG : readNumber(result, "c:scaling/c:logBase", 10); }
+    HRESULT put_LogBase(double value) override { return value >= 2 && value <= 1000 ? setLogarithmic("LogBase", value, value) : E_INVALIDARG; }
     HRESULT get_ScaleType(int32_t *result) override
     {
-        return read(result, [](const Node &axis) { return axis.find("c:scaling/c:logBase") ? -4133 : -4132; });
+        return element() && !element()->is("c:valAx") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.find("c:scaling/c:logBase") ? int32_t(Logarithmic) : int32_t(Linear); });
     }
-    HRESULT put_ScaleType(int32_t value) override
+    HRESULT put_ScaleType(int32_t value) override { return setLogarithmic("ScaleType", value, value == Logarithmic ? 10 : 0); }
+    enum { Linear = -4132, Logarithmic = -4133 };
+    /// base: 0 for an even scale.
+    template <class T> HRESULT setLogarithmic(const char *property, const T &value, double base)
     {
-        if (value != -4133 && value != -4132)
-            return E_INVALIDARG;
-        return change("ScaleType", value, [&](Node &axis, Node &) {
-            axis.make("c:scaling")->remove("c:logBase");
-            if (value == -4133)
-                axis.set("c:scaling/c:logBase", 10);
+        return change(property, value, [&](Node &axis, Node &) {
+            if (!axis.is("c:valAx"))
+                return E_INVALIDARG;
+            if (!base)
+                axis.make("c:scaling")->remove("c:logBase");
+            else
+                axis.set("c:scaling/c:logBase", base);
+            if (base && axis.number("c:scaling/c:min", 1) <= 0)
+                axis.set("c:scaling/c:min", 1);
             return S_OK;
         });
     }
@@ -321,10 +367,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         return element() ? createChartObject<KVynTickLabels>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
     }
-    CHART_NUMBER(int32_t, TickLabelSpacing, "c:tickLblSkip", 1, 1, 31999)
+    CHART_NUMBER(int32_t, TickLabelSpacing, "c:tickLblSkip", 1, 1, 255)
     HRESULT get_TickLabelSpacingIsAuto(VARIANT_BOOL *result) override
     {
-        return read(result, [](const Node &axis) { return axis.find("c:tickLblSkip") ? VARIANT_FALSE : VARIANT_TRUE; });
+        return !has("c:tickLblSkip") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.find("c:tickLblSkip") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
     HRESULT put_TickLabelSpacingIsAuto(VARIANT_BOOL value) override
     {
@@ -345,7 +391,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     CHART_WORD(ZavTimeUnit, BaseUnit, "c:baseTimeUnit", kTimeUnits, "days")
     CHART_WORD(ZavTimeUnit, MajorUnitScale, "c:majorTimeUnit", kTimeUnits, "days")
     CHART_WORD(ZavTimeUnit, MinorUnitScale, "c:minorTimeUnit", kTimeUnits, "days")
-    HRESULT get_BaseUnitIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:baseTimeUnit") ? VARIANT_FALSE : VARIANT_TRUE; }); }
+    HRESULT get_BaseUnitIsAuto(VARIANT_BOOL *result) override { return !has("c:baseTimeUnit") ? E_FAIL : read(result, [](const Node &axis) { return axis.find("c:baseTimeUnit") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_BaseUnitIsAuto(VARIANT_BOOL value) override
     {
         if (!value)
@@ -355,15 +401,15 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT get_CategoryType(int32_t *result) override
     {
         // Automatic, categories, dates.
-        return read(result, [](const Node &axis) { return axis.flag("c:auto") ? -4105 : axis.is("c:dateAx") ? 3 : 2; });
+        return !has("c:auto") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.flag("c:auto") ? -4105 : axis.is("c:dateAx") ? 3 : 2; });
     }
     HRESULT put_CategoryType(int32_t value) override
     {
         if (value != -4105 && value != 2 && value != 3)
             return E_INVALIDARG;
         return change("CategoryType", value, [&](Node &axis, Node &root) {
-            if (axis.is("c:valAx") || axis.is("c:serAx"))
-                return HRESULT(E_FAIL);
+            if (!allows(root, axis, "c:auto"))
+                return HRESULT(E_INVALIDARG);
             if (value != -4105)
                 axis.rename(value == 3 ? "c:dateAx" : "c:catAx");
             std::vector<const Node *> unfit;
@@ -379,7 +425,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_DisplayUnit(ZavDisplayUnit *result) override
     {
-        return read(result, [](const Node &axis) {
+        return !has("c:dispUnits") ? E_INVALIDARG : read(result, [](const Node &axis) {
             for (const ChartWord &word : kUnits) {
                 if (*word.word && axis.value("c:dispUnits/c:builtInUnit") == QLatin1String(word.word))
                     return ZavDisplayUnit(word.number);
@@ -423,7 +469,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_HasDisplayUnitLabel(VARIANT_BOOL *result) override
     {
-        return read(result, [](const Node &axis) { return axis.find("c:dispUnits/c:dispUnitsLbl") ? VARIANT_TRUE : VARIANT_FALSE; });
+        return !has("c:dispUnits") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.find("c:dispUnits/c:dispUnitsLbl") ? VARIANT_TRUE : VARIANT_FALSE; });
     }
     HRESULT put_HasDisplayUnitLabel(VARIANT_BOOL value) override
     {

@@ -159,6 +159,12 @@ QString shownWords(const KCTChartLayer *chart, const PartRef &part)
     return text;
 }
 
+QString formulaOfWords(const KCTChartLayer *chart, const PartRef &part)
+{
+    const Node *element = elementOf(chart->shown(), part), *formula = element ? element->find("c:tx/c:strRef/c:f") : nullptr;
+    return formula ? QLatin1Char('=') + formula->text() : shownWords(chart, part);
+}
+
 HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)
 {
     AbstractVisual *shown = chart ? chart->getActiveVisual() : nullptr;
@@ -591,21 +597,21 @@ private:
 
 }
 
-HRESULT changeWords(Node &root, const PartRef &part, const QString &words)
+HRESULT changeWords(Node &root, const KCTChartLayer *chart, const PartRef &part, const QString &words)
 {
     const QString text = QString(words).replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QLatin1Char('\r'), QLatin1Char('\n'));
     Node *element = elementOf(root, part, true);
     const Range cell = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
     if (!element)
         return E_ACCESSDENIED;
-    if (text.isEmpty())
-        element->remove("c:tx");
-    else if (cell.isEmpty())
+    if (cell.isEmpty())
         setWords(*element, text);
     else
         setTexts(*element->make("c:tx"), {}, cell.toFormula());
     if (part.part == Part::Title)
         root.set("c:chart/c:autoTitleDeleted", false);
+    if (const auto book = cell.isEmpty() ? nullptr : chart->workbook())
+        refreshValues(root, *book);
     return S_OK;
 }
 

@@ -44,6 +44,8 @@ protected:
     const chart::Node *element() const { return chart() ? find(chart()->shown(), false) : nullptr; }
     /// Elements within it that say the same for themselves, and take what is said for all.
     virtual std::vector<chart::Node *> followers(chart::Node &, const char *) const { return {}; }
+    /// For what this kind of chart doesn't have.
+    virtual HRESULT refusal() const { return E_INVALIDARG; }
     /// Undo steps are called after it.
     virtual const char *apiName() const = 0;
 
@@ -130,7 +132,7 @@ private:
     {
         return change(property, given, [&](chart::Node &e, chart::Node &root) {
             if (!chart::allows(root, e, path))
-                return E_INVALIDARG;
+                return refusal();
             e.set(path, value);
             for (chart::Node *follower : followers(e, path))
                 follower->set(path, value);
@@ -237,8 +239,11 @@ HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
 /// The words of a title or label, be they somebody's own or automatic ones.
 QString shownWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 
-/// New words for a title or label. Empty ones give it back its own, "=Sheet1!$B$1" those of a cell: whoever calls it refreshes values.
-HRESULT changeWords(chart::Node &root, const chart::PartRef &part, const QString &text);
+/// "=Sheet1!$B$1" for words that come from a cell; else the words.
+QString formulaOfWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);
+
+/// New words for a title or label; "=Sheet1!$B$1" takes those of a cell.
+HRESULT changeWords(chart::Node &root, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QString &text);
 
 enum ChartTurn { TurnLevel = -4128, TurnUpwards = -4171, TurnDownwards = -4170, TurnStacked = -4166 };
 int turnOf(const chart::Node &element);
@@ -248,6 +253,16 @@ bool turnWords(chart::Node &element, int turn);
 /// Whether people chose the place of an element.
 enum ChartPlacing { PlacedByItself = -4105, PlacedByHand = -4114 };
 HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, int placing);
+
+/// Old members that say the same as the words themselves.
+#define CHART_FORMULA(Name)                                                                                            \
+    HRESULT get_##Name(BSTR *result) override { return this->element() ? giveText(result, formulaOfWords(this->chart(), this->part())) : E_ACCESSDENIED; } \
+    HRESULT put_##Name(BSTR value) override { return this->put_Text(value); }
+#define CHART_FORMULAS                                                                                                 \
+    CHART_FORMULA(Formula1)                                                                                            \
+    CHART_FORMULA(Formula2)                                                                                            \
+    CHART_FORMULA(Formula3)                                                                                            \
+    CHART_FORMULA(Formula4)
 
 /// What galleries do with an element.
 struct IKChartShapeEx : IUnknown {
@@ -285,8 +300,14 @@ public:
     HRESULT ClearFormats() override
     {
         return this->change("ClearFormats", [](chart::Node &e, chart::Node &) {
-            e.remove("c:spPr");
-            e.remove("c:txPr");
+            std::vector<chart::Node *> all = e.all("c:dPt");
+            all.push_back(&e);
+            for (chart::Node *each : all) {
+                each->remove("c:spPr");
+                each->remove("c:pictureOptions");
+                if (chart::Node *marker = each->find("c:marker"))
+                    marker->remove("c:spPr");
+            }
             return S_OK;
         });
     }

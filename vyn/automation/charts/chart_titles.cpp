@@ -1,6 +1,8 @@
 // Titles, the legend and its entries.
 #include "vyn/automation/charts/chart_object.h"
 
+#include "core/chart/chart_layout.h"
+
 using namespace chart;
 using namespace oldapi;
 
@@ -20,16 +22,11 @@ public:
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
-        return this->change("Text", value, [&](Node &, Node &root) {
-            const HRESULT hr = changeWords(root, this->part(), text);
-            const auto book = this->chart()->workbook();
-            if (SUCCEEDED(hr) && book && text.startsWith(QLatin1Char('=')))
-                refreshValues(root, *book);
-            return hr;
-        });
+        return this->change("Text", value, [&](Node &, Node &root) { return changeWords(root, this->chart(), this->part(), text); });
     }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
+    CHART_FORMULAS
     CHART_TURN
     CHART_SHADOW
     HRESULT get_IncludeInLayout(VARIANT_BOOL *result) override
@@ -66,6 +63,11 @@ class KVynLegendKey : public KChartPart<vynoldapi::LegendKey> {
     CHART_SHADOW
 };
 
+PartRef partOf(const chart::LegendEntry &entry)
+{
+    return { Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline };
+}
+
 class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     CHART_INTERFACES(KVynLegendEntry, LegendEntry)
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
@@ -77,13 +79,27 @@ class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     }
     HRESULT get_EntryText(BSTR *result) override
     {
-        if (!element())
-            return E_ACCESSDENIED;
-        for (const SceneText &text : chart()->scene({ 12000, 8000 })->texts) {
-            if (text.of == part() && !text.runs.empty())
-                return giveText(result, text.runs.front().text);
+        const auto source = element() ? chart()->source() : nullptr;
+        for (const chart::LegendEntry &entry : source ? legendEntries(*source) : std::vector<chart::LegendEntry>()) {
+            if (partOf(entry) == part())
+                return giveText(result, entry.words);
         }
         return E_ACCESSDENIED;
+    }
+    /// The last one takes the legend along.
+    HRESULT Delete(VARIANT *result) override
+    {
+        if (result)
+            giveVariant(result, true);
+        return change("Delete", [this](Node &, Node &root) {
+            if (!removeElement(root, part()))
+                return E_FAIL;
+            const std::vector<Node *> said = root.find("c:chart/c:legend")->all("c:legendEntry");
+            const auto hidden = std::count_if(said.begin(), said.end(), [](const Node *entry) { return entry->flag("c:delete"); });
+            if (size_t(hidden) >= legendEntries(*chart()->source()).size())
+                setLegend(root, 0);
+            return S_OK;
+        });
     }
     HRESULT get_EntrySeries(ZavSeries **result) override
     {
@@ -101,13 +117,12 @@ class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     }
 };
 
+/// With those that were taken out, so that numbers stay.
 std::vector<PartRef> entriesOf(const KCTChartLayer *chart)
 {
     std::vector<PartRef> entries;
-    for (const SceneText &text : chart->scene({ 12000, 8000 })->texts) {
-        if (text.of.part == Part::LegendEntry)
-            entries.push_back(text.of);
-    }
+    for (const chart::LegendEntry &entry : legendEntries(*chart->source()))
+        entries.push_back(partOf(entry));
     return entries;
 }
 
@@ -117,7 +132,7 @@ class KVynLegendEntries : public KChartObject<KMadeItems<vynoldapi::LegendEntrie
     HRESULT Item(VARIANT index, ZavLegendEntry **result) override
     {
         KVynLegendEntry *entry = nullptr;
-        const HRESULT hr = entryAt(VariantArg(index).toLong() - 1, &entry);
+        const HRESULT hr = VariantArg(index).isNumber() ? entryAt(VariantArg(index).toLong() - 1, &entry) : E_INVALIDARG;
         if (result)
             *result = entry;
         return hr;
@@ -142,6 +157,7 @@ private:
 
 class KVynLegend : public KChartPart<vynoldapi::Legend> {
     CHART_INTERFACES(KVynLegend, Legend)
+    HRESULT Remove(VARIANT *result) override { return Delete(result); }
     HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT LegendEntries(VARIANT index, IKCoreObject **result) override
     {

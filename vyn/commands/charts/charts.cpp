@@ -111,7 +111,7 @@ struct ElementCommand {
 void addLines(Node &root, const PartRef &selected, const char *name)
 {
     if (Node *axis = findAxis(root, selected.axis))
-        axis->make(name);
+        setGridlines(*axis, name, true);
 }
 
 const std::vector<ElementCommand> &elementCommands()

@@ -64,6 +64,8 @@ fails(() => category().MajorUnitIsAuto = false);
 fails(() => chart.ChartGroups(1).SplitType = 2);
 fails(() => first().Explosion = 10);
 fails(() => first().ErrorBar(3, 1, 1, 1));
+fails(() => first().Trendlines().Add(6, 2, 4));
+same(first().Trendlines().Count, 0, "number of trend lines after a refused one");
 first().HasDataLabels = true;
 fails(() => first().DataLabels().Position = 5);
 fails(() => chart.Legend.LegendEntries(1).LegendKey.Delete());
@@ -73,6 +75,32 @@ same(chart.SeriesCollection().Count, 3, "number of series after deleting a key o
 value().MinimumScale = 4;
 value().MaximumScale = 2;
 same([value().MinimumScaleIsAuto, value().MaximumScale], "true,2", "ends of the scale");
+deck.Undo();
+deck.Undo();
+
+// Gridlines come back as they went.
+value().MajorGridlines.Format.Line.ForeColor.RGB = 0x00AA55;
+value().HasMajorGridlines = false;
+value().MajorGridlines.Format.Line.Weight = 4;
+same(value().HasMajorGridlines, false, "hidden gridlines with another look");
+value().HasMajorGridlines = true;
+same([value().MajorGridlines.Format.Line.ForeColor.RGB, value().MajorGridlines.Format.Line.Weight], [0x00AA55, 4], "gridlines shown again");
+
+// Scales by powers know nothing below zero.
+value().MinimumScale = 0;
+value().LogBase = 10;
+same([value().ScaleType, value().MinimumScale], "-4133,1", "logarithmic scale");
+fails(() => value().MaximumScale = -1);
+fails(() => value().MajorUnit = 5);
+fails(() => category().LogBase);
+for (let i = 0; i < 6; ++i)
+    deck.Undo();
+
+// A new series gets cells of its own.
+const added = chart.SeriesCollection().NewSeries();
+added.Values = [1, 2, 3, 4];
+chart.Refresh();
+same([added.Name, added.Values.join(""), added.Formula], "Series4,1234,=SERIES(Sheet1!$E$1,Sheet1!$A$2:$A$5,Sheet1!$E$2:$E$5,4)", "new series");
 deck.Undo();
 deck.Undo();
 
@@ -142,7 +170,9 @@ pie.LeaderLines.Format.Line.Weight = 2;
 same([pie.LeaderLines.Format.Line.Weight, pie.DataLabels().Type], "2,2", "look of lines to labels");
 pie.DataLabels(2).Type = 3;
 pie.DataLabels().ShowCategoryName = true;
-same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "4,5", "kinds of labels");
+same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "0,5", "kinds of labels");
+pie.DataLabels().CloneDataLabel(2);
+same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "5,5", "labels like another one");
 
 // A pie beside another one for its small slices.
 const split = slide.Shapes.AddChart2(-1, 68, 0, 0, 300, 200, true).Chart.SeriesCollection(1);
@@ -172,7 +202,8 @@ same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")]
 figures.Legend.LegendEntries(2).Font.Size = 20;
 same([figures.Legend.LegendEntries(2).Font.Size, figures.Legend.LegendEntries(1).Font.Size == 20], "20,false", "size of one entry");
 figures.Legend.LegendEntries(2).Delete();
-same(figures.Legend.LegendEntries().Count, 3, "legend without an entry");
+same([figures.Legend.LegendEntries().Count, figures.Legend.LegendEntries(3).EntryText], "4,Series 3", "legend without an entry");
+fails(() => figures.Legend.LegendEntries(2).Font);
 figures.Legend.Shadow = true;
 same(figures.Legend.Shadow, true, "shadow of the legend");
 figures.SeriesCollection(1).Formula = "=SERIES(Sheet1!$C$1,Sheet1!$A$2:$A$5,Sheet1!$D$2:$D$5,1)";
