@@ -237,6 +237,19 @@ figures.SeriesCollection(1).Format.ThreeD.BevelTopType = 3;
 same(figures.SeriesCollection(1).Format.ThreeD.BevelTopType, 3, "edges of bars");
 fails(() => figures.SeriesCollection(1).Format.MarkerFill);
 
+// The older formats are others for the same looks.
+const plot = figures.PlotArea, styles = [];
+for (const style of [-4142, 1, -4118, -4115, 4, 5, -4105]) {
+    plot.Border.LineStyle = style;
+    styles.push(plot.Border.LineStyle);
+}
+same(styles, "-4142,1,-4118,-4115,4,5,-4105", "styles of a border");
+plot.Fill.Patterned(5);
+plot.Fill.BackColor.RGB = 0x00AA55;
+plot.Fill.ForeColor.SchemeColor = 5;
+same([plot.Fill.Pattern, plot.Format.Fill.BackColor.RGB, plot.Fill.ForeColor.SchemeColor], [5, 0x00AA55, 5], "colours of a pattern");
+fails(() => plot.Format.Fill.Background());
+
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 points.ErrorBar(1, 2, 1, 3);
