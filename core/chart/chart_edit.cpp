@@ -696,7 +696,7 @@ void refreshValues(Node &root, const Workbook &workbook)
     refreshBelow(root, workbook);
 }
 
-static Range rangeIn(const Node &series, const char *data)
+Range cellsOf(const Node &series, const char *data)
 {
     const Node *node = series.find(data);
     for (const auto &way : node ? node->children() : kNone) {
@@ -708,7 +708,7 @@ static Range rangeIn(const Node &series, const char *data)
 
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells)
 {
-    const Range old = rangeIn(series, data);
+    const Range old = cellsOf(series, data);
     if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1) || !hiddenCategories(root).empty())
         return false;
     const bool across = old.columns() > 1;
@@ -732,7 +732,7 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
     }
     for (Node *each : allSeriesOf(root)) {
         for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
-            if (rangeIn(*each, name) == old)
+            if (cellsOf(*each, name) == old)
                 takeOver(*each->find(name), book, { range }, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
         }
     }
@@ -745,13 +745,13 @@ Range sourceRange(const Node &root, bool *inColumns)
     bool isUpright = true, known = false;
     for (const Node *series : allSeriesOf(root)) {
         for (const char *data : { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" }) {
-            const Range range = rangeIn(*series, data);
+            const Range range = cellsOf(*series, data);
             if (range.isEmpty())
                 continue;
             if (!known && range.count() > 1)
                 isUpright = range.rows() >= range.columns(), known = true;
             if (!known && strcmp(data, "c:tx") == 0) {
-                const Range values = rangeIn(*series, series->find("c:val") ? "c:val" : "c:yVal");
+                const Range values = cellsOf(*series, series->find("c:val") ? "c:val" : "c:yVal");
                 isUpright = values.isEmpty() || values.top != range.top, known = true;
             }
             if (all.isEmpty()) {
@@ -802,11 +802,11 @@ bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
     Range cells;
     for (const Node *each : allSeriesOf(root)) {
         for (const char *data : { "c:val", "c:yVal" }) {
-            if (const Range range = rangeIn(*each, data); each != &series && !range.isEmpty())
+            if (const Range range = cellsOf(*each, data); each != &series && !range.isEmpty())
                 beside = each, values = data, cells = range;
         }
     }
-    const Range head = beside ? rangeIn(*beside, "c:tx") : Range();
+    const Range head = beside ? cellsOf(*beside, "c:tx") : Range();
     const bool inColumns = cells.columns() == 1;
     if (head.isEmpty() || head.count() != 1 || head.sheet != cells.sheet || (!inColumns && cells.rows() != 1))
         return false;
@@ -814,7 +814,7 @@ bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
     int last = 0;
     for (const Node *each : allSeriesOf(root)) {
         for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
-            const Range range = rangeIn(*each, data);
+            const Range range = cellsOf(*each, data);
             last = range.isEmpty() ? last : std::max(last, inColumns ? range.right : range.bottom);
         }
     }

@@ -35,6 +35,8 @@ struct LabelCounts {
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
 /// Rows become columns. False when the data don't form one block.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
+/// Where "c:val", "c:tx" or other data of a series lie; empty when they lie in no cells.
+Range cellsOf(const Node &series, const char *data);
 /// Takes over what the cells say now.
 void refreshValues(Node &root, const Workbook &workbook);
 /// Types over the cells that these data of a series come from, and whatever shows them follows. More values take more
