@@ -200,7 +200,7 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.wraps = wrap == Wraps;
     text.of = m_now;
     text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
-        + "\">" + look.fill + look.latin + "</a:defRPr>";
+        + "\">" + look.fill + (look.latin.isEmpty() ? QByteArray("<a:latin typeface=\"+mn-lt\"/>") : look.latin) + "</a:defRPr>";
     if (paragraphs.isEmpty())
         text.runs.push_back(runOf(words, look));
     else

@@ -149,6 +149,7 @@ public:
     {
         return read(result, [this](const Node &) { return chart()->linkedFile().isEmpty() ? VARIANT_FALSE : VARIANT_TRUE; });
     }
+    HRESULT get_Workbook(vynoldapi::ChartWorkbook **result) override { return element() ? createChartWorkbook(this, chart(), result) : E_ACCESSDENIED; }
 };
 
 class KVynChart : public KChartPart<vynoldapi::Chart> {

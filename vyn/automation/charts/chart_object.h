@@ -383,6 +383,8 @@ private:
     }
 };
 
+HRESULT createChartWorkbook(IKCoreObject *parent, chart::KCTChartLayer *chart, vynoldapi::ChartWorkbook **out);
+
 // Who makes which object. `index`: missing gives the whole collection.
 HRESULT chartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, int group, IKCoreObject **out);
 /// With those that are hidden.

@@ -8,6 +8,10 @@ struct IHandoutMaster;
 struct INotesMaster;
 struct IPresentation;
 struct ISlide;
+struct ISlideBase;
+namespace chart {
+class KCTChartLayer;
+}
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -21,6 +25,9 @@ class Shape3D;
 class ShapeStyle;
 class StyleMatrixReference;
 class ThemeBaseStyles;
+}
+namespace objtable {
+class TableGraphic;
 }
 namespace zav {
 class KPropertyBag;
@@ -95,6 +102,27 @@ struct KCmpTextStyle {
     KCmpDiffNode compare() const;
 };
 KCmpDiffNode compareTextBox(drawing::AbstractTextFrame &first, drawing::AbstractTextFrame &second);
+/// The same without the arrangement of the text.
+KCmpDiffNode compareText(drawing::AbstractTextFrame &first, drawing::AbstractTextFrame &second);
+
+/// table_rows.cpp
+struct KCmpTableGraphic {
+    objtable::TableGraphic *first, *second;
+
+    KCmpDiffNode compare() const;
+};
+
+/// chart_rows.cpp
+struct KCmpChart {
+    chart::KCTChartLayer *first, *second;
+
+    KCmpDiffNode compare() const;
+};
+
+// Rows of slides. animation_rows.cpp
+KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareTimeLines(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
 
 /// The report as text; empty when nothing differs.
 QString differences(IPresentation *first, IPresentation *second);

@@ -87,9 +87,12 @@ static constexpr CmpRow<ISlideBase> kContent[] = {
 static constexpr CmpRow<ISlideBase> kMembers[] = {
     { "ID", asInt<&ISlideBase::getSlideId> },
     { "cSld", asGroup<kContent> },
+    { "buildParagraphs", compareBuilds, "hasBuildParagraphs" },
     { "colorMapping", asLent<&ISlideBase::getSchemeColorMapping, compareColorMapping>, "hasColorMapping" },
     { "headerFooter", asPart<&ISlideBase::getHeadersFooters>, "hasHeaderFooter" },
     { "themeOverride", asLent<&ISlideBase::getThemeOverride, compareTheme>, "hasThemeOverride" },
+    { "transition", compareTransitions },
+    { "timeLine", compareTimeLines, "hasTimeLine" },
 };
 
 /// Without a name, so that the members stand in the page's own node.

@@ -1,10 +1,12 @@
 #include "vyn/io/compare/comparers.h"
 
+#include "core/chart/chart_layer.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/text/text_frame.h"
+#include "vyn/tables/model/table_graphic.h"
 
 using drawing::AbstractShape;
 using drawing::GroupShape;
@@ -54,12 +56,23 @@ KCmpDiffNode compareTexts(AbstractShape &first, AbstractShape &second, const Cmp
     return one && other ? compareTextBox(*one, *other) : compareBool(one, other, QLatin1String(row.name));
 }
 
+KCmpDiffNode compareContents(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    KCmpDiffNode node(QLatin1String(row.name));
+    auto *table1 = dynamic_cast<objtable::TableGraphic *>(first.getGraphicData()), *table2 = dynamic_cast<objtable::TableGraphic *>(second.getGraphicData());
+    node.addIfDiffers(table1 && table2 ? KCmpTableGraphic { table1, table2 }.compare() : compareBool(table1, table2, QStringLiteral("hasTable")));
+    chart::KCTChartLayer *chart1 = chart::chartOf(&first), *chart2 = chart::chartOf(&second);
+    node.addIfDiffers(chart1 && chart2 ? KCmpChart { chart1, chart2 }.compare() : compareBool(chart1, chart2, QStringLiteral("hasChart")));
+    return node;
+}
+
 constexpr CmpRow<AbstractShape> kShape[] = {
     { "bgFillAttr", asBool<&AbstractShape::isBackgroundFillUsed> },
     { "nvSpPr", asGroup<kNonVisualGroup> },
     { "ShapeProp", asGroup<kProperties> },
     { "ShapeStyle", asValue<&AbstractShape::style>, "hasSpStyle" },
     { "hasTextBox", compareTexts },
+    { "GraphicData", compareContents },
 };
 
 const char *kindOf(const AbstractShape &first, const AbstractShape &second)

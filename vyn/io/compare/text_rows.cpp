@@ -294,6 +294,14 @@ KCmpDiffNode compareTextBox(AbstractTextFrame &first, AbstractTextFrame &second)
 {
     KCmpDiffNode node(QStringLiteral("textBox"));
     node.addIfDiffers(compareRows<Body>(first, second, CmpRows<Body>(kBody), QStringLiteral("BodyPro")));
+    for (const KCmpDiffNode &part : compareText(first, second).children)
+        node.addIfDiffers(part);
+    return node;
+}
+
+KCmpDiffNode compareText(AbstractTextFrame &first, AbstractTextFrame &second)
+{
+    KCmpDiffNode node(QStringLiteral("textBox"));
     // Asking a frame for its text would make one.
     AbstractTextStream *one = first.textstream(), *other = second.textstream();
     if (!one || !other) {

@@ -104,6 +104,15 @@ same([added.Name, added.Values.join(""), added.Formula], "Series4,1234,=SERIES(S
 deck.Undo();
 deck.Undo();
 
+// Cells can be written, and the chart shows them.
+const sheet = chart.ChartData.Workbook.Worksheets("Sheet1");
+sheet.Cells(2, 2).Value = 7.5;
+sheet.Range("A2:A3").Value = ["Spring", "Summer"];
+same([first().Values[0], first().XValues.join(" "), sheet.Range("B1").Value], ["7.5", "Spring Summer Category 3 Category 4", first().Name], "cells of a chart");
+deck.Undo();
+deck.Undo();
+fails(() => sheet.Range("nonsense"));
+
 // Labels move by as much as was asked for.
 const label = first().Points(2).DataLabel, left = label.Left;
 label.Left += 15;
