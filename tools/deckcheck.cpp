@@ -25,6 +25,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
+#include <QTemporaryDir>
 
 #include <cmath>
 #include <cstdio>
@@ -184,12 +185,27 @@ void print(const QJsonObject &line)
     std::fflush(stdout);
 }
 
+/// What reads otherwise after all pages were written anew, a line for each value.
+QString lostBySaving(Deck &deck, const QString &suffix, QString *problem)
+{
+    QTemporaryDir folder;
+    const QString copy = folder.filePath(QStringLiteral("copy.") + suffix);
+    deck.forgetOrigins();
+    if (!deck.save(copy)) {
+        *problem = QStringLiteral("it can't be saved as %1").arg(suffix);
+        return {};
+    }
+    const Deck again(copy, problem);
+    return again.isOpen() ? differences(deck.document(), again.document()) : QString();
+}
+
 struct Task {
     QString pictures, save, pdf; ///< folders, or the name of the written file; empty: none
     int width = 0, slides = 0;
     unsigned seed = 0;
     int edits = 0;
     bool rewrite = false;
+    QString through; ///< kind of file that it is saved as and read from again; empty: it isn't
 };
 
 void check(const QString &file, const Task &task)
@@ -231,6 +247,11 @@ void check(const QString &file, const Task &task)
             error = QStringLiteral("“%1” can't be saved.").arg(target);
         line["save_ms"] = timer.elapsed();
     }
+    QString lost;
+    if (!task.through.isEmpty() && deck.isOpen()) {
+        lost = lostBySaving(deck, task.through, &error);
+        line["differences"] = lost.count(QLatin1Char('\n'));
+    }
     if (!task.pdf.isEmpty() && deck.slideCount()) {
         const QString pdf = QFileInfo(task.pdf).isDir()
             ? QStringLiteral("%1/%2.pdf").arg(task.pdf, QFileInfo(file).completeBaseName())
@@ -244,6 +265,7 @@ void check(const QString &file, const Task &task)
     if (!error.isEmpty())
         line["error"] = error;
     print(line);
+    std::fputs(lost.toUtf8().constData(), stdout);
 }
 
 /// The exit code: 0 when nothing differs.
@@ -273,6 +295,8 @@ int main(int argc, char **argv)
         { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
+        { "reread", "Save every page from the model, read it again and tell what differs, value by value." },
+        { "through", "The same through another kind of file.", "SUFFIX", "pptx" },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
@@ -289,7 +313,8 @@ int main(int argc, char **argv)
     if (parser.isSet("one")) {
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
-            parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite") };
+            parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
+            parser.isSet("reread") || parser.isSet("through") ? parser.value("through") : QString() };
         for (const QString &file : files)
             check(file, task);
         return 0;
@@ -304,8 +329,12 @@ int main(int argc, char **argv)
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }
-        if (parser.isSet("rewrite"))
-            arguments << "--rewrite";
+        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread") }) {
+            if (parser.isSet(name))
+                arguments << "--" + name;
+        }
+        if (parser.isSet("through"))
+            arguments << "--through" << parser.value("through");
         QProcess child;
         child.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         child.start(application.applicationFilePath(), arguments);

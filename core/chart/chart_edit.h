@@ -5,6 +5,8 @@
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
 
+#include <QSizeF>
+
 namespace chart {
 
 // --- Groups of series
@@ -77,6 +79,8 @@ void setLegend(Node &root, char side, bool overlay = false);
 void setLabels(Node &root, int series, const QByteArray &position);
 /// Of the box around them, as files name shapes: "wedgeRectCallout". Rectangles need none.
 void setLabelForm(Node &labels, const QByteArray &shape);
+/// Of a single label, in shares of the chart.
+void setLabelSize(Node &label, const QSizeF &shares);
 void setDataTable(Node &root, bool shown, bool withKeys);
 /// type as files name it; empty removes all.
 Node *addTrendline(Node &root, int series, const QByteArray &type);

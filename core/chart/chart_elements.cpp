@@ -203,6 +203,13 @@ void setLabelForm(Node &labels, const QByteArray &shape)
     form->make("a:avLst");
 }
 
+void setLabelSize(Node &label, const QSizeF &shares)
+{
+    Node *layout = extensionOf(label, kLabelExtension, true)->make("c15:layout/c:manualLayout");
+    layout->set("c:w", shares.width());
+    layout->set("c:h", shares.height());
+}
+
 void setGridlines(Node &axis, const char *name, bool shown)
 {
     Node *lines = axis.find(name), *kept = extensionOf(axis, kGridExtension), *old = kept ? kept->find(name) : nullptr;

@@ -86,6 +86,8 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
         element.make("c:layout")->remove("c:manualLayout");
         element.set("c:layout/c:manualLayout/c:x", x + by.x() / all.width());
         element.set("c:layout/c:manualLayout/c:y", y + by.y() / all.height());
+        if (element.is("c:dLbl") && place.size() != before.size())
+            setLabelSize(element, { place.width() / all.width(), place.height() / all.height() });
         return S_OK;
     }
     element.make("c:layout")->remove("c:manualLayout");

@@ -5,6 +5,7 @@
 struct IDesign;
 struct IKTextStyles;
 struct IHandoutMaster;
+struct IKControlObject;
 struct INotesMaster;
 struct IPresentation;
 struct ISlide;
@@ -42,6 +43,8 @@ template <> CmpRows<ISlide> cmpRows();
 template <> CmpRows<IDesign> cmpRows();
 template <> CmpRows<IHandoutMaster> cmpRows();
 template <> CmpRows<INotesMaster> cmpRows();
+template <> CmpRows<IKControlObject> cmpRows(); ///< object_rows.cpp
+using KCmpControlObj = KCmpBase<IKControlObject>;
 
 /// Two values, whose report has a name of its own.
 template <class T> struct KCmpValue {
@@ -118,6 +121,11 @@ struct KCmpChart {
 
     KCmpDiffNode compare() const;
 };
+
+// object_rows.cpp
+/// Files of other programs behind their pictures.
+KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShape &second);
+KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row);
 
 // Rows of slides. animation_rows.cpp
 KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);

@@ -117,6 +117,8 @@ fails(() => sheet.Range("nonsense"));
 const label = first().Points(2).DataLabel, left = label.Left;
 label.Left += 15;
 same(Math.round(label.Left - left), 15, "way of a moved label");
+label.Width = 80;
+same([Math.round(label.Width), Math.round(label.LabelWidth)], "80,80", "width of a label");
 first().ApplyDataLabels(-4142);
 same(first().HasDataLabels, false, "labels after taking them away");
 
