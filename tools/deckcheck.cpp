@@ -205,7 +205,7 @@ struct Task {
     unsigned seed = 0;
     int edits = 0;
     bool rewrite = false;
-    QString through; ///< kind of file that it is saved as and read from again; empty: it isn't
+    QString through; ///< kind of file that it is saved as and read from again; empty: its own, "-": none
 };
 
 void check(const QString &file, const Task &task)
@@ -248,8 +248,9 @@ void check(const QString &file, const Task &task)
         line["save_ms"] = timer.elapsed();
     }
     QString lost;
-    if (!task.through.isEmpty() && deck.isOpen()) {
-        lost = lostBySaving(deck, task.through, &error);
+    if (task.through != QLatin1String("-") && deck.isOpen()) {
+        const QString own = formatOfPath(file) ? QFileInfo(file).suffix() : QString();
+        lost = lostBySaving(deck, !task.through.isEmpty() ? task.through : own.isEmpty() ? QStringLiteral("pptx") : own, &error);
         line["differences"] = lost.count(QLatin1Char('\n'));
     }
     if (!task.pdf.isEmpty() && deck.slideCount()) {
@@ -296,7 +297,7 @@ int main(int argc, char **argv)
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "reread", "Save every page from the model, read it again and tell what differs, value by value." },
-        { "through", "The same through another kind of file.", "SUFFIX", "pptx" },
+        { "through", "The same through another kind of file.", "SUFFIX" },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
@@ -314,7 +315,7 @@ int main(int argc, char **argv)
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
-            parser.isSet("reread") || parser.isSet("through") ? parser.value("through") : QString() };
+            parser.isSet("reread") || parser.isSet("through") ? parser.value("through") : QStringLiteral("-") };
         for (const QString &file : files)
             check(file, task);
         return 0;

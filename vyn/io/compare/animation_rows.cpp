@@ -41,16 +41,17 @@ KCmpDiffNode compareProperties(IKTimeNode &first, IKTimeNode &second, int from, 
     return node;
 }
 
-KCmpDiffNode comparePoints(IKTimeNode &first, IKTimeNode &second)
+/// Points and conditions, which are values without parts of their own. item: the number of each goes into its name.
+KCmpDiffNode compareValues(IKTimeNode &first, IKTimeNode &second, int list, const char *name, const char *missing, const char *item, int from, int to)
 {
-    const Nodes one = nodesOf(first, propAnimPoints), other = nodesOf(second, propAnimPoints);
+    const Nodes one = nodesOf(first, list), other = nodesOf(second, list);
     if (one.empty() || other.empty())
-        return compareBool(!one.empty(), !other.empty(), QStringLiteral("hasPropAnimPoints"));
-    KCmpDiffNode points(QStringLiteral("propAnimPoints"));
-    points.addIfDiffers(compareInt(int(one.size()), int(other.size()), QStringLiteral("itemCount")));
+        return compareBool(!one.empty(), !other.empty(), QLatin1String(missing));
+    KCmpDiffNode values(QString::fromLatin1(name));
+    values.addIfDiffers(compareInt(int(one.size()), int(other.size()), QStringLiteral("itemCount")));
     for (size_t i = 0; i < one.size() && one.size() == other.size(); ++i)
-        points.addIfDiffers(compareProperties(*one[i], *other[i], propPointTime, propPointFormula, QStringLiteral("pointItem_%1").arg(i + 1)));
-    return points;
+        values.addIfDiffers(compareProperties(*one[i], *other[i], from, to, QString::fromLatin1(item).arg(i + 1)));
+    return values;
 }
 
 KCmpDiffNode compareNodes(IKTimeNode &first, IKTimeNode &second, const char *name);
@@ -69,21 +70,19 @@ KCmpDiffNode compareNodes(IKTimeNode &first, IKTimeNode &second, const char *nam
 {
     constexpr struct {
         int list;
-        const char *missing;
-    } conditions[] = { { propAnimBegin, "haspropAnimBegin" }, { propAnimEnd, "haspropAnimEnd" }, { propAnimPrev, "haspropAnimPrev" },
-        { propAnimNext, "haspropAnimNext" } };
+        const char *name, *missing;
+    } conditions[] = { { propAnimBegin, "propAnimBegin", "haspropAnimBegin" }, { propAnimEnd, "propAnimEnd", "haspropAnimEnd" },
+        { propAnimPrev, "propAnimPrev", "haspropAnimPrev" }, { propAnimNext, "propAnimNext", "haspropAnimNext" } };
     KCmpDiffNode node(QString::fromLatin1(name));
     KCmpDiffNode properties = compareProperties(first, second, propAnimRestart, propAnimTargetElement - 1, QStringLiteral("properties"));
-    for (const auto &condition : conditions) {
-        const auto has = [&condition](IKTimeNode &owner) { return !nodesOf(owner, condition.list).empty(); };
-        properties.addIfDiffers(compareBool(has(first), has(second), QLatin1String(condition.missing)));
-    }
+    for (const auto &[list, condition, missing] : conditions)
+        properties.addIfDiffers(compareValues(first, second, list, condition, missing, "condition_%1", propConditionEvent, propConditionShape));
     QVariant one, other;
     first.GetProperty(propAnimTargetElement, &one);
     second.GetProperty(propAnimTargetElement, &other);
     properties.addIfDiffers(one.toInt() && other.toInt() ? compareInt(one.toInt(), other.toInt(), QStringLiteral("shapeID"))
                                                          : compareBool(one.toInt(), other.toInt(), QStringLiteral("hasPropAnimTargetElement")));
-    properties.addIfDiffers(comparePoints(first, second));
+    properties.addIfDiffers(compareValues(first, second, propAnimPoints, "propAnimPoints", "hasPropAnimPoints", "pointItem_%1", propPointTime, propPointFormula));
     node.addIfDiffers(properties);
     node.addIfDiffers(compareLists(nodesOf(first), nodesOf(second), "SubNode", "subNodeCount", "subNode"));
     return node;
@@ -139,9 +138,9 @@ std::vector<const MarkupElement *> buildsOf(const MarkupElement *timing)
 {
     std::vector<const MarkupElement *> builds;
     const MarkupElement *list = timing ? timing->child("p:bldLst") : nullptr;
-    for (const MarkupElement &build : list ? list->children : std::vector<MarkupElement>()) {
-        if (build.name == "p:bldP")
-            builds.push_back(&build);
+    for (size_t i = 0; list && i < list->children.size(); ++i) {
+        if (list->children[i].name == "p:bldP")
+            builds.push_back(&list->children[i]);
     }
     return builds;
 }

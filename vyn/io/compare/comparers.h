@@ -32,6 +32,7 @@ class TableGraphic;
 }
 namespace zav {
 class KPropertyBag;
+class RawParts;
 }
 
 using KCmpPres = KCmpBase<IPresentation>;
@@ -126,6 +127,12 @@ struct KCmpChart {
 /// Files of other programs behind their pictures.
 KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShape &second);
 KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row);
+
+/// Both may be null. link_rows.cpp
+KCmpDiffNode compareActions(IUnknown *first, IUnknown *second, const QString &name);
+
+/// What files hold beside all that is compared by value: which kinds of it there are, and how many. object_rows.cpp
+KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second, const QString &name);
 
 // Rows of slides. animation_rows.cpp
 KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);

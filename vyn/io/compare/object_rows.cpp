@@ -3,9 +3,12 @@
 
 #include "core/base/storage.h"
 #include "core/drawing/control_object.h"
+#include "core/store/raw_parts.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+
+#include <map>
 
 using zbase::tv_stdptr;
 
@@ -173,6 +176,22 @@ KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShap
     properties.addIfDiffers(compareBytes(file1.bytes, file2.bytes, "ILockBytesLen", "ILockBytesContent"));
     object.addIfDiffers(properties);
     return object;
+}
+
+KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second, const QString &name)
+{
+    std::map<QString, std::pair<int, int>> counts;
+    const auto count = [&counts](const zav::RawParts &kept, int std::pair<int, int>::*side) {
+        // How slides come and what moves on them is told by value.
+        for (const zav::RawParts::Part &part : kept.parts())
+            counts[part.name].*side += !part.owner.startsWith(QLatin1String("transition")) && !part.owner.startsWith(QLatin1String("timing"));
+    };
+    count(first, &std::pair<int, int>::first);
+    count(second, &std::pair<int, int>::second);
+    KCmpDiffNode node(name);
+    for (const auto &[part, count] : counts)
+        node.addIfDiffers(compareInt(count.first, count.second, part.section(QLatin1Char('/'), -1)));
+    return node;
 }
 
 KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row)

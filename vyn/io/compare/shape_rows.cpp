@@ -6,6 +6,9 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/tables/model/table_graphic.h"
 
 using drawing::AbstractShape;
@@ -70,6 +73,40 @@ KCmpDiffNode compareContents(AbstractShape &first, AbstractShape &second, const 
     return node;
 }
 
+KCmpDiffNode compareKeptParts(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    return compareKept(first.rawParts(), second.rawParts(), QLatin1String(row.name));
+}
+
+KCmpDiffNode comparePlaceholders(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    const auto placeholderOf = [](AbstractShape &shape) {
+        auto *own = dynamic_cast<VynIndividualShape *>(&shape);
+        return own ? own->placeholder() : nullptr;
+    };
+    const Placeholder *one = placeholderOf(first), *other = placeholderOf(second);
+    if (!one || !other)
+        return compareBool(one, other, QLatin1String(row.missing));
+    KCmpDiffNode node(QLatin1String(row.name));
+    node.addIfDiffers(compareInt(one->type(), other->type(), QStringLiteral("type")));
+    node.addIfDiffers(compareUInt(one->index(), other->index(), QStringLiteral("index")));
+    node.addIfDiffers(compareInt(one->size(), other->size(), QStringLiteral("size")));
+    node.addIfDiffers(compareInt(one->direction(), other->direction(), QStringLiteral("direction")));
+    return node;
+}
+
+KCmpDiffNode compareClicks(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    const auto actionsOf = [](AbstractShape &shape) {
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        const auto data = shape.GetClientData() ? zbase::queryInterface<IKPresClientData>(shape.GetClientData()) : nullptr;
+        if (data)
+            data->getActionSettings(actions.put());
+        return actions;
+    };
+    return compareActions(actionsOf(first).get(), actionsOf(second).get(), QLatin1String(row.name));
+}
+
 constexpr CmpRow<AbstractShape> kShape[] = {
     { "bgFillAttr", asBool<&AbstractShape::isBackgroundFillUsed> },
     { "nvSpPr", asGroup<kNonVisualGroup> },
@@ -77,6 +114,9 @@ constexpr CmpRow<AbstractShape> kShape[] = {
     { "ShapeStyle", asValue<&AbstractShape::style>, "hasSpStyle" },
     { "hasTextBox", compareTexts },
     { "GraphicData", compareContents },
+    { "placeholder", comparePlaceholders, "hasPlaceholder" },
+    { "actions", compareClicks },
+    { "kept", compareKeptParts },
 };
 
 const char *kindOf(const AbstractShape &first, const AbstractShape &second)
