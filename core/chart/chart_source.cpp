@@ -199,6 +199,16 @@ static void readMoved(xml::Reader &xml, double *dx, double *dy)
     }
 }
 
+static void readSize(xml::Reader &xml, Label *label)
+{
+    for (xml::Children side(xml); side.next();) {
+        if (xml.name() == "w"_x)
+            label->width = std::clamp(xml.number("val"_x), 0.0, 1.0);
+        else if (xml.name() == "h"_x)
+            label->height = std::clamp(xml.number("val"_x), 0.0, 1.0);
+    }
+}
+
 static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *points)
 {
     std::vector<xml::Reader> own;
@@ -235,6 +245,8 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
                     for (xml::Children form(xml); form.next();) {
                         if (xml.name() == "prstGeom"_x)
                             label.form = QByteArray(xml.raw("prst"_x).data(), int(xml.raw("prst"_x).size()));
+                        if (xml.name() == "manualLayout"_x)
+                            readSize(xml, &label);
                     }
                 }
             }

@@ -37,9 +37,14 @@ static QPainterPath markerPath(const QByteArray &form, double r, const QPointF &
     return path;
 }
 
+QByteArray automaticMarker(int series)
+{
+    static constexpr const char *forms[] = { "diamond", "square", "triangle", "x", "star", "circle" };
+    return forms[size_t(series) % std::size(forms)];
+}
+
 void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> &points)
 {
-    static constexpr const char *automatic[] = { "diamond", "square", "triangle", "x", "star", "circle" };
     constexpr int UsualSize = 7;
     const QByteArray color = colorOf(series.index, m_seriesCount);
     const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {
@@ -55,7 +60,7 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         const Marker own = known == series.points.end() ? Marker() : known->second.marker;
         QByteArray form = own.form.isEmpty() ? series.marker.form : own.form;
         if (form.isEmpty() || form == "auto")
-            form = automatic[series.index % 6];
+            form = automaticMarker(series.index);
         if (form == "none")
             continue;
         const double radius = (own.size ? own.size : series.marker.size ? series.marker.size : UsualSize) / 2.0;
