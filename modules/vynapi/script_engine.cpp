@@ -254,8 +254,10 @@ QJSValue ScriptEngine::item(int object, int index)
     IUnknown *target = m_objects.at(object);
     const auto core = zbase::queryInterface<IKCoreObject>(target);
     auto *collection = dynamic_cast<IKCoreObjects *>(core.get());
-    if (collection && collection->GetCount())
-        return toScript(KVariant(static_cast<IUnknown *>(collection->GetItem(uint32_t(index)))));
+    if (IKCoreObject *found = collection ? collection->GetItem(uint32_t(index)) : nullptr)
+        return toScript(KVariant(static_cast<IUnknown *>(found)));
+    if (collection && collection->GetCount() && uint32_t(index) >= collection->GetCount())
+        return QJSValue(QJSValue::NullValue);
 
     // Some know their items only by number.
     const Interface *face = Interface::of(target);

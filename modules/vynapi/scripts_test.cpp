@@ -75,7 +75,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Name = 'x'", "Presentation.Name can only be read" },
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
-        { "p.Slides(7)", "Slides has no such item" },
+        { "p.Slides(7)", "Slides has no item 7" },
         { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },

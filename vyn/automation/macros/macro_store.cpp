@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings_store.h"
 #include "core/store/trans_guard.h"
@@ -117,6 +118,8 @@ HRESULT KMacroStore::run(
 {
     if (!engine())
         return E_FAIL;
+    if (!mayDo(m_application->activePresentation(), RightRunMacros))
+        return E_ACCESSDENIED;
     HRESULT hr = source.project ? S_OK : askTrust(source);
     if (FAILED(hr))
         return hr;

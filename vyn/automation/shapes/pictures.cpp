@@ -28,7 +28,7 @@ HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, Fi
     BlipAtomPtr atom;
     const QFileInfo file(path);
     if (!file.isFile())
-        return E_INVALIDARG;
+        return STG_E_FILENOTFOUND;
     HRESULT hr = page->GetDrawingDataMgr(data.put());
     if (SUCCEEDED(hr))
         hr = way == PictureFile::Linked ? data->pictureStore()->createLink(file.absoluteFilePath(), atom.put())

@@ -20,6 +20,7 @@
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/edit/links_dialog.h"
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
@@ -30,6 +31,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
@@ -85,6 +87,7 @@ constexpr struct {
     { TextLanguageDialog, makeTextLanguageDialog },
 
     { LinkDialog, makeLinkDialog },
+    { EditLinksDialog, make<KxEditLinksDlg> },
     { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },
     { DateTimeDialog, make<KxDateAndTimeDlg> },
@@ -92,7 +95,10 @@ constexpr struct {
     { AddCustomTextboxDialog, make<KxAddCustomTextboxDlg> },
     { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
+    { media::SoundDialog, make<KxSoundOptionsDlg> },
+    { media::MovieDialog, make<KxMovieOptionsDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
+    { WebPageDialog, makeWebPageDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
