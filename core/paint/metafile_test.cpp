@@ -175,18 +175,6 @@ TEST(Metafiles, letterStandWhereThePictureSays)
     EXPECT_GT(inked(120, 200), 5);
 }
 
-TEST(Metafiles, endlessOnesEnd)
-{
-    Writer file(true);
-    file.record(95, { 1, 52, 0, 52, 0, 0x10007, 0x7FFFFFFF, 0, 255, 0, 0, 0 }).record(37, { 1 }); // a huge pen
-    for (int i = 0; i < 200000; ++i)
-        file.record(42, { 0x80000000, 0x80000000, 0x7FFFFFFF, 0x7FFFFFFF });
-    QElapsedTimer time;
-    time.start();
-    played(file.bytes);
-    EXPECT_LT(time.elapsed(), 10000);
-}
-
 /// Two versions of the old Macintosh format: a red rectangle, and blue pixels from packed rows.
 TEST(Metafiles, macintoshPicturesAreDrawn)
 {
@@ -214,6 +202,18 @@ TEST(Metafiles, macintoshPicturesAreDrawn)
             zpt::playMetafile(&other, damaged, canvas.rect());
         }
     }
+}
+
+TEST(Metafiles, endlessOnesEnd)
+{
+    Writer file(true);
+    file.record(95, { 1, 52, 0, 52, 0, 0x10007, 0x7FFFFFFF, 0, 255, 0, 0, 0 }).record(37, { 1 }); // a huge pen
+    for (int i = 0; i < 200000; ++i)
+        file.record(42, { 0x80000000, 0x80000000, 0x7FFFFFFF, 0x7FFFFFFF });
+    QElapsedTimer time;
+    time.start();
+    played(file.bytes);
+    EXPECT_LT(time.elapsed(), 10000);
 }
 
 TEST(Metafiles, damageNeverReachesTheProgram)
