@@ -232,6 +232,8 @@ void KFormatFieldsContent::onUpdateDataRequest()
     m_showing = true;
     for (int i = 0; i < m_rows.size(); ++i) {
         Common<QVariant> common;
+        if (const auto &applies = m_fields[size_t(i)].applies; items && applies)
+            setFieldVisible(i, firstOf(items.get(), m_fields[size_t(i)].reach, applies));
         if (items && m_rows[i].show)
             commonOf(*items, m_fields[size_t(i)].reach, &common, m_fields[size_t(i)].get);
         if (m_rows[i].show)
