@@ -1,4 +1,5 @@
 // A chart as scripts see it, with its areas and its data table.
+#include "core/base/files.h"
 #include "core/chart/chart_switches.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -21,10 +22,10 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/view/images/slide_image_generator.h"
 
+#include <QBuffer>
 #include <QFileInfo>
 #include <QImage>
 #include <QPainter>
-#include <QSaveFile>
 
 using namespace chart;
 using namespace oldapi;
@@ -167,21 +168,20 @@ std::unique_ptr<Node> readTemplate(const QString &path)
     return nullptr;
 }
 
-bool writeTemplate(const QString &path, const Node &chart)
+HRESULT writeTemplate(const QString &path, const Node &chart)
 {
     const std::unique_ptr<Node> root = chart.clone();
     for (const char *name : { "c:externalData", "c:userShapes" })
         root->remove(name);
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return false;
-    opc::PackageWriter writer(&file);
+    QBuffer package;
+    package.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&package);
     const QString part = QStringLiteral("chart/chart.xml");
     writer.add(part, QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), root->toMarkup());
     opc::Relationships ways;
     ways.append({ QStringLiteral("rId1"), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"), part, false });
     writer.setRelationships(QString(), ways);
-    return writer.finish() && file.commit();
+    return writer.finish() ? writeWholeFile(path, package.data()) : E_FAIL;
 }
 
 QString templatePath(BSTR name)
@@ -223,7 +223,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT SaveChartTemplate(BSTR fileName) override
     {
-        return !element() ? E_ACCESSDENIED : writeTemplate(templatePath(fileName), *element()) ? S_OK : E_FAIL;
+        return element() ? writeTemplate(templatePath(fileName), *element()) : E_ACCESSDENIED;
     }
     template <class Object, class I> HRESULT give(Part which, I **result)
     {

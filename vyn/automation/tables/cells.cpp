@@ -212,13 +212,13 @@ HRESULT KVynCellRange::get_Count(int32_t *result)
 HRESULT KVynCellRange::Item(int32_t index, vynoldapi::Cell **result)
 {
     const std::vector<CellModel *> all = cells();
-    const size_t place = size_t(std::max(index, 0));
+    const size_t place = size_t(std::max(index, 1)) - 1;
     return place < all.size() ? createTableObject<KVynCell>(result, GetParent(), table(), all[place]) : E_FAIL;
 }
 
 HRESULT KVynCellRange::makeItem(int index, IKCoreObject **out)
 {
-    return asFace<IKCoreObject, vynoldapi::Cell>(out, [&](vynoldapi::Cell **cell) { return Item(index, cell); });
+    return asFace<IKCoreObject, vynoldapi::Cell>(out, [&](vynoldapi::Cell **cell) { return Item(index + 1, cell); });
 }
 
 HRESULT KVynCellRange::get_Borders(vynoldapi::Borders **result)

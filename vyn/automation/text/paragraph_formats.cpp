@@ -145,6 +145,7 @@ MEMBER::put_TextDirection(int32_t value)
 // ---- Distances ----
 
 template <class I> struct KParagraphFormatFace<I>::Space {
+    uint32_t id;
     HRESULT (KTextParaBase::*get)(float *, int *);
     HRESULT (KTextParaBase::*set)(float, int);
     bool converts; ///< when its rule changes
@@ -203,33 +204,35 @@ MEMBER::putAmount(const char *method, float value, const Space &space)
         method,
         [&](KTextParaBase *para, const TextPiece &) {
             float amount = 0;
-            int inLines = 1;
+            int inLines = 1, isDefault = 0;
             (para->*space.get)(&amount, &inLines);
-            return (para->*space.set)(value, inLines);
+            para->GetPropA(space.id, nullptr, &isDefault);
+            // Six lines where nobody speaks of lines would drive the text off its page.
+            return (para->*space.set)(value, inLines && (space.converts || !isDefault));
         },
         value);
 }
 
-#define SPACE(Side, Getter, Setter, converts)                                                                          \
+#define SPACE(Side, ...)                                                                                               \
     MEMBER::get_Space##Side(float *result)                                                                             \
     {                                                                                                                  \
-        return getAmount(result, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });                        \
+        return getAmount(result, { __VA_ARGS__ });                                                                     \
     }                                                                                                                  \
     MEMBER::put_Space##Side(float value)                                                                               \
     {                                                                                                                  \
-        return putAmount("put_Space" #Side, value, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });      \
+        return putAmount("put_Space" #Side, value, { __VA_ARGS__ });                                                   \
     }                                                                                                                  \
     MEMBER::get_LineRule##Side(TriState *result)                                                                       \
     {                                                                                                                  \
-        return getRule(result, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });                          \
+        return getRule(result, { __VA_ARGS__ });                                                                       \
     }                                                                                                                  \
     MEMBER::put_LineRule##Side(TriState value)                                                                         \
     {                                                                                                                  \
-        return putRule("put_LineRule" #Side, value, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });     \
+        return putRule("put_LineRule" #Side, value, { __VA_ARGS__ });                                                  \
     }
-SPACE(Before, GetSpaceBefore, SetSpaceBefore, false)
-SPACE(After, GetSpaceAfter, SetSpaceAfter, false)
-SPACE(Within, GetLineSpacing, SetLineSpacing, true)
+SPACE(Before, Pap::SpaceBefore, &KTextParaBase::GetSpaceBefore, &KTextParaBase::SetSpaceBefore, false)
+SPACE(After, Pap::SpaceAfter, &KTextParaBase::GetSpaceAfter, &KTextParaBase::SetSpaceAfter, false)
+SPACE(Within, Pap::LineSpacing, &KTextParaBase::GetLineSpacing, &KTextParaBase::SetLineSpacing, true)
 
 template class KParagraphFormatFace<vynoldapi::ParagraphFormat>;
 template class KParagraphFormatFace<ZavParagraphFormat2>;

@@ -65,7 +65,7 @@ fails(() => chart.ChartGroups(1).SplitType = 2);
 fails(() => first().Explosion = 10);
 fails(() => first().ErrorBar(3, 1, 1, 1));
 first().HasDataLabels = true;
-fails(() => first().DataLabels().Position = 5);
+fails(() => first().DataLabels().Position = -4131); // beside a column
 fails(() => chart.Legend.LegendEntries(1).LegendKey.Delete());
 same(chart.SeriesCollection().Count, 3, "number of series after deleting a key of the legend");
 

@@ -89,6 +89,8 @@ for (const member of ["FirstRow", "LastRow", "FirstCol", "LastCol", "HorizBandin
     deck.Undo();
     same(table[member], was, member + " after undoing");
 }
+same([1, 2].map(i => table.Rows(1).Cells(i).Shape.TextFrame.TextRange.Text), [1, 2].map(i => table.Cell(1, i).Shape.TextFrame.TextRange.Text),
+    "cells of a row, counted like all others");
 table.LastRow = true;
 table.ApplyStyle("{5940675A-B579-460E-94D1-54222C63F5DA}", true);
 same([table.Style.Id, cell.Shape.Fill.ForeColor.RGB], ["{5940675A-B579-460E-94D1-54222C63F5DA}", 0x3366CC], "style that leaves cells their look");

@@ -125,6 +125,23 @@ same([box.TextFrame.TextRange.Text, box.TextFrame.TextRange.Length], "zero one t
 box.TextFrame.TextRange.Characters(1, 5).Delete();
 same(box.TextFrame.TextRange.Text, "one two three 1", "text with a part deleted");
 
+// What is added goes on where the last one ended; places between letters are no letters.
+const list = slide.Shapes.AddTextbox(1, 0, 0, 300).TextFrame.TextRange;
+list.Text = "Contents\r";
+for (const line of ["one", "two"])
+    list.InsertAfter(line + "\r");
+list.InsertBefore("The ");
+same(JSON.stringify(list.Text), JSON.stringify("The Contents\rone\rtwo\r"), "text that grew");
+list.Text = "";
+same(list.Text, "", "text that was emptied");
+list.Text = "Slide ";
+list.Characters(4, 0).InsertAfter("X");
+list.Characters(99, 0).InsertAfter("!");
+same(slide.Shapes(slide.Shapes.Count).TextFrame.TextRange.Text, "SliXde !", "text with letters in between");
+list.ParagraphFormat.SpaceAfter = 6;
+same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
+slide.Shapes(slide.Shapes.Count).Delete();
+
 // Several shapes at once
 const all = slide.Shapes.Range([1, 2]).TextFrame.TextRange;
 all.Font.Color.RGB = 0x800000;
