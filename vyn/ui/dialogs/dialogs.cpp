@@ -5,6 +5,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/edit/clipboard.h"
@@ -16,6 +17,7 @@
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
@@ -26,6 +28,9 @@
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
+#include "vyn/ui/dialogs/format/format_dialogs.h"
+#include "vyn/ui/dialogs/format/format_table_dialog.h"
+#include "vyn/ui/dialogs/format/wordart_text_dialog.h"
 #include "vyn/ui/dialogs/insert/action_settings_dialog.h"
 #include "vyn/ui/dialogs/insert/custom_textbox_dialogs.h"
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
@@ -45,6 +50,7 @@
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 #include "vyn/ui/dialogs/slides/theme_set_dialogs.h"
+#include "vyn/ui/dialogs/tables/table_size_dialog.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
 #include "vyn/ui/dialogs/view/zoom_dialog.h"
 #include "vyn/ui/registration.h"
@@ -85,6 +91,14 @@ constexpr struct {
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
+
+    { FormatShapeDialog, make<KxFormatShapeDlg> },
+    { FillEffectsDialog, make<KxFillEffectsDlg> },
+    { BackgroundDialog, make<KxBackgroundDlg> },
+    { WordArtTextDialog, make<KxEditWordArtTextDlg> },
+    { FormatTableDialog, make<KxFormatTableDlg> },
+    { tables::InsertTableDialog, makeInsertTableDialog },
+    { tables::SplitCellsDialog, makeSplitCellsDialog },
 
     { LinkDialog, makeLinkDialog },
     { EditLinksDialog, make<KxEditLinksDlg> },
