@@ -520,7 +520,7 @@ bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) con
     // A marker shines on dark slides, too.
     constexpr double OfMarker = 0.5;
     painter->setOpacity(painter->painter()->opacity() * qBound(0.0, ink.getTransparency(), ink.isHighlighter() ? OfMarker : 1.0));
-    QPen pen(color.isValid() ? color : QColor(Qt::black), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+    QPen pen(color.isValid() ? color : QColor(Qt::black), width, Qt::SolidLine, ink.isHighlighter() ? Qt::FlatCap : Qt::RoundCap, Qt::RoundJoin);
     for (const ink::Trace &trace : ink.traces()) {
         QPolygonF line;
         for (const ink::InkPoint &point : trace)
@@ -602,6 +602,10 @@ QTransform ShapeVisual::transformSpecific(int parts) const
 
 QRectF ShapeVisual::boundingRectSelf(int flag) const
 {
+    if (coreShape() && coreShape()->hasInk()) {
+        const double half = coreShape()->ink().getLineWidthBy(ink::Emu) / EmuPerTwip / 2;
+        return rect().adjusted(-half, -half, half, half);
+    }
     const int which = flag ? 1 : 0;
     if (!m_boundsKnown[which]) {
         auto *self = const_cast<ShapeVisual *>(this);

@@ -137,6 +137,19 @@ void readFormat(xml::Reader &reader, std::vector<Channel> *channels)
     }
 }
 
+/// On a line or on a group of them.
+void readTraces(xml::Reader &reader, const std::vector<Channel> &channels, QVector<Trace> *traces)
+{
+    if (reader.name() == "trace"_x) {
+        const Trace trace = readTrace(reader.text().toLatin1(), channels);
+        if (!trace.isEmpty())
+            traces->append(trace);
+    } else if (reader.name() == "traceGroup"_x) {
+        for (xml::Children child(reader); child.next();)
+            readTraces(reader, channels, traces);
+    }
+}
+
 }
 
 Ink readInk(const QByteArray &part)
@@ -161,10 +174,8 @@ Ink readInk(const QByteArray &part)
                         readFormat(reader, &channels);
                 }
             }
-        } else if (reader.name() == "trace"_x) {
-            const Trace trace = readTrace(reader.text().toLatin1(), channels);
-            if (!trace.isEmpty())
-                traces.append(trace);
+        } else {
+            readTraces(reader, channels, &traces);
         }
     }
     if (traces.isEmpty())

@@ -33,6 +33,7 @@ TEST(InkMarkup, readsLinesHoweverTheyAreCounted)
     EXPECT_TRUE(dml::readInk(partWith("")).isNull());
     EXPECT_TRUE(dml::readInk("<k:ink").isNull());
 
-    const Ink ink = dml::readInk(partWith("<k:trace>5 5 100</k:trace><k:trace>10 20 0, 40 50 100</k:trace>"));
+    const Ink ink = dml::readInk(partWith("<k:trace>5 5 100</k:trace><k:traceGroup><k:annotationXML/><k:trace>10 20 0, 40 50 100</k:trace></k:traceGroup>"));
+    EXPECT_EQ(2, ink.traces().size());
     EXPECT_EQ(ink, dml::readInk(dml::writeInk(ink)));
 }
