@@ -3,8 +3,10 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/designs/theme_sets.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -153,4 +155,32 @@ TEST_F(PreviewTest, coloursAndFontsAreKeptAndChosen)
         second->undo().Undo(0, 1);
         EXPECT_EQ(oldHeadings, headings(slide));
     }
+}
+
+TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)
+{
+    KPresentation *document = second->coreDocument();
+    ScratchPresentation source;
+    IMaster *design = nullptr;
+    ASSERT_EQ(S_OK, readDesigns(source, nullptr, KVDesignTemplatePool::instance().available()[7]->path(), &design));
+    source.document()->beginUpdateScope();
+    std::vector<ISlide *> slides;
+    for (int i = 0; i < 3; ++i) {
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, insertSlide(source.document(), 0, slide.put()));
+        slides.push_back(slide.get());
+    }
+    source.document()->endUpdateScope();
+
+    for (const bool withDesign : { false, true, true }) {
+        KTransToolGuard step(&second->undo(), u"insert");
+        EXPECT_EQ(S_OK, insertSlides(slides, document, 1, withDesign));
+        step.done = 1;
+        EXPECT_EQ(withDesign, designName(masterOf(document->slides()->item(2))) == designName(design));
+    }
+    int masters = 0, count = 0;
+    document->designs()->getCount(&masters);
+    document->slides()->getCount(&count);
+    EXPECT_EQ(2, masters);
+    EXPECT_EQ(10, count);
 }
