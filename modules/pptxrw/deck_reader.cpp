@@ -30,6 +30,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QCoreApplication>
 
@@ -131,6 +132,10 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         reader.boolean("embedTrueTypeFonts"_x) || m_package->relationships(m_main).first("font"));
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
+    const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
+    xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
+    if (const auto byDefault = styleList.readRoot() ? objtable::table_styles::find(styleList.string("def"_x).toLatin1()) : nullptr)
+        m_presentation->setDefaultTableStyle(byDefault->index + 1);
     // Before any text is measured. The list of them is kept as it is.
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
         if (!way.external && opc::Relationships::isType(way, "font"))

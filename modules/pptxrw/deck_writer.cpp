@@ -24,6 +24,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/slide_text_filter.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QSet>
 
@@ -261,6 +262,9 @@ void DeckWriter::writePresentation(const char *mainType)
     dml::WriteContext c = context(out, QStringLiteral("ppt/presentation.xml"), &raw);
     m_package.reserve(c.part);
     m_host.tableStyles.take(raw, c);
+    int tableStyle = 0;
+    if (SUCCEEDED(m_presentation->getDefaultTableStyle(&tableStyle)) && tableStyle > 0)
+        m_host.tableStyles.setDefault(objtable::table_styles::all()[size_t(tableStyle - 1)]->id);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
     out.start("p:presentation")

@@ -26,7 +26,7 @@ public:
         Value13,
         Value14,
         Value15,
-        DefaultTableStyle, ///< index in the list of all table styles
+        DefaultTableStyle, ///< position among all table styles, from 1
         Sections,
         Tags
     };

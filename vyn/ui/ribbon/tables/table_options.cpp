@@ -3,7 +3,6 @@
 #include "core/app/window/main_window.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/tables/tables.h"
-#include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_graphic.h"
 
 using namespace objtable;
@@ -16,20 +15,19 @@ public:
 
     void update() override
     {
-        VynObjTableControl *control = tables::active();
-        setEnabled(tables::canChange());
-        KCheckBoxCommand::setCheckState(control && control->table()->uses(option()) ? Qt::Checked : Qt::Unchecked);
+        const std::vector<TableGraphic *> all = tables::selected();
+        const auto uses = std::count_if(all.begin(), all.end(), [this](const TableGraphic *table) { return table->uses(option()); });
+        setEnabled(!all.empty());
+        KCheckBoxCommand::setCheckState(!uses ? Qt::Unchecked : size_t(uses) == all.size() ? Qt::Checked : Qt::PartiallyChecked);
     }
     void setCheckState(int state) override
     {
-        if (state == checkState() || !tables::canChange())
+        if (state == checkState())
             return;
         KCheckBoxCommand::setCheckState(state);
         static const NamedText name { "vyn_vyncore", "Table Style Options", "VY_TABLESTYLEOPTIONS" };
-        tables::change(name, [&](TableGraphic *table, const KObjTableCellRange &) {
-            const TableChange change(table);
+        tables::changeLook(name, [&](TableGraphic *table) {
             table->setOptions(state ? table->options() | option() : table->options() & ~option());
-            return KObjTableCellRange();
         });
     }
 
