@@ -45,8 +45,12 @@ class Tables:
             return "o", f"static_cast<::{name} *>(call.object({{n}}, iidOf<::{name}>()))", f"::{name} *"
         return None
 
-    def row(self, thing, script, flags, types, body, names=()):
-        return (f'        {{ "{script}", {flags}, "{types}", "{" ".join(names)}", [](void *object, Call &call) -> HRESULT {{\n'
+    def interface_name(self, kind, space):
+        full = self.made.find(kind, space)
+        return full if full and isinstance(self.made.things[full], Interface) else ""
+
+    def row(self, thing, script, flags, types, body, names=(), answers=""):
+        return (f'        {{ "{script}", {flags}, "{types}", "{" ".join(names)}", "{answers}", [](void *object, Call &call) -> HRESULT {{\n'
                 f"             auto *self = static_cast<::{thing.name} *>(object);\n"
                 + "".join(f"             {line}\n" for line in body) + "         } },")
 
@@ -71,11 +75,13 @@ class Tables:
             is_default = " | Default" if "default" in marks else ""
             if word != "call":
                 name, kind = re.fullmatch(r"(\w+)\s*(?:->|:)\s*(\S+)", text).groups()
+                answers = self.interface_name(kind, space)
                 kind = self.kind(kind, space)
                 if not kind:
                     continue
                 if word in ("get", "prop") and kind[2]:
-                    yield self.row(thing, script or name, "Get" + is_default, "", self.result(kind, f"self->get_{name}", []))
+                    yield self.row(thing, script or name, "Get" + is_default, "", self.result(kind, f"self->get_{name}", []),
+                                   answers=answers)
                 if word in ("put", "prop"):
                     yield self.row(thing, script or name, "Put", kind[0],
                                    [f"return self->put_{name}({kind[1].format(n=0)});"])

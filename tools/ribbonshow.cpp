@@ -12,10 +12,11 @@
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/format_pane.h"
+#include "core/app/view/view_for_tests.h"
 #include "core/app/window/sub_window.h"
-#include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/text_face.h"
+#include "core/edit/selected_formats.h"
 #include "core/text/text_range.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/startup/parts.h"
@@ -74,16 +75,16 @@ private:
     QSet<uint32_t> m_on;
 };
 
-/// A shape, and the range that stands for the selection.
+/// A shape that is selected.
 struct Drawing {
-    drawing::TestDocument document;
-    drawing::AbstractShape *shape = document.add(drawing::ShapeRoundRect, { 0, 0, 3600000, 2400000 });
+    zbase::tv_stdptr<drawing::ShownDrawing> view = drawing::showDrawing();
+    drawing::AbstractShape *shape = view->document.add(drawing::ShapeRoundRect, { 0, 0, 5670, 3780 });
     zbase::tv_stdptr<IKShapeRange> range;
 
     Drawing()
     {
-        range.attach(zbase::KComObject<drawing::ShapeRange>::create());
-        range->AddShape(shape, -1, 0);
+        view->document.click(2000, 2000);
+        range = selectedShapes(view.get());
         shape->setFill(drawing::Fill(drawing::Color(drawing::Color::Accent1)));
         shape->makeTextFrame();
         zbase::tv_stdptr<IKTextFrame> frame;
@@ -106,14 +107,16 @@ public:
 private:
     void paintEvent(QPaintEvent *) override
     {
-        const KFormatItem item(drawn()->shape, false);
         KShapeSample sample;
         sample.shape = drawn()->shape->geometryType();
-        sample.fill = item.fill();
-        sample.line = item.line();
-        sample.effects = item.effects();
-        sample.scene = item.scene3D();
-        sample.relief = item.shape3D();
+        formatTargetOf(drawn()->range.get())->read(FormatReach::AsSelected, [&](FormatItem &item) {
+            sample.fill = item.fill();
+            sample.line = item.line();
+            sample.effects = item.effects();
+            sample.scene = item.scene();
+            sample.relief = item.shape3D();
+            return S_OK;
+        });
         QPainter painter(this);
         QRectF place(QPointF(), drawn()->shape->extents() / 9525);
         place.moveCenter(rect().center());
@@ -203,7 +206,7 @@ int main(int argc, char **argv)
 
     ensureLegacyCommandNames();
     TestCoreApplication core;
-    core.selection.range = drawn()->range;
+    core.view = drawn()->view.get();
     application.setCoreApplication(&core);
     StandIn target;
     target.usable = !options.isSet("disabled");

@@ -1,29 +1,13 @@
 #pragma once
-// A core application that knows one thing: which shapes are selected.
+// A core application that knows one thing: what people look at.
 #include "core/app/application/application.h"
 #include "core/base/com_object.h"
 #include "core/base/core_object.h"
-#include "core/drawing/shape_face.h"
 #include "core/layer/application.h"
-
-/// The selection hands the range through.
-class TestShapeSelection : public KCoreObject<IKCoreObject> {
-public:
-    zbase::tv_stdptr<IKShapeRange> range;
-    HRESULT QueryInterface(const GUID &id, void **out) override
-    {
-        if (range && id == iidOf<IKShapeRange>())
-            return range->QueryInterface(id, out);
-        *out = id == iidOf<IUnknown>() || id == iidOf<IKCoreObject>() ? static_cast<IKCoreObject *>(this) : nullptr;
-        return *out ? S_OK : E_NOINTERFACE;
-    }
-    uint32_t AddRef() override { return 2; }
-    uint32_t Release() override { return 1; }
-};
 
 class TestCoreApplication : public KCoreObject<IKApplication> {
 public:
-    TestShapeSelection selection;
+    IKView *view = nullptr;
 
     HRESULT QueryInterface(const GUID &id, void **out) override
     {
@@ -38,8 +22,8 @@ public:
     IKMainWindow *activeMainWindow() override { return nullptr; }
     IKWindow *activeWindow() override { return nullptr; }
     IKDocument *activeDocument() override { return nullptr; }
-    IKView *activeView() override { return nullptr; }
-    IKCoreObject *activeSelection() override { return &selection; }
+    IKView *activeView() override { return view; }
+    IKCoreObject *activeSelection() override { return nullptr; }
     IKCoreObjects *windows() override { return nullptr; }
     HRESULT automationApplication(IUnknown **) override { return E_NOINTERFACE; }
     IUnknown *uilGlobal() override { return nullptr; }

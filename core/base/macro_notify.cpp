@@ -54,5 +54,7 @@ void zavMacroNotify::close()
         return;
     code = NotifyCallEnds;
     sender->FireCoreNotify(this);
+    if (IKMacroRecorder *recorder = recorderOf(sender))
+        recorder->called(*this);
     end();
 }

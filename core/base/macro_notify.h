@@ -6,11 +6,14 @@
 #include <typeinfo>
 
 struct IKApplication;
+class zavMacroNotify;
 
 struct IKMacroRecorder : IUnknown {
     virtual BOOL IsRecording() = 0;
     virtual HRESULT EnableRecording(BOOL enable) = 0; ///< accepts new calls
     virtual BOOL IsRecordingEnabled() = 0;
+    /// An outermost call has ended. Its object tells its own listeners, too, but most objects have none.
+    virtual void called(const zavMacroNotify &) { }
 };
 Z_NAMED_IID(IKMacroRecorder)
 

@@ -1,46 +1,12 @@
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
+#include "core/chart/extensions.h"
 
 #include <map>
 
 namespace chart {
 
-static constexpr char kExtension[] = "{02D57815-91ED-43cb-92C2-25804820EDAC}";
-static constexpr char kNamespace[] = "http://schemas.microsoft.com/office/drawing/2012/chart";
 static constexpr const char *kData[] = { "c:cat", "c:val", "c:bubbleSize" };
-
-static Node *extensionIn(const Node &owner)
-{
-    const Node *extensions = owner.find("c:extLst");
-    for (Node *extension : extensions ? extensions->all("c:ext") : std::vector<Node *>()) {
-        if (extension->attribute("uri") == QLatin1String(kExtension))
-            return extension;
-    }
-    return nullptr;
-}
-
-static Node *makeExtension(Node &owner)
-{
-    if (Node *extension = extensionIn(owner))
-        return extension;
-    Node *extension = owner.make("c:extLst")->add("c:ext");
-    extension->setAttribute("uri", kExtension);
-    extension->setAttribute("xmlns:c15", kNamespace);
-    return extension;
-}
-
-static void removeFromExtension(Node &owner, const char *name)
-{
-    Node *extension = extensionIn(owner);
-    if (!extension)
-        return;
-    extension->remove(name);
-    Node *extensions = owner.find("c:extLst");
-    if (extension->children().empty())
-        extensions->remove(extension);
-    if (extensions->children().empty())
-        owner.remove("c:extLst");
-}
 
 static Node *referenceIn(const Node &series, const char *data)
 {
@@ -51,7 +17,7 @@ static Node *referenceIn(const Node &series, const char *data)
 
 QString allCellsOf(const Node &reference)
 {
-    const Node *extension = extensionIn(reference), *all = extension ? extension->find("c15:fullRef/c15:sqref") : nullptr;
+    const Node *extension = extensionOf(reference, kDataExtension), *all = extension ? extension->find("c15:fullRef/c15:sqref") : nullptr;
     const Node *formula = reference.find("c:f");
     return all ? all->text() : formula ? formula->text() : QString();
 }
@@ -90,7 +56,7 @@ struct Line {
     {
         std::set<int> missing;
         const Node *reference = isEmpty() ? nullptr : referenceIn(series, "c:val");
-        if (!reference || !extensionIn(*reference))
+        if (!reference || !extensionOf(*reference, kDataExtension))
             return missing;
         const std::vector<Range> ranges = Range::parseAll(reference->find("c:f")->text());
         for (int i = 0; i < length && !ranges.empty(); ++i) {
@@ -125,7 +91,7 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
     };
     takeAll(&series, "c:dPt", points);
     takeAll(series.find("c:dLbls"), "c:dLbl", labels);
-    Node *extension = extensionIn(series), *waiting = extension ? extension->find("c15:categoryFilterExceptions") : nullptr;
+    Node *extension = extensionOf(series, kDataExtension), *waiting = extension ? extension->find("c15:categoryFilterExceptions") : nullptr;
     for (Node *exception : waiting ? waiting->all("c15:categoryFilterException") : std::vector<Node *>()) {
         const Node *cell = exception->find("c15:sqref");
         const Range at = Range::parse(cell ? cell->text() : QString());
@@ -147,7 +113,7 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
             labels[place]->rename("c:dLbl");
         }
     }
-    removeFromExtension(series, "c15:categoryFilterExceptions");
+    removeFromExtension(series, kDataExtension, "c15:categoryFilterExceptions");
 
     int left = 0; // how many are hidden before this one
     for (int place = 0; place < line.length; ++place) {
@@ -167,7 +133,7 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
             }
             continue;
         }
-        Node *exception = makeExtension(series)->make("c15:categoryFilterExceptions")->add("c15:categoryFilterException");
+        Node *exception = extensionOf(series, kDataExtension, true)->make("c15:categoryFilterExceptions")->add("c15:categoryFilterException");
         exception->add("c15:sqref")->setText(line.part(line.values, place, place).toFormula());
         for (const char *name : kKept) {
             const Node *look = point == points.end() ? nullptr : point->second->find((QByteArray("c:") + name).constData());
@@ -230,9 +196,9 @@ bool setHiddenCategories(Node &root, const Workbook &workbook, const std::set<in
             const bool isAll = shown.size() == 1 && shown[0] == all;
             reference->find("c:f")->setText(isAll ? cells : Range::toFormula(shown));
             if (isAll)
-                removeFromExtension(*reference, "c15:fullRef");
+                removeFromExtension(*reference, kDataExtension, "c15:fullRef");
             else
-                makeExtension(*reference)->make("c15:fullRef/c15:sqref")->setText(cells);
+                extensionOf(*reference, kDataExtension, true)->make("c15:fullRef/c15:sqref")->setText(cells);
         }
         isDone = true;
     }

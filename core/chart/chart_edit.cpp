@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
+#include "core/chart/extensions.h"
 #include "core/runtime/texts.h"
 
 #include <QSet>
@@ -639,9 +640,39 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
     }
 }
 
+/// On the element that names the cells.
+static void fillLabelCells(Node &labels, const Workbook &book)
+{
+    const std::vector<const Cell *> cells = cellsIn(book, Range::parseAll(labels.make("c15:f")->text()));
+    Node *cache = labels.make("c15:dlblRangeCache");
+    cache->clear();
+    cache->set("c:ptCount", int(cells.size()));
+    for (size_t i = 0; i < cells.size(); ++i) {
+        if (cells[i]->kind == Cell::Empty)
+            continue;
+        Node *point = cache->add("c:pt");
+        point->setAttribute("idx", QString::number(i));
+        point->make("c:v")->setText(book.shownText(*cells[i]));
+    }
+}
+
+void setLabelCells(Node &series, const Workbook &book, const Range &cells)
+{
+    removeFromExtension(series, kDataExtension, "c15:datalabelsRange");
+    if (cells.isEmpty())
+        return;
+    Node *labels = extensionOf(series, kDataExtension, true)->make("c15:datalabelsRange");
+    labels->make("c15:f")->setText(cells.toFormula());
+    fillLabelCells(*labels, book);
+}
+
 static void refreshBelow(Node &node, const Workbook &book)
 {
     for (const auto &child : node.children()) {
+        if (child->is("c15:datalabelsRange")) {
+            fillLabelCells(*child, book);
+            continue;
+        }
         const Node *formula = child->find("c:f");
         const std::vector<Range> ranges = formula ? Range::parseAll(formula->text()) : std::vector<Range>();
         if (ranges.empty()) {
@@ -793,9 +824,9 @@ void settleSeries(Node &root)
     }
 }
 
-void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns)
+void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns, LabelCounts counts)
 {
-    if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns); }))
+    if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns, counts); }))
         return;
     const std::set<int> hidden = hiddenCategories(root);
     bool wasInColumns = inColumns;
@@ -820,7 +851,8 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
         hasNames |= kindAt(i, 0) == Cell::Text;
     for (int i = 1; i < length && lines > 1; ++i)
         hasCategories |= kindAt(0, i) == Cell::Text;
-    const int first = hasCategories ? 1 : 0, begin = hasNames ? 1 : 0;
+    const int first = std::clamp(counts.categories < 0 ? int(hasCategories) : counts.categories, 0, lines - 1);
+    const int begin = std::clamp(counts.names < 0 ? int(hasNames) : counts.names, 0, length - 1);
     const auto block = [&](int series) {
         Range values = at(series, begin);
         const Range end = at(series, length - 1);
@@ -833,12 +865,12 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
     for (int line = first; line < std::min(lines, MostSeries + first); line += hasSizes ? 2 : 1, ++used) {
         Node *series = used < all.size() ? all[used] : addSeries(root);
         series->remove("c:tx");
-        if (hasNames)
-            takeOver(*series->make("c:tx"), book, { at(line, 0) }, false);
+        if (begin)
+            takeOver(*series->make("c:tx"), book, { at(line, begin - 1) }, false);
         const char *const along = numbers ? "c:xVal" : "c:cat";
         series->remove(along);
-        if (hasCategories)
-            takeOver(*series->make(along), book, { block(0) }, false);
+        if (first)
+            takeOver(*series->make(along), book, { block(first - 1) }, false);
         takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { block(line) }, true);
         if (hasSizes && line + 1 < lines)
             takeOver(*series->make("c:bubbleSize"), book, { block(line + 1) }, true);

@@ -27,8 +27,12 @@ void changeSeriesType(Node &root, int series, ChartType type, bool secondary);
 std::unique_ptr<Node> newChart(ChartType type, Workbook &workbook);
 /// Where the values of all series lie, with names and categories; empty when they don't form one block.
 Range sourceRange(const Node &root, bool *inColumns = nullptr);
-/// Makes a series of each column, or row, of the range. The first ones hold names and categories.
-void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns);
+/// Makes a series of each column, or row, of the range. The first ones hold names and categories: as many as is said here,
+/// else what the cells look like.
+struct LabelCounts {
+    int names = -1, categories = -1;
+};
+void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
 /// Rows become columns. False when the data don't form one block.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
 /// Takes over what the cells say now.
@@ -59,10 +63,14 @@ void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
 void setTitle(Node &owner, const QString &text);
 /// Of titles and labels, in place of what they said.
 void setWords(Node &element, const QString &text);
+/// Cells that the labels of a series take words from; an empty range: none.
+void setLabelCells(Node &series, const Workbook &workbook, const Range &cells);
 /// side: one of "trbl"; 0: none.
 void setLegend(Node &root, char side, bool overlay = false);
 /// position as files name it; empty: the usual place; "none" takes the labels away.
 void setLabels(Node &root, int series, const QByteArray &position);
+/// Of the box around them, as files name shapes: "wedgeRectCallout". Rectangles need none.
+void setLabelForm(Node &labels, const QByteArray &shape);
 void setDataTable(Node &root, bool shown, bool withKeys);
 /// type as files name it; empty removes all.
 Node *addTrendline(Node &root, int series, const QByteArray &type);
@@ -92,8 +100,5 @@ void applyPalette(Node &root, int palette);
 QByteArray paletteColor(int palette, int index, int count);
 /// Kind, looks and arrangement of another chart; data and own titles stay.
 void applyTemplate(Node &root, const Node &other);
-constexpr int LayoutCount = 9;
-/// A ready choice of title, legend, labels, titles of axes and lines. From 1.
-void applyLayout(Node &root, int layout);
 
 }

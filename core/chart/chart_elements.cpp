@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
+#include "core/chart/extensions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -190,6 +191,16 @@ void setLabels(Node &root, int series, const QByteArray &position)
         if (allowsLabelAt(*group, QString::fromLatin1(position)))
             labels->set("c:dLblPos", QString::fromLatin1(position));
     }
+}
+
+void setLabelForm(Node &labels, const QByteArray &shape)
+{
+    removeFromExtension(labels, kLabelExtension, "c15:spPr");
+    if (shape.isEmpty() || shape == "rect")
+        return;
+    Node *form = extensionOf(labels, kLabelExtension, true)->make("c15:spPr/a:prstGeom");
+    form->setAttribute("prst", QString::fromLatin1(shape));
+    form->make("a:avLst");
 }
 
 void setDataTable(Node &root, bool shown, bool withKeys)
@@ -454,46 +465,6 @@ void applyStyle(Node &root, int number)
                     setLine(*owner, {});
             }
         }
-    }
-}
-
-void applyLayout(Node &root, int number)
-{
-    struct Choice {
-        bool title;
-        char legend;
-        const char *labels;
-        bool axisTitles, grid, table, values;
-    };
-    static constexpr Choice layouts[LayoutCount] = {
-        { true, 'r', "none", false, true, false, true },
-        { true, 't', "outEnd", false, false, false, false },
-        { true, 'b', "none", false, true, false, true },
-        { false, 'b', "outEnd", false, false, false, true },
-        { true, 0, "none", true, true, true, true },
-        { true, 'r', "none", true, true, false, true },
-        { false, 'r', "none", true, true, false, true },
-        { true, 0, "none", true, false, false, true },
-        { true, 0, "ctr", false, false, false, false },
-    };
-    const Choice &choice = layouts[std::clamp(number, 1, int(LayoutCount)) - 1];
-    setTitle(*chartOf(root), choice.title ? QString(QLatin1String("")) : QString());
-    setLegend(root, choice.legend);
-    setLabels(root, -1, choice.labels);
-    setDataTable(root, choice.table, true);
-    for (const AxisKind kind : { CategoryAxis, ValueAxis }) {
-        Node *axis = axisOf(root, kind);
-        if (!axis)
-            continue;
-        setTitle(*axis, choice.axisTitles ? QString(QLatin1String("")) : QString());
-        if (kind == CategoryAxis)
-            continue;
-        axis->set("c:delete", !choice.values);
-        if (!choice.grid)
-            axis->remove("c:majorGridlines");
-        else if (!axis->find("c:majorGridlines"))
-            setLine(*axis->make("c:majorGridlines"), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/>"
-                                                     "<a:lumOff val=\"85000\"/></a:schemeClr></a:solidFill></a:ln>");
     }
 }
 

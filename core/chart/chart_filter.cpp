@@ -1,12 +1,11 @@
 #include "core/chart/chart_filter.h"
 
 #include "core/chart/chart_edit.h"
+#include "core/chart/extensions.h"
 
 #include <algorithm>
 
 namespace chart {
-
-static constexpr char kExtension[] = "{02D57815-91ED-43cb-92C2-25804820EDAC}";
 
 /// Calls visit for each hidden series with the element that holds it, until one answers true.
 static bool eachHidden(const Node &root, const std::function<bool(Node &group, Node &holder, Node &series)> &visit)
@@ -86,15 +85,7 @@ static void hide(Node &group, Node &series)
     QByteArray kind = group.name().mid(2).replace("3DChart", "").replace("Chart", "");
     kind = kind == "doughnut" || kind == "ofPie" ? QByteArray("pie") : kind == "stock" ? QByteArray("line") : kind;
     kind[0] = char(toupper(kind[0]));
-    Node *extensions = group.make("c:extLst"), *extension = nullptr;
-    for (Node *each : extensions->all("c:ext"))
-        extension = each->attribute("uri") == QLatin1String(kExtension) ? each : extension;
-    if (!extension) {
-        extension = extensions->add("c:ext");
-        extension->setAttribute("uri", kExtension);
-        extension->setAttribute("xmlns:c15", "http://schemas.microsoft.com/office/drawing/2012/chart");
-    }
-    Node *holder = extension->make(("c15:filtered" + kind + "Series").constData());
+    Node *holder = extensionOf(group, kDataExtension, true)->make(("c15:filtered" + kind + "Series").constData());
     std::unique_ptr<Node> taken = group.take(&series);
     taken->rename("c15:ser");
     holder->put(std::move(taken));

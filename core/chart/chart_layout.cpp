@@ -757,6 +757,11 @@ QMarginsF Layout::placeAxes()
                         needed.setLeft(std::max(needed.left(), out - along * m_plot.width()));
                     else
                         needed.setRight(std::max(needed.right(), out - (1 - along) * m_plot.width()));
+                } else {
+                    // Those at the very ends may lean over them, but not out of the chart.
+                    const double half = std::min(width, textWidth(label.words, look)) / 2 - Gap;
+                    needed.setLeft(std::max(needed.left(), half - along * m_plot.width()));
+                    needed.setRight(std::max(needed.right(), half - (1 - along) * m_plot.width()));
                 }
             }
         }

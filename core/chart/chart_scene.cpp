@@ -1,6 +1,7 @@
 #include "core/chart/scene_builder.h"
 
 #include "core/chart/markup_node.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline_painter.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
@@ -275,6 +276,27 @@ template <class Text> static QByteArray withFields(const QByteArray &paragraphs,
     return all ? filled : paragraphs;
 }
 
+/// tip: what callouts point at.
+static QPainterPath labelFrame(const QByteArray &form, const QRectF &box, const QPointF &tip)
+{
+    QPainterPath path;
+    const drawing::PresetShapeType type = form.isEmpty() ? drawing::ShapeRect : drawing::presetShapeTypeFromName(form);
+    if (type == drawing::ShapeRect || type == drawing::ShapeCustom || box.isEmpty()) {
+        path.addRect(box);
+        return path;
+    }
+    constexpr double EmuPerPoint = 12700, Whole = 100000;
+    const QPointF from = tip - box.center(), share(from.x() / box.width() * Whole, from.y() / box.height() * Whole);
+    drawing::AdjustValues values;
+    if (form.startsWith("wedge") || form.startsWith("cloud"))
+        values = { { "adj1", share.x() }, { "adj2", share.y() } };
+    else if (form.endsWith("Callout1"))
+        values = { { "adj3", share.y() + Whole / 2 }, { "adj4", share.x() + Whole / 2 } };
+    for (const drawing::PainterPathItem &part : drawing::Geometry2D(type).paths(box.size() * EmuPerPoint, values, 1 / EmuPerPoint))
+        path.addPath(part.path);
+    return path.translated(box.topLeft());
+}
+
 /// position: where labels go that don't say it. edge: where lines to moved labels begin.
 void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge)
 {
@@ -351,9 +373,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     }
     const auto shows = [](const QByteArray &markup) { return !markup.isEmpty() && !markup.contains("noFill"); };
     if (shows(label.look.fill) || shows(label.look.line)) {
-        QPainterPath frame;
-        frame.addRect(box.adjusted(-2, -1, 2, 1));
-        m_behindLabels.push_back({ frame,
+        m_behindLabels.push_back({ labelFrame(label.form, box.adjusted(-2, -1, 2, 1), from),
             frameLook(label.look), m_now });
     }
     words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, paragraphs);

@@ -232,6 +232,10 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
                         label.leaders = on(xml);
                     else if (xml.name() == "showDataLabelsRange"_x)
                         label.cell = on(xml);
+                    for (xml::Children form(xml); form.next();) {
+                        if (xml.name() == "prstGeom"_x)
+                            label.form = QByteArray(xml.raw("prst"_x).data(), int(xml.raw("prst"_x).size()));
+                    }
                 }
             }
             break;

@@ -94,6 +94,7 @@ struct Label {
     QString separator, format;
     QByteArray position; ///< "outEnd", "ctr", "b" ...
     QByteArray paragraphs; ///< somebody's own words
+    QByteArray form; ///< the shape of its box; empty: a rectangle
     TextLook text;
     Look look;
     double dx = 0, dy = 0; ///< how far it was moved from its place, in shares of the chart

@@ -104,6 +104,10 @@ public:
     {
         if (m_shape->hasSvg())
             return fillOf(m_shape->svg());
+        // A group without a fill looks like its first member.
+        const auto *group = dynamic_cast<const GroupShape *>(m_shape);
+        if (group && group->fill().isNull() && group->childCount())
+            return ShapeItem(group->childAt(0)).fill();
         return m_shape->isBackgroundFillUsed() ? Fill(FillBackground) : fills()->_getFill(m_shape);
     }
     HRESULT setFill(const Fill &fill) override
@@ -166,6 +170,19 @@ public:
         removeMembersScenes(owner);
         return S_OK;
     }
+    AbstractTextFrameProperty *textBox(bool make) override
+    {
+        return make ? m_shape->makeTextFrameProperty() : m_shape->textFrameProperty();
+    }
+    HRESULT setStyle(const ShapeStyle &style) override
+    {
+        m_shape->setStyle(style);
+        // What the shape says itself would hide the style.
+        m_shape->removeFill();
+        m_shape->removeOutline();
+        m_shape->removeEffects();
+        return changed(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
+    }
     AbstractShape *shape() override { return m_shape; }
     AbstractShape *host() override { return m_shape; }
 
@@ -205,6 +222,36 @@ private:
     }
 
     AbstractShape *m_shape;
+};
+
+class FramesTarget final : public FormatTarget {
+public:
+    explicit FramesTarget(IKShapeRange *range)
+        : m_range(range)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        QList<AbstractShape *> shapes;
+        _gatherShapes(m_range.get(), GatherAsSelected, shapes);
+        HRESULT hr = E_FAIL;
+        for (AbstractShape *shape : qAsConst(shapes)) {
+            if (shape->isFree())
+                continue;
+            ShapeItem item(shape);
+            if ((hr = visit(item)) != S_OK)
+                break;
+        }
+        return hr;
+    }
+    AbstractModel *owner() override
+    {
+        return firstOf(this, FormatReach::AsSelected, [](FormatItem &item) { return static_cast<AbstractModel *>(item.shape()); });
+    }
+    IKShapeRange *shapes() override { return m_range.get(); }
+
+private:
+    const tv_stdptr<IKShapeRange> m_range;
 };
 
 class ShapesTarget final : public FormatTarget {
@@ -287,6 +334,29 @@ private:
 SchemeColorInterpreter FormatItem::colors()
 {
     return host() ? host()->colorScheme() : SchemeColorInterpreter();
+}
+
+Fill shownFill(AbstractShape *shape)
+{
+    return ShapeItem(shape).fill();
+}
+
+FormatTargetPtr formatTargetOfFrames(IKShapeRange *range)
+{
+    return std::make_shared<FramesTarget>(range);
+}
+
+HRESULT changeAll(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change)
+{
+    HRESULT refusal = S_OK;
+    bool changed = false;
+    const HRESULT hr = target.change(reach, [&](FormatItem &item) {
+        const HRESULT own = change(item);
+        changed = changed || SUCCEEDED(own);
+        refusal = FAILED(own) && SUCCEEDED(refusal) ? own : refusal;
+        return S_OK;
+    });
+    return FAILED(hr) || changed ? hr : refusal;
 }
 
 FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who)

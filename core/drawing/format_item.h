@@ -12,7 +12,9 @@ class AbstractModel;
 struct IKShapeRange;
 namespace drawing {
 class AbstractShape;
+class AbstractTextFrameProperty;
 class SchemeColorInterpreter;
+class ShapeStyle;
 }
 
 /// One thing that can be formatted: a shape, a run of text, a cell of a table, a part of a chart. Lives during one visit.
@@ -38,6 +40,10 @@ public:
     /// Underlines and highlights, by their ApiColorKind; only text has them.
     virtual drawing::Color textColor(int kind) { return {}; }
     virtual HRESULT setTextColor(int kind, const drawing::Color &color) { return E_NOTIMPL; }
+    /// Margins, anchor and wrapping of its text; null for what has none. make: gives it a text when it has none yet.
+    virtual drawing::AbstractTextFrameProperty *textBox(bool make) { return nullptr; }
+    /// One of the ready-made looks, in place of all own formats.
+    virtual HRESULT setStyle(const drawing::ShapeStyle &) { return E_NOTIMPL; }
     /// Null for text.
     virtual drawing::AbstractShape *shape() { return nullptr; }
     /// The shape itself, or the one that holds the text: its page has the theme and the document's pictures.
@@ -87,6 +93,15 @@ protected:
 /// Holds the range. A table alone stands for its cells; among other shapes it is passed over, as diagrams always are.
 FormatTargetPtr formatTargetOf(IKShapeRange *range, FormatsFor who = FormatsFor::Scripts);
 
+/// With what it takes from its style, its group or its page.
+drawing::Fill shownFill(drawing::AbstractShape *shape);
+
+/// The frames themselves: of tables and charts, too. For place, size and names.
+FormatTargetPtr formatTargetOfFrames(IKShapeRange *range);
+
+/// Changes all items, also when some refuse. The first refusal when all do.
+HRESULT changeAll(FormatTarget &target, FormatReach reach, const FormatTarget::Visit &change);
+
 /// Equal as far as anybody sees.
 template <class T> bool sameFormat(const T &a, const T &b)
 {
@@ -114,6 +129,19 @@ template <class T, class Get> HRESULT commonOf(FormatTarget &target, FormatReach
             out->mixed = !sameFormat(own, out->value);
         return out->mixed ? S_FALSE : S_OK;
     });
+}
+
+/// get: T (FormatItem &), of the first item; else a default T.
+template <class Get> auto firstOf(FormatTarget *target, FormatReach reach, Get &&get)
+{
+    std::decay_t<decltype(get(std::declval<FormatItem &>()))> value {};
+    if (target) {
+        target->read(reach, [&](FormatItem &item) {
+            value = get(item);
+            return S_FALSE;
+        });
+    }
+    return value;
 }
 
 // The parts of an item by their type, for code that works with any.

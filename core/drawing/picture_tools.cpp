@@ -87,6 +87,19 @@ void drawing::SetPainterStates(QPainter *from, QPainter *to)
     to->setRenderHints(from->renderHints());
 }
 
+IKPictureStore *drawing::pictureStoreOf(const AbstractShape *shape)
+{
+    for (const AbstractModel *at = shape; at; at = at->getParent()) {
+        const auto *tree = dynamic_cast<const ShapeTree *>(at);
+        // A background lies beside the drawing of its page.
+        for (AbstractModel *child : !tree && at->ownLayer() ? at->children() : std::vector<AbstractModel *>())
+            tree = tree ? tree : dynamic_cast<const ShapeTree *>(child);
+        if (IKDrawingDataMgr *data = tree ? const_cast<ShapeTree *>(tree)->drawingDataMgr() : nullptr)
+            return data->pictureStore();
+    }
+    return nullptr;
+}
+
 Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)
 {
     const zpt::VariantImage image = picture ? picture->image() : zpt::VariantImage();

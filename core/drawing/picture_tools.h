@@ -6,6 +6,7 @@
 
 struct IKBlipAtom;
 struct IKDrawingDataMgr;
+struct IKPictureStore;
 class QPainter;
 
 namespace zav {
@@ -23,6 +24,9 @@ class Fill;
 
 /// Gives a painter the transforms and hints of another.
 void SetPainterStates(QPainter *from, QPainter *to);
+
+/// Where the document keeps its pictures; of shapes and of what lies behind them. Null outside of a document.
+IKPictureStore *pictureStoreOf(const AbstractShape *shape);
 
 /// The whole picture as a fill; a vector one with pixels for programs that can't draw it. Null when it can't be read.
 Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);

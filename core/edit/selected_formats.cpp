@@ -1,6 +1,7 @@
 #include "core/edit/selected_formats.h"
 
 #include "core/drawing/shape_selection.h"
+#include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/view.h"
 
@@ -18,17 +19,66 @@ template <class Control, class Test> static Control *innermost(IKView *view, Tes
     return found;
 }
 
-FormatTargetPtr selectedFormats(IKView *view)
+IKShapeRange *selectedShapes(IKView *view)
 {
     auto *drawing = innermost<ShapeTreeControl>(view, [](ShapeTreeControl *control) {
         const ShapeTreeSelection *selection = control->shapeSelection();
         return selection && selection->getSelectedShapeCount();
     });
-    return drawing ? formatTargetOf(drawing->shapeSelection()->getShapeSelection(), FormatsFor::User) : nullptr;
+    return drawing ? drawing->shapeSelection()->getShapeSelection() : nullptr;
+}
+
+FormatTargetPtr selectedFormats(IKView *view)
+{
+    IKShapeRange *shapes = selectedShapes(view);
+    return shapes ? formatTargetOf(shapes, FormatsFor::User) : nullptr;
 }
 
 TextTarget selectedTexts(IKView *view, bool forChange)
 {
     auto *control = innermost<ISelectedTexts>(view, [](ISelectedTexts *texts) { return texts->hasSelectedTexts(); });
     return control ? control->selectedTexts(forChange) : TextTarget();
+}
+
+static void addTexts(std::vector<TextPiece> &texts, AbstractShape *shape, bool forChange)
+{
+    if (shape->isGroupShape()) {
+        for (AbstractModel *child : shape->children()) {
+            if (auto *member = dynamic_cast<AbstractShape *>(child))
+                addTexts(texts, member, forChange);
+        }
+    } else if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData())) {
+        for (AbstractTextFrame *text : content->innerTexts())
+            texts.push_back(wholeText(text));
+    } else if (takesText(shape)) {
+        // To ask for a format makes no text.
+        if (AbstractTextFrame *frame = forChange ? shape->makeTextFrame() : shape->textFrame())
+            texts.push_back(wholeText(frame));
+    }
+}
+
+TextTarget textsIn(const QList<AbstractShape *> &shapes, bool forChange)
+{
+    std::vector<TextPiece> texts;
+    for (AbstractShape *shape : shapes)
+        addTexts(texts, shape, forChange);
+    return TextTarget(std::move(texts));
+}
+
+static bool anyTakesText(AbstractShape *shape)
+{
+    if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData()))
+        return !content->innerTexts().empty();
+    if (!shape->isGroupShape())
+        return takesText(shape);
+    const auto &children = shape->children();
+    return std::any_of(children.begin(), children.end(), [](AbstractModel *child) {
+        auto *member = dynamic_cast<AbstractShape *>(child);
+        return member && anyTakesText(member);
+    });
+}
+
+bool holdText(const QList<AbstractShape *> &shapes)
+{
+    return std::any_of(shapes.begin(), shapes.end(), anyTakesText);
 }

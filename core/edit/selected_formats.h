@@ -3,7 +3,16 @@
 #include "core/drawing/format_item.h"
 #include "core/text/text_target.h"
 
+struct IKShapeRange;
 struct IKView;
+
+/// Borrowed.
+IKShapeRange *selectedShapes(IKView *view);
+
+/// All text of the shapes, and of all that groups and tables hold.
+TextTarget textsIn(const QList<drawing::AbstractShape *> &shapes, bool forChange = false);
+/// Quicker, for buttons.
+bool holdText(const QList<drawing::AbstractShape *> &shapes);
 
 /// The selected shapes, cells or parts of a chart.
 FormatTargetPtr selectedFormats(IKView *view);

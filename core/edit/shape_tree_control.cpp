@@ -2,7 +2,7 @@
 
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
-#include "core/edit/shape_commands.h"
+#include "core/edit/selected_formats.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_mode.h"
 #include "core/layer/context.h"
@@ -79,49 +79,14 @@ QList<AbstractShape *> ShapeTreeControl::selectedShapes()
     return shapes;
 }
 
-static void addTexts(std::vector<TextPiece> &texts, AbstractShape *shape, bool forChange)
-{
-    if (shape->isGroupShape()) {
-        for (AbstractModel *child : shape->children()) {
-            if (auto *member = dynamic_cast<AbstractShape *>(child))
-                addTexts(texts, member, forChange);
-        }
-    } else if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData())) {
-        for (AbstractTextFrame *text : content->innerTexts())
-            texts.push_back(wholeText(text));
-    } else if (takesText(shape)) {
-        // To ask for a format makes no text.
-        if (AbstractTextFrame *frame = forChange ? shape->makeTextFrame() : shape->textFrame())
-            texts.push_back(wholeText(frame));
-    }
-}
-
 TextTarget ShapeTreeControl::selectedTexts(bool forChange)
 {
-    std::vector<TextPiece> texts;
-    const QList<AbstractShape *> shapes = selectedShapes();
-    for (AbstractShape *shape : shapes)
-        addTexts(texts, shape, forChange);
-    return TextTarget(std::move(texts));
-}
-
-static bool anyTakesText(AbstractShape *shape)
-{
-    if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData()))
-        return !content->innerTexts().empty();
-    if (!shape->isGroupShape())
-        return takesText(shape);
-    const auto &children = shape->children();
-    return std::any_of(children.begin(), children.end(), [](AbstractModel *child) {
-        auto *member = dynamic_cast<AbstractShape *>(child);
-        return member && anyTakesText(member);
-    });
+    return textsIn(selectedShapes(), forChange);
 }
 
 bool ShapeTreeControl::hasSelectedTexts()
 {
-    const QList<AbstractShape *> shapes = selectedShapes();
-    return std::any_of(shapes.begin(), shapes.end(), anyTakesText);
+    return holdText(selectedShapes());
 }
 
 ShapeVisual *ShapeTreeControl::visualOf(AbstractShape *shape)

@@ -14,13 +14,17 @@ namespace {
 
 class RunItem final : public FormatItem {
 public:
-    RunItem(IKTextFont *font, AbstractShape *host)
+    RunItem(IKTextFont *font, const TextPiece &run)
         : m_font(font)
-        , m_host(host)
+        , m_run(run)
     {
     }
 
-    Fill fill() override { return m_font->GetTextFill(); }
+    Fill fill() override
+    {
+        const Fill fill = m_font->GetTextFill();
+        return fill.isNull() ? Fill(Color(Color::Text1)) : fill;
+    }
     HRESULT setFill(const Fill &fill) override { return m_font->SetTextFill(fill); }
     HRESULT showFill(bool show) override
     {
@@ -52,35 +56,55 @@ public:
     }
     HRESULT setTextColor(int kind, const Color &color) override
     {
+        if (kind == ColorOfHighlight && color.isEmpty()) {
+            const auto none = zbase::adoptPtr(DlFill::NewInstance(Fill::No));
+            return m_font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(none.get()), 0);
+        }
         return Text_ColorFormat_imp::setColor(m_font, kind, -1, color);
     }
-    AbstractShape *host() override { return m_host; }
+    // Bodies and scenes belong to the whole text.
+    Shape3D shape3D() override { return m_run.frame()->shape3DProperties(); }
+    HRESULT setShape3D(const Shape3D &shape) override
+    {
+        shape.isNull() ? m_run.frame()->resetShape3DProperties() : m_run.frame()->setShape3DProperties(shape);
+        return S_OK;
+    }
+    Scene3D scene() override { return m_run.frame()->textFrameScene3D(); }
+    HRESULT setScene(const Scene3D &scene) override
+    {
+        scene.isNull() ? m_run.frame()->resetTextFrameScene3D() : m_run.frame()->setTextFrameScene3D(scene);
+        return S_OK;
+    }
+    AbstractTextFrameProperty *textBox(bool) override { return m_run.frame(); }
+    AbstractShape *host() override { return m_run.shape(); }
 
 private:
     IKTextFont *m_font;
-    AbstractShape *m_host;
+    const TextPiece &m_run;
 };
 
 class RunsTarget final : public FormatTarget {
 public:
-    explicit RunsTarget(const TextTarget &text)
+    RunsTarget(const TextTarget &text, AtCaret atCaret)
         : m_text(text)
+        , m_atCaret(atCaret)
     {
     }
 
     HRESULT read(FormatReach, const Visit &visit) override { return m_text.readRuns(visitor(visit)); }
-    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeRuns(visitor(visit)); }
+    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeRuns(visitor(visit), m_atCaret); }
     AbstractModel *owner() override { return m_text.owner(); }
 
 private:
     static TextTarget::FontVisit visitor(const Visit &visit)
     {
         return [&visit](IKTextFont *font, const TextPiece &run) {
-            RunItem item(font, run.shape());
+            RunItem item(font, run);
             return visit(item);
         };
     }
     const TextTarget m_text;
+    const AtCaret m_atCaret;
 };
 
 class TextBodyItem final : public FormatItem {
@@ -185,9 +209,9 @@ private:
 
 }
 
-FormatTargetPtr formatTargetOf(const TextTarget &text)
+FormatTargetPtr formatTargetOf(const TextTarget &text, AtCaret atCaret)
 {
-    return std::make_shared<RunsTarget>(text);
+    return std::make_shared<RunsTarget>(text, atCaret);
 }
 
 FormatTargetPtr formatTargetOfBullets(const TextTarget &text)

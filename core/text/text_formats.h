@@ -5,7 +5,7 @@
 #include "core/text/text_target.h"
 
 /// The runs of these texts.
-FormatTargetPtr formatTargetOf(const TextTarget &text);
+FormatTargetPtr formatTargetOf(const TextTarget &text, AtCaret atCaret = AtCaret::Typing);
 /// The bullets before their paragraphs: only their colour can be changed.
 FormatTargetPtr formatTargetOfBullets(const TextTarget &text);
 /// The texts of the shapes as bodies in space: only their 3-D look can be changed.

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
+#include "vyn/application/application.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -67,6 +68,10 @@ void KShowView::follow(const SlideAction &action)
             zavNotfiyArg1<QString> link(NotifyShowLink, window.get(), action.address + place);
             window->FireCoreNotify(&link);
         }
+    } else if (action.kind == SlideAction::RunMacro) {
+        // Nobody runs anything by moving the mouse.
+        if (action.event == SlideAction::OnClick)
+            KVApplication::getInstance()->Run(zbase::tv_bstr(action.address).get(), nullptr, nullptr);
     } else if (action.kind == SlideAction::NamedShow) {
         playNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {

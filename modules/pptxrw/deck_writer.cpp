@@ -12,6 +12,7 @@
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -252,7 +253,7 @@ void DeckWriter::writePresentation(const char *mainType)
     zav::RawParts raw = m_isWhole ? m_presentation->getRecord()->rawParts() : none;
     if (!m_keepsMacros) {
         for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
-            if (part.name.endsWith(QLatin1String("/vbaProject")))
+            if (isMacroPart(part.name))
                 raw.remove(part.owner, part.name);
         }
     }

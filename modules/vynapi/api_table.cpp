@@ -75,6 +75,21 @@ const Member *Interface::defaultMember() const
     return below ? below->defaultMember() : nullptr;
 }
 
+std::vector<const Member *> Interface::gettersOf(const Interface *answer) const
+{
+    std::vector<const Member *> found;
+    for (const Interface *own = this; own; own = own->base()) {
+        for (const Member &member : own->m_members) {
+            const Interface *face = answer;
+            while (face && qstrcmp(face->m_name, member.answers) != 0)
+                face = face->base();
+            if (face && member.flags & Get && !*member.types)
+                found.push_back(&member);
+        }
+    }
+    return found;
+}
+
 const Interface *Interface::of(IUnknown *object)
 {
     // Objects of one class have the same interfaces, so each class is asked once.

@@ -21,6 +21,7 @@ struct Member {
     /// it can be left out. * gathers all that follow in a list.
     const char *types;
     const char *arguments; ///< their names, with spaces between
+    const char *answers; ///< the interface that a property has; else empty
     HRESULT (*run)(void *object, Call &call);
 };
 
@@ -41,6 +42,9 @@ public:
     /// Without namespace and leading underscore, as people write it.
     QString displayName() const;
     int depth() const;
+
+    /// Properties without arguments that answer such an object.
+    std::vector<const Member *> gettersOf(const Interface *answer) const;
 
     /// The most derived interface that the object has; null for objects that no description knows.
     static const Interface *of(IUnknown *object);

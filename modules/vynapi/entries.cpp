@@ -1,6 +1,7 @@
 #include "core/base/com_object.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_server.h"
+#include "modules/vynapi/macro_engine.h"
 #include "modules/vynapi/script_session.h"
 #include "modules/vynapi/script_engine.h"
 #include "vyn/application/application.h"
@@ -138,4 +139,9 @@ extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &
     if (!error.isEmpty())
         std::fprintf(stderr, "%s\n", qUtf8Printable(error));
     return error.isEmpty() ? 0 : 1;
+}
+
+extern "C" Q_DECL_EXPORT IKMacroEngine *VynMacroEngine()
+{
+    return &script::MacroEngine::instance();
 }

@@ -8,3 +8,5 @@ endif()
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS "${CMAKE_SOURCE_DIR}/tools/apitables.py")
 file(GLOB table_sources "${tables}/*.cpp")
 target_sources(vynapi PRIVATE ${table_sources})
+# The key that stops a macro is asked from the display.
+target_link_libraries(vynapi PRIVATE X11)

@@ -8,6 +8,7 @@
 #include "vyn/application/windows/document/document_window.h"
 
 #include <QQmlEngine>
+#include <QRegularExpression>
 
 namespace script {
 
@@ -83,6 +84,7 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         const number = host.follow(fromScript(what).$object, (event, item) => handler(event, toScript(item)));
         return () => host.endFollowing(number);
     };
+    all.$call = (macro, given) => fromScript(macro(...given.map(toScript)));
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
@@ -105,26 +107,68 @@ ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, 
     Q_UNUSED(outcome)
 }
 
+static qint64 milliseconds()
+{
+    return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void ScriptEngine::begin()
+{
+    m_interrupted = false;
+    m_engine.setInterrupted(false);
+    m_lastVisit = milliseconds();
+}
+
 QString ScriptEngine::run(const QString &source, const QString &name)
 {
-    const QJSValue outcome = m_engine.evaluate(source, name);
+    m_name = name;
+    begin();
+    return problemOf(m_engine.evaluate(source, name));
+}
+
+bool ScriptEngine::call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem)
+{
+    const QJSValue found = m_engine.globalObject().property(function);
+    if (!found.isCallable())
+        return false;
+    // Objects become those of the language in there.
+    const QJSValue caller = m_engine.globalObject().property(QStringLiteral("$call"));
+    QJSValue list = m_engine.newArray(uint(arguments.size()));
+    for (size_t i = 0; i < arguments.size(); ++i)
+        list.setProperty(quint32(i), toScript(arguments[i]));
+    begin();
+    const QJSValue outcome = QJSValue(caller).call({ found, list });
+    *problem = problemOf(outcome);
+    if (result && problem->isEmpty())
+        *result = m_objects.fromOutside(outcome.toVariant());
+    return true;
+}
+
+QString ScriptEngine::problemOf(const QJSValue &outcome) const
+{
     if (m_interrupted)
-        return name + QStringLiteral(": the script was stopped");
+        return m_name + QStringLiteral(": the script was stopped");
     if (!outcome.isError())
         return QString();
     // The innermost line of the script itself says more than ours.
     QString line = outcome.property(QStringLiteral("lineNumber")).toString();
     const QStringList stack = outcome.property(QStringLiteral("stack")).toString().split(QLatin1Char('\n'));
     for (const QString &frame : stack) {
-        const int at = frame.indexOf(name + QLatin1Char(':'));
+        const int at = frame.indexOf(m_name + QLatin1Char(':'));
         if (at >= 0) {
-            line = frame.mid(at + name.size() + 1).section(QLatin1Char(':'), 0, 0);
+            line = frame.mid(at + m_name.size() + 1).section(QLatin1Char(':'), 0, 0);
             break;
         }
     }
-    const QString kind = outcome.property(QStringLiteral("name")).toString();
-    const QString text = outcome.property(QStringLiteral("message")).toString();
-    return QStringLiteral("%1:%2: %3").arg(name, line, kind == QLatin1String("Error") ? text : kind + QStringLiteral(": ") + text);
+    QString kind = outcome.property(QStringLiteral("name")).toString();
+    QString text = outcome.property(QStringLiteral("message")).toString();
+    // Calling what isn't there, the language complains about our error.
+    static const QRegularExpression wrapped(QStringLiteral("^Property '.*' of object Error: (.*) is not a function$"));
+    if (const auto ours = wrapped.match(text); ours.hasMatch()) {
+        kind = QStringLiteral("Error");
+        text = ours.captured(1);
+    }
+    return QStringLiteral("%1:%2: %3").arg(m_name, line, kind == QLatin1String("Error") ? text : kind + QStringLiteral(": ") + text);
 }
 
 void ScriptEngine::interrupt()
@@ -133,8 +177,26 @@ void ScriptEngine::interrupt()
     m_engine.setInterrupted(true);
 }
 
+std::chrono::milliseconds ScriptEngine::silence() const
+{
+    return std::chrono::milliseconds(m_visits ? 0 : milliseconds() - m_lastVisit);
+}
+
+ScriptEngine::Visit::Visit(ScriptEngine *engine)
+    : engine(engine)
+{
+    ++engine->m_visits;
+}
+
+ScriptEngine::Visit::~Visit()
+{
+    engine->m_lastVisit = milliseconds();
+    --engine->m_visits;
+}
+
 QJSValue ScriptEngine::get(int object, const QString &name)
 {
+    const Visit visit(this);
     IUnknown *target = m_objects.at(object);
     if (isMethod(target, name)) {
         QJSValue method = m_engine.newObject();
@@ -150,6 +212,7 @@ QJSValue ScriptEngine::get(int object, const QString &name)
 
 void ScriptEngine::put(int object, const QString &name, const QJSValue &value)
 {
+    const Visit visit(this);
     const Outcome outcome = access(m_objects.at(object), name, Access::Write, { m_objects.fromOutside(value.toVariant()) });
     if (!outcome.error.isEmpty())
         m_engine.throwError(outcome.error);
@@ -157,6 +220,7 @@ void ScriptEngine::put(int object, const QString &name, const QJSValue &value)
 
 QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &given)
 {
+    const Visit visit(this);
     std::vector<KVariant> arguments;
     const int count = given.property(QStringLiteral("length")).toInt();
     for (int i = 0; i < count; ++i)
@@ -256,6 +320,7 @@ uint32_t ScriptEngine::commandNumber(const QString &name)
 
 void ScriptEngine::runCommand(const QString &name, const QJSValue &value)
 {
+    const Visit visit(this);
     const uint32_t id = commandNumber(name);
     if (!id)
         return;

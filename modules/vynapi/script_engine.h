@@ -4,6 +4,8 @@
 #include <QObject>
 #include <QStringList>
 
+#include <atomic>
+#include <chrono>
 #include <functional>
 #include <map>
 #include <memory>
@@ -23,8 +25,12 @@ public:
 
     /// Empty when all went well, else "FILE:LINE: message". Name is shown in errors.
     QString run(const QString &source, const QString &name);
-    /// Ends the script at its next step; from any thread.
+    /// A function of the texts that were run. False when there is none of this name.
+    bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
+    /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
     void interrupt();
+    /// How long it has been without any call into the program; 0 during one. From any thread.
+    std::chrono::milliseconds silence() const;
 
     // For the engine's own part that runs inside of it. Objects travel as numbers.
     Q_INVOKABLE QJSValue get(int object, const QString &name);
@@ -46,6 +52,15 @@ public:
     Q_INVOKABLE void endFollowing(int listener) { m_collections.erase(listener); }
 
 private:
+    /// A call into the program.
+    struct Visit {
+        explicit Visit(ScriptEngine *engine);
+        ~Visit();
+        ScriptEngine *const engine;
+    };
+    void begin();
+    /// For people, of an outcome that is an error.
+    QString problemOf(const QJSValue &outcome) const;
     QJSValue toScript(const VARIANT &value);
     uint32_t commandNumber(const QString &name);
 
@@ -56,7 +71,10 @@ private:
     std::unique_ptr<EventListener> m_listener;
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;
-    bool m_interrupted = false;
+    std::atomic<bool> m_interrupted { false };
+    std::atomic<int> m_visits { 0 };
+    std::atomic<qint64> m_lastVisit { 0 };
+    QString m_name; ///< of the text, as problems call it
 };
 
 }

@@ -70,12 +70,13 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         const char *source, *part;
     } cases[] = {
         { "p.Slids", "script.js:3: Presentation has no member “Slids”" },
+        { "p.Slids()", "script.js:3: Presentation has no member “Slids”" },
         { "p.PageSetup.SlideWidth = NaN", "script.js:3: PageSetup.SlideWidth wants a number as argument 1" },
         { "p.Name = 'x'", "Presentation.Name can only be read" },
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no such item" },
-        { "Application.AddIns", "Application.AddIns is not implemented" },
+        { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
         { "let a = ;", "SyntaxError" },

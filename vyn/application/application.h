@@ -128,6 +128,28 @@ public:
     void setBackupMode(int mode, int minutes);
     /// False when a listener asks to stop.
     bool fireEvent(IUnknown *sender, ApplicationEvent event, int32_t value, const QString &name);
+    /// While it lives, a macro runs: all that it does to a presentation is one undo step of this name.
+    class MacroStep {
+    public:
+        MacroStep(KVApplication *application, const QString &name)
+            : m_application(application)
+            , m_outer(std::exchange(application->m_macroStep, { name, application->m_lastMacro + 1 }))
+        {
+            ++application->m_lastMacro;
+        }
+        ~MacroStep() { m_application->m_macroStep = m_outer; }
+        MacroStep(const MacroStep &) = delete;
+
+    private:
+        friend class KVApplication;
+        struct Run {
+            QString name;
+            int number = 0; ///< 0: none
+        };
+        KVApplication *const m_application;
+        const Run m_outer;
+    };
+    const MacroStep::Run &macroStep() const { return m_macroStep; }
     void beginFileOperation() { ++m_fileOperations; }
     void endFileOperation() { --m_fileOperations; }
 
@@ -271,6 +293,8 @@ private:
     QString m_pendingTemplate;
     int m_lastDocumentNumber = 0;
     QMetaObject::Connection m_spellingChanged;
+    MacroStep::Run m_macroStep;
+    int m_lastMacro = 0;
     int m_fileOperations = 0;
     int m_drops = 0;
     int m_locks = 0;

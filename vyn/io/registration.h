@@ -2,3 +2,5 @@
 
 /// Texts are dragged as they are copied. Once, by registerParts().
 void registerTextClipboard();
+/// Formats that another program on this machine converts.
+void registerConverter();

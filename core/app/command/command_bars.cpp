@@ -112,5 +112,3 @@ HRESULT createCommandBars(KMainWindow *window, IKCoreObject *parent, IKCommandBa
     *out = bars;
     return S_OK;
 }
-
-void showMiniToolBar(const QString &, bool) { }

@@ -5,5 +5,3 @@ class KMainWindow;
 
 /// The menus and float bars of a window's description, as the core sees them. Out with a reference.
 HRESULT createCommandBars(KMainWindow *window, IKCoreObject *parent, IKCommandBars **out);
-/// Shows the small tool bar that belongs to the menu of that name.
-void showMiniToolBar(const QString &name, bool show);

@@ -1,22 +1,20 @@
 #include "core/app/command/format_helper.h"
 
 #include "core/api/color_format.h"
-#include "core/api/effect_formats.h"
-#include "core/api/fill_format.h"
-#include "core/api/font2.h"
-#include "core/api/line_format.h"
 #include "core/api/shape_range.h"
-#include "core/api/text_frame.h"
-#include "core/api/text_range2.h"
-#include "core/api/three_d_format.h"
+#include "core/app/application/application.h"
 #include "core/app/gallery/gradient_stops.h"
 #include "core/app/widgets/spin_box.h"
+#include "core/app/window/main_window.h"
 #include "core/drawing/color.h"
 #include "core/drawing/shape_range.h"
 #include "core/edit/drawing_session.h"
+#include "core/edit/selected_formats.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
+#include "core/layer/format_guard.h"
 #include "core/layer/view.h"
+#include "core/text/text_formats.h"
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -149,105 +147,40 @@ void fmt_helper::updateDoubleSpinBoxSuffixRelated(KDoubleSpinBoxBase *box, HRESU
     box->setSuffix(unit.isEmpty() ? QString() : QLatin1Char(' ') + unit);
 }
 
-// --- Formats of the selection
+// --- What is formatted
 
-namespace {
-
-template <class Format, class Range>
-HRESULT ofRange(IKApplication *application, Format **out, HRESULT (Range::*get)(Format **))
+KxFormatGetter &KxFormatGetter::active()
 {
-    if (!out)
-        return E_POINTER;
-    tv_stdptr<oldapi::ZavShapeRange> range;
-    const HRESULT hr = fmt_helper::GetShapeRange(application, range.put());
-    return FAILED(hr) ? hr : (range.get()->*get)(out);
+    KxMainWindow *window = KxApplication::currentMainWindow();
+    static KxFormatGetter plain(nullptr);
+    KxFormatGetter *own = window ? window->formatGetter() : nullptr;
+    return own ? *own : plain;
 }
 
-bool isText(FormatOptionType option)
+IKApplication *KxFormatGetter::application() const
 {
-    return option == FormatOptionText || option == FormatOptionChartText;
+    return m_application ? m_application : KxApplication::coreApplication();
 }
 
+FormatTargetPtr KxFormatGetter::target(FormatOptionType option, bool forChange)
+{
+    IKView *view = application() ? application()->activeView() : nullptr;
+    if (option == FormatOptionShape || option == FormatOptionChart)
+        return selectedFormats(view);
+    if (option != FormatOptionText && option != FormatOptionChartText)
+        return nullptr;
+    const TextTarget text = selectedTexts(view, forChange);
+    return text.isAlive() ? formatTargetOf(text, AtCaret::Word) : nullptr;
 }
 
-HRESULT KxFormatGetter::_GetTextRange(oldapi::ZavShapeRange *range, oldapi::ZavTextRange2 **out)
+HRESULT KxFormatGetter::change(FormatOptionType option, const QString &step, FormatReach reach, const FormatTarget::Visit &edit)
 {
-    tv_stdptr<oldapi::ZavTextFrame2> frame;
-    const HRESULT hr = range ? range->get_TextFrame2(frame.put()) : E_FAIL;
-    return FAILED(hr) || !frame ? E_FAIL : frame->get_TextRange(out);
-}
-
-HRESULT KxFormatGetter::_GetFont2(oldapi::ZavFont2 **out, bool)
-{
-    tv_stdptr<oldapi::ZavShapeRange> range;
-    tv_stdptr<oldapi::ZavTextRange2> text;
-    if (FAILED(fmt_helper::GetShapeRange(m_application, range.put())) || FAILED(_GetTextRange(range.get(), text.put())) || !text)
-        return E_FAIL;
-    return text->get_Font(out);
-}
-
-HRESULT KxFormatGetter::GetFont2(oldapi::ZavFont2 **out)
-{
-    return _GetFont2(out, false);
-}
-
-template <class Format>
-HRESULT KxFormatGetter::formatOf(FormatOptionType option, Format **out, HRESULT (oldapi::ZavShapeRange::*ofShapes)(Format **),
-    HRESULT (oldapi::ZavFont2::*ofText)(Format **))
-{
-    if (!isText(option))
-        return ofRange(m_application, out, ofShapes);
-    tv_stdptr<oldapi::ZavFont2> font;
-    return SUCCEEDED(_GetFont2(font.put(), false)) && font ? (font.get()->*ofText)(out) : E_FAIL;
-}
-
-HRESULT KxFormatGetter::getFill(FormatOptionType option, FormatPropertyIndex, oldapi::ZavFillFormat **out)
-{
-    return formatOf(option, out, &oldapi::ZavShapeRange::get_Fill, &oldapi::ZavFont2::get_Fill);
-}
-
-HRESULT KxFormatGetter::getLine(FormatOptionType option, FormatPropertyIndex, oldapi::ZavLineFormat **out)
-{
-    return formatOf(option, out, &oldapi::ZavShapeRange::get_Line, &oldapi::ZavFont2::get_Line);
-}
-
-HRESULT KxFormatGetter::getGlow(FormatOptionType option, oldapi::ZavGlowFormat **out)
-{
-    return formatOf(option, out, &oldapi::ZavShapeRange::get_Glow, &oldapi::ZavFont2::get_Glow);
-}
-
-HRESULT KxFormatGetter::getReflection(FormatOptionType option, oldapi::ZavReflectionFormat **out)
-{
-    return formatOf(option, out, &oldapi::ZavShapeRange::get_Reflection, &oldapi::ZavFont2::get_Reflection);
-}
-
-HRESULT KxFormatGetter::getShadow(FormatOptionType option, oldapi::ZavShadowFormat **out)
-{
-    return formatOf(option, out, &oldapi::ZavShapeRange::get_Shadow, &oldapi::ZavFont2::get_ShadowFormat);
-}
-
-HRESULT KxFormatGetter::getThreeD(FormatOptionType option, oldapi::ZavThreeDFormat **out)
-{
-    return isText(option) ? getTextFrameThreeD(out) : ofRange(m_application, out, &oldapi::ZavShapeRange::get_ThreeD);
-}
-
-HRESULT KxFormatGetter::getTextFrameThreeD(oldapi::ZavThreeDFormat **out)
-{
-    tv_stdptr<oldapi::ZavShapeRange> range;
-    tv_stdptr<oldapi::ZavTextFrame2> frame;
-    if (FAILED(fmt_helper::GetShapeRange(m_application, range.put())) || FAILED(range->get_TextFrame2(frame.put())) || !frame)
-        return E_FAIL;
-    return frame->get_ThreeD(out);
-}
-
-HRESULT KxFormatGetter::getAllTextFrameFill(oldapi::ZavFillFormat **out)
-{
-    return getFill(FormatOptionText, -1, out);
-}
-
-HRESULT KxFormatGetter::getAllTextFrameLine(oldapi::ZavLineFormat **out)
-{
-    return getLine(FormatOptionText, -1, out);
+    HRESULT hr = E_FAIL;
+    changeInStep(application(), step, [&] {
+        if (const FormatTargetPtr items = target(option, true))
+            hr = changeAll(*items, reach, edit);
+    });
+    return hr;
 }
 
 HRESULT GetColorByApi(oldapi::ZavColorFormat *format, Color *out)

@@ -4,6 +4,7 @@
 #include "core/app/taskpane/format_types.h"
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
+#include "core/drawing/format_item.h"
 
 #include <QObject>
 
@@ -14,15 +15,7 @@ struct IKApplication;
 struct IKView;
 namespace oldapi {
 struct ZavColorFormat;
-struct ZavFillFormat;
-struct ZavFont2;
-struct ZavGlowFormat;
-struct ZavLineFormat;
-struct ZavReflectionFormat;
-struct ZavShadowFormat;
 struct ZavShapeRange;
-struct ZavTextRange2;
-struct ZavThreeDFormat;
 }
 
 /// Out-parameters come with a reference.
@@ -53,51 +46,35 @@ oldapi::ZavTriState checkStateTozavTriState(Qt::CheckState state);
 void updateDoubleSpinBoxSuffixRelated(KDoubleSpinBoxBase *box, HRESULT read, double value, double minimum, double maximum, const QString &unit);
 }
 
-/// The format objects of the selection. The program's own knows tables, charts and backgrounds, too.
-struct IAPIFormatGetter : IUnknown {
-    using FormatPropertyIndex = int;
-    virtual HRESULT getFill(FormatOptionType option, FormatPropertyIndex index, oldapi::ZavFillFormat **out) = 0;
-    virtual HRESULT getAllTextFrameFill(oldapi::ZavFillFormat **out) = 0;
-    virtual HRESULT getLine(FormatOptionType option, FormatPropertyIndex index, oldapi::ZavLineFormat **out) = 0;
-    virtual HRESULT getAllTextFrameLine(oldapi::ZavLineFormat **out) = 0;
-    virtual HRESULT getGlow(FormatOptionType option, oldapi::ZavGlowFormat **out) = 0;
-    virtual HRESULT getReflection(FormatOptionType option, oldapi::ZavReflectionFormat **out) = 0;
-    virtual HRESULT getShadow(FormatOptionType option, oldapi::ZavShadowFormat **out) = 0;
-    virtual HRESULT getThreeD(FormatOptionType option, oldapi::ZavThreeDFormat **out) = 0;
-    virtual HRESULT getTextFrameThreeD(oldapi::ZavThreeDFormat **out) = 0;
-    virtual HRESULT getPresentationExtraColors(IExtraColors **out) { return E_NOTIMPL; }
-    virtual HRESULT getApplicationExtraColors(IExtraColors **out) { return E_NOTIMPL; }
-    virtual HRESULT GetFont2(oldapi::ZavFont2 **out) = 0;
-};
-Z_NAMED_IID(IAPIFormatGetter)
-
-class KxFormatGetter : public zbase::KUnknown<IAPIFormatGetter, zbase::KMultiThreadModel> {
+/// What people format with panes, galleries and dialogs, by page of the formatting pane. Programs know more than shapes
+/// and texts.
+class KxFormatGetter {
 public:
+    /// Null: the running one, whichever that is.
     explicit KxFormatGetter(IKApplication *application)
         : m_application(application)
     {
     }
-    HRESULT getFill(FormatOptionType option, FormatPropertyIndex index, oldapi::ZavFillFormat **out) override;
-    HRESULT getAllTextFrameFill(oldapi::ZavFillFormat **out) override;
-    HRESULT getLine(FormatOptionType option, FormatPropertyIndex index, oldapi::ZavLineFormat **out) override;
-    HRESULT getAllTextFrameLine(oldapi::ZavLineFormat **out) override;
-    HRESULT getGlow(FormatOptionType option, oldapi::ZavGlowFormat **out) override;
-    HRESULT getReflection(FormatOptionType option, oldapi::ZavReflectionFormat **out) override;
-    HRESULT getShadow(FormatOptionType option, oldapi::ZavShadowFormat **out) override;
-    HRESULT getThreeD(FormatOptionType option, oldapi::ZavThreeDFormat **out) override;
-    HRESULT getTextFrameThreeD(oldapi::ZavThreeDFormat **out) override;
-    HRESULT GetFont2(oldapi::ZavFont2 **out) override;
+    virtual ~KxFormatGetter() = default;
+    KxFormatGetter(const KxFormatGetter &) = delete;
+    KxFormatGetter &operator=(const KxFormatGetter &) = delete;
+    /// That of the main window that people work in.
+    static KxFormatGetter &active();
+
+    /// Null when there is nothing to format. forChange: with the texts that shapes could have, too.
+    virtual FormatTargetPtr target(FormatOptionType option, bool forChange = false);
+    /// One undo step; within an open one it only gives that its name.
+    HRESULT change(FormatOptionType option, const QString &step, FormatReach reach, const FormatTarget::Visit &edit);
+
+    // Colours beside those of the theme; null when the program keeps none.
+    virtual IExtraColors *getPresentationExtraColors() { return nullptr; }
+    virtual IExtraColors *getApplicationExtraColors() { return nullptr; }
 
 protected:
-    /// The text of the shapes, or of what is selected in one.
-    virtual HRESULT _GetTextRange(oldapi::ZavShapeRange *range, oldapi::ZavTextRange2 **out);
-    virtual HRESULT _GetFont2(oldapi::ZavFont2 **out, bool shapeLevel);
-    IKApplication *m_application;
+    IKApplication *application() const;
 
 private:
-    template <class Format>
-    HRESULT formatOf(FormatOptionType option, Format **out, HRESULT (oldapi::ZavShapeRange::*ofShapes)(Format **),
-        HRESULT (oldapi::ZavFont2::*ofText)(Format **));
+    IKApplication *const m_application;
 };
 
 namespace drawing {

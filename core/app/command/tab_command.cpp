@@ -1,9 +1,11 @@
 #include "core/app/command/tab_command.h"
 
 #include "core/app/application/application.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape_face.h"
+#include "core/drawing/shape_range.h"
+#include "core/edit/selected_formats.h"
+#include "core/layer/application.h"
 #include "core/layer/view.h"
 
 KRbTabCommand::KRbTabCommand(QObject *host, QObject *parent)
@@ -42,9 +44,12 @@ KxTextToolContext::KxTextToolContext(QObject *host, QObject *parent)
 
 bool KxContextCategory::_getShapeRange(QObject *host, IKShapeRange **range)
 {
-    *range = nullptr;
-    *range = KFormatItems::selectedRange(KxApplication::coreApplication()).detach();
-    return *range;
+    IKApplication *application = KxApplication::coreApplication();
+    IKShapeRange *selected = application ? selectedShapes(application->activeView()) : nullptr;
+    if (selected)
+        selected->AddRef();
+    *range = selected;
+    return selected;
 }
 
 bool KxShapeToolContext::isCoreVisible()
@@ -64,7 +69,8 @@ bool KxTextToolContext::isCoreVisible()
     IKShapeRange *range = nullptr;
     if (!_getShapeRange(host(), &range))
         return false;
-    const bool text = !KFormatItems::of(range, true).isEmpty();
+    QList<drawing::AbstractShape *> shapes;
+    _gatherShapes(range, GatherAsSelected, shapes);
     range->Release();
-    return text;
+    return holdText(shapes);
 }

@@ -2,10 +2,12 @@
 
 #include "core/app/application/application.h"
 #include "core/app/style/style.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_range.h"
 #include "core/drawing/text_face.h"
+#include "core/edit/selected_formats.h"
+#include "core/layer/application.h"
 #include "core/layer/format_guard.h"
 #include "core/text/text_range.h"
 
@@ -67,11 +69,20 @@ private:
 };
 
 /// What the dialog was opened for, else what is selected.
-tv_stdptr<IUnknown> target(IUnknown *object)
+tv_stdptr<IKShapeRange> target(IUnknown *object)
 {
-    if (!KFormatItems::of(object, false).isEmpty())
-        return object;
-    return tv_stdptr<IUnknown>(KFormatItems::selectedRange(KxApplication::coreApplication()).get());
+    if (const auto own = zbase::queryInterface<IKShapeRange>(object))
+        return own;
+    IKApplication *application = KxApplication::coreApplication();
+    return tv_stdptr<IKShapeRange>(application ? selectedShapes(application->activeView()) : nullptr);
+}
+
+TextTarget textOf(IUnknown *object)
+{
+    QList<drawing::AbstractShape *> shapes;
+    if (const auto range = target(object))
+        _gatherShapes(range.get(), GatherAsSelected, shapes);
+    return textsIn(shapes);
 }
 
 }
@@ -218,28 +229,17 @@ void KxEditWordArtTextDlg::setArtText(const WCHAR *text)
 
 HRESULT KxEditWordArtTextDlg::getTextInfo()
 {
-    const KFormatItem first = KFormatItems::of(target(objParam()).get(), true).first();
+    const TextTarget text = textOf(objParam());
     m_exists = false;
-    if (!first.shape())
+    if (!text.isAlive())
         return S_OK;
-    m_exists = first.shape()->hasVmlArtTextProp();
-    tv_stdptr<IKTextFrame> frame;
-    tv_stdptr<IKTextRange> range;
-    if (FAILED(first.shape()->GetTextFrame(frame.put())) || !frame || FAILED(frame->GetTextRange(range.put())) || !range)
-        return S_OK;
-    int length = 0;
-    range->GetText(nullptr, length);
-    QVector<WCHAR> text(length + 1);
-    range->GetText(text.data(), length);
-    QString plain = QString::fromUtf16(text.constData(), length);
-    // Paragraph ends and line breaks are lines here; the last mark is none.
+    const drawing::AbstractShape *shape = text.first().shape();
+    m_exists = shape && shape->hasVmlArtTextProp();
+    // Paragraph ends and line breaks are lines here.
+    QString plain = text.text();
     plain.replace(QLatin1Char('\r'), QLatin1Char('\n')).replace(QLatin1Char('\v'), QLatin1Char('\n'));
-    if (plain.endsWith(QLatin1Char('\n')))
-        plain.chop(1);
     m_text->setPlainText(plain);
-    tv_stdptr<IKTextFont> font;
-    if (FAILED(range->GetTextFont(font.put(), 0)) || !font)
-        return S_OK;
+    const tv_stdptr<KTextFontBase> font = text.first().font();
     BSTR family = nullptr;
     int size = 0, bold = 0, italic = 0;
     if (SUCCEEDED(font->GetName(&family, IKTextFont::Latin)) && family)
@@ -259,18 +259,20 @@ void KxEditWordArtTextDlg::accept()
 {
     const QString text = m_text->toPlainText().replace(QLatin1Char('\n'), QLatin1Char('\r'));
     const double size = m_size->currentText().toDouble();
-    KFormatItems::of(target(objParam()).get(), true).change(tr("Edit Text"), [&](const KFormatItem &item) {
-        tv_stdptr<IKTextFrame> frame;
-        tv_stdptr<IKTextRange> range;
-        tv_stdptr<IKTextFont> font;
-        if (FAILED(item.shape()->GetTextFrame(frame.put())) || !frame || FAILED(frame->GetTextRange(range.put())) || FAILED(range->GetTextFont(font.put(), 0)) || !font)
-            return;
-        font->SetName(wstr(m_font->currentFont().family()), IKTextFont::Latin);
-        if (size > 0)
-            font->SetSize(qRound(size * 20));
-        font->SetBold(m_bold->isChecked());
-        font->SetItalic(m_italic->isChecked());
-        range->InsertText(wstr(text), text.size(), font.get());
+    const TextTarget target = textOf(objParam());
+    changeInStep(KxApplication::coreApplication(), tr("Edit Text"), [&] {
+        target.editAndFit([&] {
+            for (const TextPiece &piece : target.pieces()) {
+                const tv_stdptr<KTextFontBase> font = piece.font();
+                font->SetName(wstr(m_font->currentFont().family()), IKTextFont::Latin);
+                if (size > 0)
+                    font->SetSize(qRound(size * 20));
+                font->SetBold(m_bold->isChecked());
+                font->SetItalic(m_italic->isChecked());
+                piece.range()->InsertText(wstr(text), text.size(), font.get());
+            }
+            return S_OK;
+        });
     });
     KxShellDialog::accept();
 }

@@ -1,10 +1,11 @@
 #include "core/app/gallery/colors.h"
 
 #include "core/app/application/application.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
-#include "core/app/taskpane/format_items.h"
+#include "core/drawing/api_factory.h"
 
 #include <QPainter>
 
@@ -557,13 +558,15 @@ void KxColorCommand::applyGradient(int index)
     const auto *model = qobject_cast<KxColorModel *>(dataSource());
     const int type = model ? model->modelType() : 0;
     const bool line = type == KxColorModel::Line || type == KxColorModel::FontOutline, text = type == KxColorModel::Font || type == KxColorModel::FontOutline;
-    KFormatItems::ofSelection(KxApplication::coreApplication(), text).change(tr("Fill Effects"), [&](const KFormatItem &item) {
+    const auto change = [&](FormatItem &item) {
         if (!line)
             return item.setFill(fill);
-        drawing::Outline outline = item.line();
+        drawing::Outline outline = item.ownLine();
         outline.setFill(fill);
-        item.setLine(outline);
-    });
+        return item.setLine(outline);
+    };
+    KxFormatGetter::active().change(text ? FormatOptionText : FormatOptionShape, tr("Fill Effects"),
+        line ? FormatReach::Members : FormatReach::AsSelected, change);
 }
 
 bool KxColorCommand::getColorItem(KThemeColorItem &color, bool &noColor, int index) const
@@ -615,13 +618,12 @@ ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor)
 }
 
 namespace {
-HRESULT changeSelected(bool text, const QString &step, const std::function<void(const KFormatItem &)> &change)
+/// E_NOTIMPL when nothing is selected.
+HRESULT changeSelected(bool text, const QString &step, FormatReach reach, const FormatTarget::Visit &change)
 {
-    const KFormatItems items = KFormatItems::ofSelection(KxApplication::coreApplication(), text);
-    if (items.isEmpty())
-        return E_NOTIMPL;
-    items.change(step, change);
-    return S_OK;
+    const FormatOptionType option = text ? FormatOptionText : FormatOptionShape;
+    KxFormatGetter &getter = KxFormatGetter::active();
+    return getter.target(option) ? getter.change(option, step, reach, change) : E_NOTIMPL;
 }
 
 drawing::Fill fillOf(const KThemeColorItem &color, bool noColor)
@@ -631,27 +633,30 @@ drawing::Fill fillOf(const KThemeColorItem &color, bool noColor)
 
 HRESULT putLine(bool text, const QString &step, const drawing::Fill &fill)
 {
-    return changeSelected(text, step, [&](const KFormatItem &item) {
-        drawing::Outline line = item.line();
+    return changeSelected(text, step, FormatReach::Members, [&](FormatItem &item) {
+        drawing::Outline line = item.ownLine();
         line.setFill(fill);
-        item.setLine(line);
+        return item.setLine(line);
     });
 }
 }
 
 HRESULT PutFontColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(true, KxColorModel::tr("Font Color"), [&](const KFormatItem &item) { item.setFill(fillOf(color, noColor)); });
+    return changeSelected(true, KxColorModel::tr("Font Color"), FormatReach::Members,
+        [&](FormatItem &item) { return item.setFill(fillOf(color, noColor)); });
 }
 
 HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(true, KxColorModel::tr("Highlight Color"), [&](const KFormatItem &item) { item.setHighlight(fillOf(color, noColor)); });
+    return changeSelected(true, KxColorModel::tr("Highlight Color"), FormatReach::Members,
+        [&](FormatItem &item) { return item.setTextColor(drawing::ColorOfHighlight, noColor ? drawing::Color() : drawing::Color(color)); });
 }
 
 HRESULT PutFillColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(false, KxColorModel::tr("Fill Color"), [&](const KFormatItem &item) { item.setFill(fillOf(color, noColor)); });
+    return changeSelected(false, KxColorModel::tr("Fill Color"), FormatReach::AsSelected,
+        [&](FormatItem &item) { return item.setFill(fillOf(color, noColor)); });
 }
 
 HRESULT PutLineColor(const KThemeColorItem &color, bool noColor)
@@ -666,7 +671,7 @@ HRESULT PutFontOutlineColor(const KThemeColorItem &color, bool noColor)
 
 HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(false, KxColorModel::tr("Shadow Color"), [&](const KFormatItem &item) {
+    return changeSelected(false, KxColorModel::tr("Shadow Color"), FormatReach::AsSelected, [&](FormatItem &item) {
         drawing::EffectList effects = item.effects();
         if (noColor) {
             effects.removeOuterShadow();
@@ -677,15 +682,15 @@ HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor)
         } else {
             effects.mutableOuterShadow().color = color;
         }
-        item.setEffects(effects);
+        return item.setEffects(effects);
     });
 }
 
 HRESULT PutThreeDColor(const KThemeColorItem &color, bool noColor)
 {
-    return changeSelected(false, KxColorModel::tr("3-D Color"), [&](const KFormatItem &item) {
+    return changeSelected(false, KxColorModel::tr("3-D Color"), FormatReach::Members, [&](FormatItem &item) {
         drawing::Shape3D shape = item.shape3D();
         shape.setExtrusionColor(noColor ? KThemeColorItem() : color);
-        item.setShape3D(shape);
+        return item.setShape3D(shape);
     });
 }

@@ -153,6 +153,19 @@ TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
     EXPECT_EQ("0 pt", box.lineEdit()->text());
 }
 
+TEST(Widgets, aNumberTypedBeyondTheRangeBecomesTheNearestOne)
+{
+    KDoubleSpinBoxBase box;
+    box.setRange(0, 59);
+    box.setValue(5);
+    box.lineEdit()->selectAll();
+    for (const int code : { Qt::Key_6, Qt::Key_5, Qt::Key_Return }) {
+        QKeyEvent key(QEvent::KeyPress, code, Qt::NoModifier, code == Qt::Key_Return ? QString() : QString(QChar(code)));
+        QCoreApplication::sendEvent(&box, &key);
+    }
+    EXPECT_EQ(59, box.value());
+}
+
 TEST(GalleryView, aChoiceClosesThePopupAroundIt)
 {
     KGalleryAbstractModel model(nullptr, nullptr);

@@ -1,10 +1,10 @@
 #include "core/app/gallery/shape_galleries.h"
 
 #include "core/app/application/application.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/gallery/gradient_stops.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/layer/format_guard.h"
 #include "core/app/window/main_window.h"
 #include "core/base/com_object.h"
@@ -13,7 +13,9 @@
 #include "core/drawing/shape_types.h"
 #include "core/drawing/text_warp.h"
 #include "core/drawing/theme.h"
+#include "core/edit/selected_formats.h"
 #include "core/edit/shape_commands.h"
+#include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame_property.h"
 
@@ -275,15 +277,28 @@ void KFormatGalleryCommand::setModel(KGalleryAbstractModel *model)
     connect(model, &KGalleryAbstractModel::indexHovered, this, &KFormatGalleryCommand::on_indexHovered);
 }
 
+FormatTargetPtr KFormatGalleryCommand::target() const
+{
+    return KxFormatGetter::active().target(m_text ? FormatOptionText : FormatOptionShape);
+}
+
 void KFormatGalleryCommand::update()
 {
-    setEnabled(isSupportedSelection() && !KFormatItems::ofSelection(KxApplication::coreApplication(), m_text).isEmpty());
+    setEnabled(isSupportedSelection() && target());
+}
+
+/// What is typed next has no place in the undo history, so a preview couldn't take it back.
+static bool isAtCaret()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    const TextTarget text = application ? selectedTexts(application->activeView()) : TextTarget();
+    return text.isAlive() && text.first().caret();
 }
 
 void KFormatGalleryCommand::on_indexHovered(int index)
 {
     const KGalleryModelAbstractItem *item = dataSource()->element(index);
-    if (item && item->isSelectable())
+    if (item && item->isSelectable() && !(m_text && isAtCaret()))
         m_preview->beginPreviewEx(stepName(), { index });
     else
         m_preview->endPreview(false);
@@ -292,15 +307,15 @@ void KFormatGalleryCommand::on_indexHovered(int index)
 void KFormatGalleryCommand::on_doPreview(const QVariantList &arguments)
 {
     const int index = arguments.value(0).toInt();
-    const KFormatItems items = KFormatItems::ofSelection(KxApplication::coreApplication(), m_text);
-    for (const KFormatItem &item : items.list())
-        applyTo(item, index);
+    if (const FormatTargetPtr items = target())
+        changeAll(*items, reach(), [&](FormatItem &item) { return applyTo(item, index), S_OK; });
 }
 
 void KFormatGalleryCommand::onIndexClicked(int index)
 {
     m_preview->endPreview(false);
-    KFormatItems::ofSelection(KxApplication::coreApplication(), m_text).change(stepName(), [&](const KFormatItem &item) { applyTo(item, index); });
+    KxFormatGetter::active().change(m_text ? FormatOptionText : FormatOptionShape, stepName(), reach(),
+        [&](FormatItem &item) { return applyTo(item, index), S_OK; });
     Q_EMIT triggered();
 }
 
@@ -394,8 +409,9 @@ public:
     bool prepareItems() override
     {
         clear();
-        const KFormatItem first = KFormatItems::ofSelection(KxApplication::coreApplication(), false).first();
-        IThemeAgent *theme = first.shape() ? first.shape()->themeAgent() : nullptr;
+        const FormatTargetPtr items = KxFormatGetter::active().target(FormatOptionShape);
+        const AbstractShape *host = firstOf(items.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); });
+        IThemeAgent *theme = host ? host->themeAgent() : nullptr;
         for (int i = 0; i < IKShapeStyleHelper::Count; ++i)
             addElement(new StyleItem(this, styleAt(i), theme));
         return true;
@@ -414,20 +430,14 @@ void KxShapeStylesCommand::beforePopup()
 {
     dataSource()->setDirty(); // the theme may be another one
     KFormatGalleryCommand::beforePopup();
-    const KFormatItem first = KFormatItems::ofSelection(KxApplication::coreApplication(), false).first();
+    const AbstractShape *first = firstOf(target().get(), reach(), [](FormatItem &item) { return item.shape(); });
     dataSource()->fetchItems();
-    dataSource()->setCurrentIndex(first.shape() ? const_cast<IKShapeStyleHelper &>(styleHelper()).GetNumber(first.shape()->style()) - 1 : -1);
+    dataSource()->setCurrentIndex(first ? const_cast<IKShapeStyleHelper &>(styleHelper()).GetNumber(first->style()) - 1 : -1);
 }
 
-void KxShapeStylesCommand::applyTo(const KFormatItem &item, int index)
+void KxShapeStylesCommand::applyTo(FormatItem &item, int index)
 {
-    AbstractShape *shape = item.shape();
-    shape->setStyle(styleAt(index));
-    // What the shape says itself would hide the style.
-    shape->removeFill();
-    shape->removeOutline();
-    shape->removeEffects();
-    shape->notifyModelChanged(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
+    item.setStyle(styleAt(index));
 }
 
 KxEffectGalleryCommand::KxEffectGalleryCommand(QObject *host, QObject *parent)
@@ -450,12 +460,13 @@ void KxEffectGalleryCommand::setEffect(const QString &effect)
 void KxEffectGalleryCommand::beforePopup()
 {
     KFormatGalleryCommand::beforePopup();
-    const KFormatItem first = KFormatItems::ofSelection(KxApplication::coreApplication(), isTextual()).first();
+    const FormatTargetPtr items = target();
+    const EffectList effects = firstOf(items.get(), reach(), [](FormatItem &item) { return item.effects(); });
     if (dataSource())
-        dataSource()->setCurrentIndex(first.shape() ? presetOf(m_presets, first.effects()) : -1);
+        dataSource()->setCurrentIndex(items ? presetOf(m_presets, effects) : -1);
 }
 
-void KxEffectGalleryCommand::applyTo(const KFormatItem &item, int index)
+void KxEffectGalleryCommand::applyTo(FormatItem &item, int index)
 {
     if (index < 0 || index >= int(m_presets.size()) || !m_presets[size_t(index)].apply)
         return;
@@ -627,13 +638,12 @@ void KxWordArtInsertCommand::onIndexClicked(int index)
 {
     changeInStep(KxApplication::coreApplication(), tr("Insert WordArt"), [&] {
         run(OLECMDEXECOPT_DODEFAULT, this); // the new text is selected then
-        const KFormatItems made = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
-        for (const KFormatItem &item : made.list())
-            applyTo(item, index);
+        if (const FormatTargetPtr made = target())
+            changeAll(*made, reach(), [&](FormatItem &item) { return applyTo(item, index), S_OK; });
     });
 }
 
-void KxWordArtStylesCommand::applyTo(const KFormatItem &item, int index)
+void KxWordArtStylesCommand::applyTo(FormatItem &item, int index)
 {
     const Style style = styles().value(index);
     item.setFill(style.fill);
@@ -677,16 +687,16 @@ int indexOfWarp(int warp)
     return !isTextWarp(warp) || warp == TextPlain ? 0 : warp - TextArchDown + (warp > TextPlain ? 0 : 1);
 }
 
-void setWarp(const KFormatItem &item, int warp)
+void setWarp(FormatItem &item, int warp)
 {
-    AbstractTextFrameProperty *frame = item.shape()->makeTextFrameProperty();
+    AbstractTextFrameProperty *frame = item.textBox(true);
     if (!frame)
         return;
     if (warp)
         frame->setPresetTextGeometry(PresetShapeType(warp));
     else
         frame->resetTxWarpGeometry();
-    item.shape()->notifyModelChanged(ChangeHint::TextLayout);
+    item.host()->notifyModelChanged(ChangeHint::TextLayout);
 }
 
 KFontTransformCommand::KFontTransformCommand(QObject *host, QObject *parent)
@@ -697,7 +707,7 @@ KFontTransformCommand::KFontTransformCommand(QObject *host, QObject *parent)
     setModel(model);
 }
 
-void KFontTransformCommand::applyTo(const KFormatItem &item, int index)
+void KFontTransformCommand::applyTo(FormatItem &item, int index)
 {
     setWarp(item, warpAt(index));
 }

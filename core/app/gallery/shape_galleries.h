@@ -3,10 +3,7 @@
 #include "core/app/gallery/effect_presets.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/preview.h"
-#include "core/drawing/effect.h"
-#include "core/drawing/outline.h"
-
-class KFormatItem;
+#include "core/drawing/format_item.h"
 
 /// All preset forms. The core command draws the chosen one.
 class KxGalleryShapesCommand : public KxGalleryCommand {
@@ -43,13 +40,16 @@ protected Q_SLOTS:
 protected:
     void setModel(KGalleryAbstractModel *model);
     void onIndexClicked(int index) override;
-    virtual void applyTo(const KFormatItem &item, int index) = 0;
+    virtual void applyTo(FormatItem &item, int index) = 0;
+    /// Who in a group is formatted.
+    virtual FormatReach reach() const { return FormatReach::Members; }
     virtual QString stepName() const = 0;
     /// The selection is of the kind that the gallery is for.
     virtual bool isSupportedSelection() { return true; }
 
     void setTextual(bool text) { m_text = text; }
-    bool isTextual() const { return m_text; }
+    /// What the gallery formats now; null when there is nothing.
+    FormatTargetPtr target() const;
 
 private:
     KTransPreviewEx *m_preview;
@@ -64,7 +64,7 @@ public:
     void beforePopup() override;
 
 protected:
-    void applyTo(const KFormatItem &item, int index) override;
+    void applyTo(FormatItem &item, int index) override;
     QString stepName() const override { return tr("Shape Style"); }
     virtual bool isGraphicCommand() { return false; }
 };
@@ -94,7 +94,7 @@ public:
     Q_INVOKABLE KxWordArtStylesCommand(QObject *host, QObject *parent);
 
 protected:
-    void applyTo(const KFormatItem &item, int index) override;
+    void applyTo(FormatItem &item, int index) override;
     QString stepName() const override { return tr("WordArt Style"); }
     /// Formats the text of the selection; the program may know better which text.
     virtual void applyWordArtStyle(int index);
@@ -125,7 +125,8 @@ public:
     void beforePopup() override;
 
 protected:
-    void applyTo(const KFormatItem &item, int index) override;
+    void applyTo(FormatItem &item, int index) override;
+    FormatReach reach() const override { return FormatReach::AsSelected; }
     QString stepName() const override { return tr("Shape Effects"); }
 
 private:
@@ -145,7 +146,7 @@ public:
     Q_INVOKABLE KFontTransformCommand(QObject *host, QObject *parent);
 
 protected:
-    void applyTo(const KFormatItem &item, int index) override;
+    void applyTo(FormatItem &item, int index) override;
     QString stepName() const override { return tr("Text Transform"); }
 };
 
@@ -155,4 +156,4 @@ KGalleryModelAbstractItem *createWarpItem(KGalleryAbstractModel *model, int warp
 void addWarpItems(KGalleryAbstractModel *model);
 int warpAt(int index);
 int indexOfWarp(int warp);
-void setWarp(const KFormatItem &item, int warp);
+void setWarp(FormatItem &item, int warp);

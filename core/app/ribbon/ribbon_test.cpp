@@ -1,4 +1,5 @@
 #include "core/app/application/idle.h"
+#include "core/app/popup/mini_tool_bar.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
@@ -21,7 +22,9 @@ constexpr char Ribbon[] = R"(<zui version="1"><ribbon>
    <group id="RB_C" text="Rest" priority="9"><button id="C1" text="Something"/><button id="C2" text="Another thing"/><button id="C3" text="Third"/><button id="C4" text="Fourth"/></group>
   </tab>
   <tab id="CT_Two" text="Two"><group id="RB_D" text="D"><button id="D1" text="D1"/></group></tab>
- </ribbon></zui>)";
+ </ribbon>
+ <contextMenus><menu id="Text Menu" selectionBar="Text Bar"><use ref="Plain"/></menu></contextMenus>
+ <floatBars><menu id="Text Bar" class="KxMiniToolBarListCommand"><use ref="Bold"/></menu></floatBars></zui>)";
 
 struct RibbonTest : testing::Test {
     RibbonTest()
@@ -64,6 +67,28 @@ TEST_F(RibbonTest, buttonsAndKeysReachTheCore)
     Q_EMIT keys.shortcutAt("Ctrl+B")->activated();
     QCoreApplication::processEvents();
     EXPECT_EQ(2u, window.target.run.size()) << "keys obey the state, too";
+}
+
+TEST_F(RibbonTest, smallToolBarsLastUntilSomethingElseIsDone)
+{
+    EXPECT_EQ(nullptr, window.showMiniToolBar("Text Menu", false, {})) << "the menu itself has none";
+    const QPoint place = window.mapToGlobal(QPoint(300, 300));
+    KxMiniToolBar *bar = window.showMiniToolBar("Text Menu", true, place);
+    ASSERT_TRUE(bar && bar->isVisible());
+    EXPECT_LT(bar->mapToGlobal(bar->rect().bottomLeft()).y(), place.y());
+    auto *bold = bar->findChild<KToolButton *>();
+    bar->clickAt(bold->mapToGlobal(bold->rect().center()));
+    for (const char *what : { "the click", "its command" }) {
+        SCOPED_TRACE(what);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ((std::vector<uint32_t> { 42025 }), window.target.run);
+    EXPECT_TRUE(bar->isVisible());
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+    QCoreApplication::sendEvent(&window, &key);
+    EXPECT_FALSE(bar->isVisible());
+    window.showMiniToolBar("Text Menu", true, window.mapToGlobal(QPoint(1199, 2)));
+    EXPECT_TRUE(window.rect().contains(bar->geometry())) << "below, and not beyond the edge";
 }
 
 TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)

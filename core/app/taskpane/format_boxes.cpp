@@ -9,7 +9,6 @@
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/hatch.h"
-#include "core/runtime/log.h"
 #include "core/text/text_frame_property.h"
 
 #include <QPainter>
@@ -60,8 +59,8 @@ KxPresetsCombobox::KxPresetsCombobox(bool text, KxFormatGroupContent *content, K
 
 EffectList KxPresetsCombobox::getShapeEffect()
 {
-    return m_content ? m_content->items().first().shape() ? m_content->items().first().effects() : EffectList()
-                     : EffectList();
+    const FormatTargetPtr items = m_content ? m_content->target() : nullptr;
+    return firstOf(items.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.effects(); });
 }
 
 void KxPresetsCombobox::paintFace(QPainter *painter, const QRect &rect)
@@ -83,7 +82,7 @@ void KxPresetsCombobox::applyEffect(const std::function<void(EffectList &)> &cha
 {
     if (!m_content)
         return;
-    m_content->items().change(KxFormattingTp::tr("Shape Effects"), [&](const KFormatItem &item) {
+    m_content->change(KxFormattingTp::tr("Shape Effects"), FormatReach::AsSelected, [&](FormatItem &item) {
         EffectList effects = item.effects();
         change(effects);
         item.setEffects(effects);
@@ -219,17 +218,16 @@ KxPrstFillCombobox::KxPrstFillCombobox(KxFormatGroupContent *content, KGalleryAb
 
 Fill KxPrstFillCombobox::getTextFill()
 {
-    const KFormatItem first = m_content ? m_content->items().first() : KFormatItem();
-    return first.shape() ? first.fill() : Fill();
+    const FormatTargetPtr items = m_content ? m_content->target() : nullptr;
+    return firstOf(items.get(), FormatReach::Owners, [](FormatItem &item) { return item.fill(); });
 }
 
 void KxPrstFillCombobox::paintFace(QPainter *painter, const QRect &rect)
 {
-    const KFormatItem first = m_content ? m_content->items().first() : KFormatItem();
-    if (!first.shape())
-        return;
     KShapeSample sample;
-    sample.fill = first.fill();
+    sample.fill = getTextFill();
+    if (sample.fill.isNull())
+        return;
     sample.paint(painter, rect);
     KDrawHelper::drawBorder(painter, rect, KAppSkin::instance()->colors().line);
 }
@@ -264,7 +262,7 @@ void KxPrstFillCombobox::itemChosen(int index)
 
 void KxPrstFillCombobox::applyFill(const Fill &fill)
 {
-    m_content->items().change(KxFormattingTp::tr("Fill Effects"), [&](const KFormatItem &item) { item.setFill(fill); });
+    m_content->change(KxFormattingTp::tr("Fill Effects"), FormatReach::AsSelected, [&](FormatItem &item) { item.setFill(fill); });
 }
 
 KxTextTransformCombobox::KxTextTransformCombobox(KxFormatGroupContent *content, QWidget *parent)
@@ -281,21 +279,16 @@ void KxTextTransformCombobox::applyTextTransform(int index)
 {
     if (!m_content)
         return;
-    m_content->items().change(
-        KxFormattingTp::tr("Text Transform"), [&](const KFormatItem &item) { setWarp(item, warpAt(index)); });
+    m_content->change(KxFormattingTp::tr("Text Transform"), FormatReach::Members, [&](FormatItem &item) { setWarp(item, warpAt(index)); });
 }
 
 void KxTextTransformCombobox::updateTransCombox()
 {
-    const KFormatItem first = m_content ? m_content->items().first() : KFormatItem();
-    setEnabled(first.shape());
-    const AbstractTextFrameProperty *frame = first.shape() ? first.shape()->textFrameProperty() : nullptr;
+    const FormatTargetPtr items = m_content ? m_content->target() : nullptr;
+    setEnabled(items != nullptr);
+    const AbstractTextFrameProperty *frame
+        = firstOf(items.get(), FormatReach::Members, [](FormatItem &item) { return item.textBox(false); });
     setCurrentIndex(frame && frame->testTxWarpGeometry() ? indexOfWarp(frame->textShapeType()) : 0, false);
-}
-
-void KxTextTransformCombobox::_SetTextTransform(oldapi::ZavTextFrame2 *, int)
-{
-    Z_NOT_WRITTEN();
 }
 
 void KxTextTransformCombobox::itemChosen(int index)

@@ -2,14 +2,10 @@
 // Boxes of ready-made looks in the headings of groups.
 #include "core/app/gallery/effect_presets.h"
 #include "core/app/gallery/gallery_combo.h"
-#include "core/app/taskpane/format_items.h"
 
 class KxFormatGroupContent;
 struct IZAV_DrawUtils;
 struct IZavTextureMgr;
-namespace oldapi {
-struct ZavTextFrame2;
-}
 
 class KxGalleryFormatCombobox : public KGalleryComboBox {
     Q_OBJECT
@@ -116,7 +112,6 @@ public:
     /// 0: no warp, else a preset from 1.
     virtual void applyTextTransform(int index);
     virtual void updateTransCombox();
-    static void _SetTextTransform(oldapi::ZavTextFrame2 *frame, int index);
 
 protected:
     void itemChosen(int index) override;

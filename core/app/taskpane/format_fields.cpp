@@ -77,9 +77,12 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         auto *control = new QPushButton(text, this);
         row.control = control;
         connect(control, &QPushButton::clicked, this, [this, index] {
-            const KFormatItems items = this->items(!m_whole);
-            if (!items.isEmpty())
-                m_fields[size_t(index)].set(items.first(), {});
+            if (const FormatTargetPtr items = target()) {
+                items->read(m_fields[size_t(index)].reach, [&](FormatItem &item) {
+                    m_fields[size_t(index)].set(item, {});
+                    return S_FALSE;
+                });
+            }
         });
         break;
     }
@@ -204,12 +207,18 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
     return row;
 }
 
+FormatTargetPtr KFormatFieldsContent::target(bool forChange) const
+{
+    const FormatTargetPtr items = KxFormatGroupContent::target(forChange);
+    return m_ofFrames && items && items->shapes() ? formatTargetOfFrames(items->shapes()) : items;
+}
+
 void KFormatFieldsContent::put(int index, const QVariant &value)
 {
     if (m_showing)
         return;
     const KFormatField &field = m_fields[size_t(index)];
-    items(!m_whole).change(m_step, [&](const KFormatItem &item) { field.set(item, value); });
+    change(m_step, field.reach, [&](FormatItem &item) { field.set(item, value); });
     // Other fields may follow from this one.
     onUpdateDataRequest();
 }
@@ -218,12 +227,15 @@ void KFormatFieldsContent::onUpdateDataRequest()
 {
     if (!m_initialised || !isVisible())
         return;
-    const KFormatItems items = this->items(!m_whole);
-    setEnabled(!items.isEmpty());
+    const FormatTargetPtr items = target();
+    setEnabled(items != nullptr);
     m_showing = true;
     for (int i = 0; i < m_rows.size(); ++i) {
+        Common<QVariant> common;
+        if (items && m_rows[i].show)
+            commonOf(*items, m_fields[size_t(i)].reach, &common, m_fields[size_t(i)].get);
         if (m_rows[i].show)
-            m_rows[i].show(items.common(m_fields[size_t(i)].get));
+            m_rows[i].show(common.mixed ? QVariant() : common.value);
     }
     m_showing = false;
 }

@@ -21,11 +21,12 @@ struct KFormatField {
     };
     const char *label;
     Kind kind;
-    std::function<QVariant(const KFormatItem &)> get;
+    std::function<QVariant(FormatItem &)> get;
     /// Null: the field only shows.
-    std::function<void(const KFormatItem &, const QVariant &)> set;
+    std::function<void(FormatItem &, const QVariant &)> set;
     double min = 0, max = 100;
     QStringList choices = {};
+    FormatReach reach = FormatReach::Members;
 };
 
 class KFormatFieldsContent : public KxFormatGroupContent {
@@ -34,10 +35,12 @@ public:
     /// step: what undo calls a change here.
     KFormatFieldsContent(KxFormattingTp *pane, const QString &step, const std::vector<KFormatField> &fields, QWidget *parent = nullptr);
     void initUi() override;
-    /// The group works on groups themselves, not on their members.
-    void setWholeGroups(bool on) { m_whole = on; }
+    /// The fields are about frames, also those of tables, charts and groups: place, size, names.
+    void setOfFrames(bool on) { m_ofFrames = on; }
     void setFieldVisible(int index, bool visible);
     const std::vector<KFormatField> &fields() const { return m_fields; }
+
+    FormatTargetPtr target(bool forChange = false) const override;
 
 public Q_SLOTS:
     void onUpdateDataRequest() override;
@@ -53,7 +56,7 @@ private:
     QString m_step;
     std::vector<KFormatField> m_fields;
     QVector<Row> m_rows;
-    bool m_whole = false, m_showing = false;
+    bool m_ofFrames = false, m_showing = false;
 };
 
 /// The layer's own groups by name; null for names that it doesn't know.

@@ -9,7 +9,8 @@
 #include "core/app/widgets/grid.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/data_mgr.h"
-#include "core/drawing/format_imp.h"
+#include "core/drawing/gradients.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/log.h"
@@ -27,52 +28,8 @@ namespace {
 
 constexpr double PointEmu = 12700;
 
-/// The numbers that automation uses.
-enum AutomationFill : int { Mixed = -2, None = 0, Solid = 1, Pattern = 2, Gradient = 3, Texture = 4, Background = 5, Picture = 6 };
-
-AutomationFill automationType(const Fill &fill)
-{
-    switch (fill.type()) {
-    case FillSolid: return Solid;
-    case FillPattern: return Pattern;
-    case FillGradient: return Gradient;
-    case FillPicture: return fill.isStretched() ? Picture : Texture;
-    case FillBackground: return Background;
-    case FillNone:
-    case FillGroup: break;
-    }
-    return None;
-}
-
-/// A new kind of fill goes on with the colour that was there.
-void convert(Fill &fill, FillType type)
-{
-    if (fill.type() == type && !fill.isNull())
-        return;
-    Color color = fill.color();
-    // Of a gradient its strongest colour: the others are mostly tints of it.
-    int light = 256;
-    for (const GradientStop &stop : fill.type() == FillGradient ? fill.stops() : GradientStops()) {
-        const int own = KThemeColorItem(stop.color).toQColor().lightness();
-        if (own < light) {
-            light = own;
-            color = stop.color;
-        }
-    }
-    if (color.isEmpty())
-        color = Color(Color::Accent1);
-    fill.setType(type);
-    if (type == FillSolid || type == FillPattern)
-        fill.setColor(color);
-    if (type == FillPattern && !fill.hasBackgroundColor())
-        fill.setBackgroundColor(Color(Color::Background1));
-    if (type == FillGradient && !fill.hasStops()) {
-        Color light = color;
-        KGradientStopProxy::putBrightness(light, 0.7);
-        fill.setStops({ { light, 0 }, { color, 1 } });
-        fill.setLinearAngle(PositiveFixedAngle::fromDegree(90));
-    }
-}
+/// In the order of the buttons.
+constexpr drawing::FillType kTypes[] = { FillNone, FillSolid, FillGradient, FillPicture, FillPattern, FillBackground };
 
 void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
 {
@@ -83,68 +40,9 @@ void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
 
 }
 
-HRESULT KxFormatting_Fill_Imp::attachApiProp(FormatPropArgument *argument)
-{
-    if (!argument)
-        return E_INVALIDARG;
-    const bool text = argument->option == FormatOptionText || argument->option == FormatOptionChartText;
-    m_items = KFormatItems::of(argument->object, text);
-    return m_items.isEmpty() ? E_FAIL : S_OK;
-}
-
-HRESULT KxFormatting_Fill_Imp::clearApiProp()
-{
-    m_items = {};
-    return S_OK;
-}
-
-HRESULT KxFormatting_Fill_Imp::getFillType(oldapi::ZavFillType *type)
-{
-    if (!type)
-        return E_POINTER;
-    if (m_items.isEmpty())
-        return E_FAIL;
-    const QVariant common = m_items.common([](const KFormatItem &item) { return QVariant(int(automationType(item.fill()))); });
-    *type = oldapi::ZavFillType(common.isValid() ? common.toInt() : int(Mixed));
-    return S_OK;
-}
-
-HRESULT KxFormatting_Fill_Imp::getFill(Fill *fill)
-{
-    if (!fill)
-        return E_POINTER;
-    if (m_items.isEmpty())
-        return E_FAIL;
-    *fill = m_items.first().fill();
-    for (const KFormatItem &item : m_items.list()) {
-        if (!(item.fill() == *fill))
-            return S_FALSE;
-    }
-    return S_OK;
-}
-
-HRESULT KxFormatting_Fill_Imp::changeFill(const std::function<void(Fill &)> &change)
-{
-    if (m_items.isEmpty())
-        return E_FAIL;
-    m_items.change(KxFormattingTp::tr("Fill Effects"), [&](const KFormatItem &item) {
-        Fill fill = item.fill();
-        change(fill);
-        item.setFill(fill);
-    });
-    return S_OK;
-}
-
 KxFormatGroupContent_Fill::KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent)
     : KxFormatGroupContent(pane, parent)
 {
-}
-
-HRESULT KxFormatGroupContent_Fill::attachImp(IFormatting_Base *imp)
-{
-    KxFormatGroupContent::attachImp(imp);
-    m_fill.reset();
-    return imp ? imp->QueryInterface(iidOf<IFormatting_Fill>(), reinterpret_cast<void **>(m_fill.put())) : E_FAIL;
 }
 
 void KxFormatGroupContent_Fill::initUi()
@@ -397,20 +295,6 @@ QWidget *KxFormatGroupContent_Fill::patternPage()
 
 // --- Showing
 
-KxFormatGroupContent_Fill::FillType KxFormatGroupContent_Fill::ZavFillType2FillType(oldapi::ZavFillType type)
-{
-    switch (int(type)) {
-    case Solid: return SolidFill;
-    case Pattern: return PatternFill;
-    case Gradient: return GradientFill;
-    case Texture:
-    case Picture: return PictureFill;
-    case Background: return BackgroundFill;
-    case None: return NoFill;
-    }
-    return MixedFill;
-}
-
 void KxFormatGroupContent_Fill::setFillTypeVisible(FillType type, bool visible)
 {
     if (QAbstractButton *button = m_types ? m_types->button(type) : nullptr)
@@ -462,27 +346,34 @@ void KxFormatGroupContent_Fill::onUpdateDataRequest()
 {
     if (!m_initialised || !isVisible())
         return;
-    const bool usable = updateImpl(m_imp.get());
+    const bool usable = target() != nullptr;
     setEnabled(usable);
     if (!usable)
         return;
     updateFillType();
-    Fill fill;
-    if (m_fill && SUCCEEDED(m_fill->getFill(&fill)))
-        show(fill);
+    show(shownFill());
     updateSolidColor();
+}
+
+Fill KxFormatGroupContent_Fill::shownFill() const
+{
+    return firstOf(target().get(), FormatReach::Owners, [](FormatItem &item) { return item.fill(); });
 }
 
 void KxFormatGroupContent_Fill::updateFillType()
 {
-    if (m_fill && SUCCEEDED(m_fill->getFillType(&m_type)))
-        setCurrentFillType(ZavFillType2FillType(m_type));
+    const FormatTargetPtr items = target();
+    Common<int> type;
+    if (!items || FAILED(commonOf(*items, FormatReach::Owners, &type, [](FormatItem &item) { return int(item.fill().type()); })))
+        return;
+    const auto *found = std::find(std::begin(kTypes), std::end(kTypes), type.value);
+    setCurrentFillType(type.mixed || found == std::end(kTypes) ? MixedFill : FillType(found - kTypes));
 }
 
 void KxFormatGroupContent_Fill::updateSolidColor()
 {
-    Fill fill;
-    if (!m_fill || FAILED(m_fill->getFill(&fill)) || fill.type() != FillSolid)
+    const Fill fill = shownFill();
+    if (fill.type() != FillSolid)
         return;
     m_color->setCurrentColor(fill.color(), false);
     m_solidTransparency = float(100 - 100 * fill.color().opacity());
@@ -541,10 +432,13 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
 
 // --- Writing
 
-void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &)> &change)
+void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &)> &change, FormatReach reach)
 {
-    if (m_fill)
-        m_fill->changeFill(change);
+    KxFormatGroupContent::change(KxFormattingTp::tr("Fill Effects"), reach, [&](FormatItem &item) {
+        Fill fill = item.fill();
+        change(fill);
+        item.setFill(fill);
+    });
     onUpdateDataRequest();
 }
 
@@ -552,7 +446,7 @@ void KxFormatGroupContent_Fill::sbSolidTransparencyValueChanged(int value)
 {
     m_solidTransparency = float(value);
     changeFill([=](Fill &fill) {
-        convert(fill, FillSolid);
+        fill = converted(fill, FillSolid);
         Color color = fill.color();
         color.setOpacity(1 - value / 100.0);
         fill.setColor(color);
@@ -572,28 +466,21 @@ void KxFormatGroupContent_Fill::sbPicAndTextureTransparencyValueChanged(int valu
 
 void KxFormatGroupContent_Fill::cbFillTypeCurrentIndexChanged(FillType type)
 {
-    static const drawing::FillType types[] = { FillNone, FillSolid, FillGradient, FillPicture, FillPattern, FillBackground };
-    Fill now;
     // A picture must be chosen first; until then the fill stays.
-    if (type == PictureFill && (!m_fill || FAILED(m_fill->getFill(&now)) || !now.blip().blipAtom()))
+    if (type == PictureFill && !shownFill().blip().blipAtom())
         return show(Fill(FillPicture));
-    changeFill([=](Fill &fill) {
-        if (type == NoFill)
-            fill = Fill::No;
-        else if (type == BackgroundFill)
-            fill = Fill(FillBackground);
-        else
-            convert(fill, types[type]);
-    });
+    changeFill([=](Fill &fill) { fill = converted(fill, kTypes[type]); }, FormatReach::AsSelected);
 }
 
 void KxFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(KThemeColorItem color)
 {
-    changeFill([&](Fill &fill) {
-        convert(fill, FillSolid);
-        color.setOpacity(fill.color().isEmpty() ? 1 : fill.color().opacity());
-        fill.setColor(color);
-    });
+    changeFill(
+        [&](Fill &fill) {
+            fill = converted(fill, FillSolid);
+            color.setOpacity(fill.color().isEmpty() ? 1 : fill.color().opacity());
+            fill.setColor(color);
+        },
+        FormatReach::AsSelected);
 }
 
 void KxFormatGroupContent_Fill::dialValueChanged(int value)
@@ -604,7 +491,7 @@ void KxFormatGroupContent_Fill::dialValueChanged(int value)
 void KxFormatGroupContent_Fill::dsbGradientAngleValueChanged(double value)
 {
     changeFill([=](Fill &fill) {
-        convert(fill, FillGradient);
+        fill = converted(fill, FillGradient);
         fill.setShadeType(ShadeLinear);
         fill.setLinearAngle(PositiveFixedAngle::fromDegree(value));
     });
@@ -614,7 +501,7 @@ void KxFormatGroupContent_Fill::writeStops()
 {
     const GradientStops stops = toStops(m_stops->getStops());
     changeFill([&](Fill &fill) {
-        convert(fill, FillGradient);
+        fill = converted(fill, FillGradient);
         fill.setStops(stops);
     });
 }
@@ -652,7 +539,7 @@ void KxFormatGroupContent_Fill::gradientStopsStopBrightnessChange(int, double)
 void KxFormatGroupContent_Fill::cbPatternIndexClicked(int hatch)
 {
     changeFill([=](Fill &fill) {
-        convert(fill, FillPattern);
+        fill = converted(fill, FillPattern);
         fill.setPattern(PresetPattern(hatch));
     });
 }
@@ -660,7 +547,7 @@ void KxFormatGroupContent_Fill::cbPatternIndexClicked(int hatch)
 void KxFormatGroupContent_Fill::cbPatternForegroundCurrentColorChanged(KThemeColorItem color)
 {
     changeFill([&](Fill &fill) {
-        convert(fill, FillPattern);
+        fill = converted(fill, FillPattern);
         fill.setColor(color);
     });
 }
@@ -668,7 +555,7 @@ void KxFormatGroupContent_Fill::cbPatternForegroundCurrentColorChanged(KThemeCol
 void KxFormatGroupContent_Fill::cbPatternBackgroundCurrentColorChanged(KThemeColorItem color)
 {
     changeFill([&](Fill &fill) {
-        convert(fill, FillPattern);
+        fill = converted(fill, FillPattern);
         fill.setBackgroundColor(color);
     });
 }
@@ -730,14 +617,13 @@ void KxFormatGroupContent_Fill::cbPicMirrorTypeCurrentIndexChanged(int index)
 
 void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &image)
 {
-    const KFormatItem first = items().first();
-    ShapeTree *tree = first.shape() ? first.shape()->shapeTree() : nullptr;
-    IKDrawingDataMgr *data = tree ? tree->drawingDataMgr() : nullptr;
-    if (!data)
+    const AbstractShape *host = firstOf(target().get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); });
+    IKPictureStore *pictures = pictureStoreOf(host);
+    if (!pictures)
         return;
     BlipAtomPtr atom;
-    const HRESULT hr = path.isEmpty() ? data->pictureStore()->createFromImage(BlipPng, image, atom.put())
-                                      : data->pictureStore()->createFromFile(1, path, atom.put());
+    const HRESULT hr = path.isEmpty() ? pictures->createFromImage(BlipPng, image, atom.put())
+                                      : pictures->createFromFile(1, path, atom.put());
     if (FAILED(hr) || !atom) {
         KxApplication::messageBox(tr("\u201C%1\u201D is no picture that can be shown.").arg(QFileInfo(path).fileName()), 0x30);
         return;
@@ -748,7 +634,7 @@ void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &im
             fill.setStretched(true);
         }
         fill.setBlip(Blip(atom.get()));
-    });
+    }, FormatReach::AsSelected);
 }
 
 void KxFormatGroupContent_Fill::pbFromFileClicked()
@@ -768,7 +654,7 @@ void KxFormatGroupContent_Fill::pbFromClipboardClicked()
 void KxFormatGroupContent_Fill::gradientLinearItemSelected(int index)
 {
     changeFill([=](Fill &fill) {
-        convert(fill, FillGradient);
+        fill = converted(fill, FillGradient);
         KxGradientModel::apply(fill, LinearGradient, index);
     });
 }
@@ -776,7 +662,7 @@ void KxFormatGroupContent_Fill::gradientLinearItemSelected(int index)
 void KxFormatGroupContent_Fill::gradientRadialItemSelected(int index)
 {
     changeFill([=](Fill &fill) {
-        convert(fill, FillGradient);
+        fill = converted(fill, FillGradient);
         KxGradientModel::apply(fill, RadialGradient, index);
     });
 }
@@ -784,7 +670,7 @@ void KxFormatGroupContent_Fill::gradientRadialItemSelected(int index)
 void KxFormatGroupContent_Fill::gradientRectItemSelected(int index)
 {
     changeFill([=](Fill &fill) {
-        convert(fill, FillGradient);
+        fill = converted(fill, FillGradient);
         KxGradientModel::apply(fill, RectangularGradient, index);
     });
 }
@@ -792,7 +678,7 @@ void KxFormatGroupContent_Fill::gradientRectItemSelected(int index)
 void KxFormatGroupContent_Fill::gradientPathClicked()
 {
     changeFill([](Fill &fill) {
-        convert(fill, FillGradient);
+        fill = converted(fill, FillGradient);
         KxGradientModel::apply(fill, PathGradient, 0);
     });
 }

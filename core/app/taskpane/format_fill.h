@@ -3,8 +3,6 @@
 #include "core/app/gallery/gradient_stops.h"
 #include "core/app/taskpane/format_pane.h"
 
-#include "core/base/com_object.h"
-
 class KColorCombobox;
 class KCheckBox;
 class KDoubleSpinBoxBase;
@@ -18,24 +16,6 @@ class QDial;
 class QSpinBox;
 struct IZavTexture;
 
-/// Reads and writes the fill of shapes, of their text or of a background.
-class KxFormatting_Fill_Imp : public IFormatting_Fill {
-    Z_MAP_BEGIN(KxFormatting_Fill_Imp)
-    Z_ITEM(IFormatting_Fill)
-    Z_ITEM(IFormatting_Base)
-    Z_MAP_END
-public:
-    virtual ~KxFormatting_Fill_Imp() = default;
-    HRESULT attachApiProp(FormatPropArgument *argument) override;
-    HRESULT clearApiProp() override;
-    HRESULT getFillType(oldapi::ZavFillType *type) override;
-    HRESULT getFill(drawing::Fill *fill) override;
-    HRESULT changeFill(const std::function<void(drawing::Fill &)> &change) override;
-
-private:
-    KFormatItems m_items;
-};
-
 class KxFormatGroupContent_Fill : public KxFormatGroupContent {
     Q_OBJECT
 public:
@@ -43,7 +23,6 @@ public:
 
     explicit KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent = nullptr);
 
-    HRESULT attachImp(IFormatting_Base *imp) override;
     void initUi() override;
 
     virtual void updateFillType();
@@ -51,7 +30,6 @@ public:
     void setFillTypeVisible(FillType type, bool visible);
     void setCurrentFillType(FillType type);
     FillType currentFillType() const;
-    static FillType ZavFillType2FillType(oldapi::ZavFillType type);
     void setHideBackgroundVisible(bool visible);
     void setHideBackgroundEnable(bool enabled);
     void setHideBackgroundChecked(bool checked);
@@ -100,10 +78,10 @@ public Q_SLOTS:
     virtual void gradientPathClicked();
 
 protected:
-    /// One undo step.
-    void changeFill(const std::function<void(drawing::Fill &)> &change);
-    zbase::tv_stdptr<IFormatting_Fill> m_fill;
-    oldapi::ZavFillType m_type {};
+    /// One undo step. Owners: a part of the fill changes, AsSelected: another one takes its place.
+    void changeFill(const std::function<void(drawing::Fill &)> &change, FormatReach reach = FormatReach::Owners);
+    /// The first one's.
+    drawing::Fill shownFill() const;
     float m_solidTransparency = 0; ///< per cent
 
 private:

@@ -2,6 +2,7 @@
 #include "core/app/taskpane/format_fields.h"
 
 #include "core/drawing/format_imp.h"
+#include "core/drawing/gradients.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/change_hints.h"
@@ -12,7 +13,7 @@
 
 using namespace drawing;
 using F = KFormatField;
-using Item = KFormatItem;
+using Item = FormatItem;
 
 namespace {
 
@@ -31,25 +32,26 @@ Color keepOpacity(Color color, const Color &old)
 
 // --- Line
 
-F lineField(const char *label, F::Kind kind, QVariant (*get)(const Outline &), void (*set)(Outline &, const QVariant &), double min = 0,
-    double max = 100, const QStringList &choices = {})
+/// The line's colour: where there is none yet, a black line appears.
+Fill visibleFill(const Outline &line)
 {
-    return { label, kind, [get](const Item &item) { return get(item.line()); },
-        [set](const Item &item, const QVariant &value) {
-            Outline line = item.line();
-            set(line, value);
+    return line.fill().isNull() || line.fill().type() == FillNone ? Fill(Color(Color::Text1)) : line.fill();
+}
+
+/// set changes the line that the item itself has, and may look at the one that shows.
+F lineField(const char *label, F::Kind kind, QVariant (*get)(const Outline &), void (*set)(Outline &, const Outline &shown, const QVariant &),
+    double min = 0, double max = 100, const QStringList &choices = {})
+{
+    return { label, kind, [get](Item &item) { return get(item.line()); },
+        [set](Item &item, const QVariant &value) {
+            Outline line = item.ownLine();
+            const Outline shown = item.line();
+            if (shown.fill().type() == FillNone)
+                line.setFill(visibleFill(shown));
+            set(line, shown, value);
             item.setLine(line);
         },
         min, max, choices };
-}
-
-/// The line's colour: where there is none yet, a black line appears.
-Fill &visibleFill(Outline &line)
-{
-    Fill &fill = line.mutableFill();
-    if (fill.isNull() || fill.type() == FillNone)
-        fill = Fill(Color(Color::Text1));
-    return fill;
 }
 
 std::vector<F> lineFields()
@@ -60,40 +62,29 @@ std::vector<F> lineFields()
     return {
         lineField(QT_TR_NOOP("&Line"), F::Choice,
             [](const Outline &line) { return QVariant(line.fill().type() == FillNone ? 0 : line.fill().type() == FillGradient ? 2 : 1); },
-            [](Outline &line, const QVariant &value) {
-                if (value.toInt() == 0) {
-                    line.setFill(Fill::No);
-                } else if (value.toInt() == 1) {
-                    const GradientStops stops = line.fill().stops();
-                    line.setFill(Fill(stops.isEmpty() ? visibleFill(line).color() : stops.first().color));
-                } else if (line.fill().type() != FillGradient) {
-                    const Color color = visibleFill(line).color();
-                    Color light = color;
-                    light.addTransform(Color::Tint, 0.25);
-                    Fill gradient(FillGradient);
-                    gradient.setStops({ { color, 0 }, { light, 1 } });
-                    line.setFill(gradient);
-                }
+            [](Outline &line, const Outline &shown, const QVariant &value) {
+                constexpr FillType types[] = { FillNone, FillSolid, FillGradient };
+                line.setFill(converted(visibleFill(shown), types[qBound(0, value.toInt(), 2)]));
             },
             0, 0, { tr("No line"), tr("Solid line"), tr("Gradient line") }),
         lineField(QT_TR_NOOP("&Color"), F::Color, [](const Outline &line) { return QVariant::fromValue(line.fill().color()); },
-            [](Outline &line, const QVariant &value) {
-                Fill &fill = visibleFill(line);
-                fill = Fill(keepOpacity(value.value<Color>(), fill.color()));
+            [](Outline &line, const Outline &shown, const QVariant &value) {
+                line.setFill(Fill(keepOpacity(value.value<Color>(), shown.fill().color())));
             }),
         lineField(QT_TR_NOOP("&Transparency"), F::Percent, [](const Outline &line) { return QVariant(1 - line.fill().color().opacity()); },
-            [](Outline &line, const QVariant &value) { Imp_Helper::_setTransparency(visibleFill(line), qRound(100 - value.toDouble() * 100)); }),
+            [](Outline &line, const Outline &shown, const QVariant &value) {
+                Fill fill = visibleFill(shown);
+                Imp_Helper::_setTransparency(fill, qRound(100 - value.toDouble() * 100));
+                line.setFill(fill);
+            }),
         lineField(QT_TR_NOOP("&Width"), F::Points, [](const Outline &line) { return QVariant(line.width()); },
-            [](Outline &line, const QVariant &value) {
-                visibleFill(line);
-                line.setWidth(value.toDouble());
-            },
+            [](Outline &line, const Outline &, const QVariant &value) { line.setWidth(value.toDouble()); },
             0, 1584),
         lineField(QT_TR_NOOP("Co&mpound type"), F::Choice, [](const Outline &line) { return QVariant(int(line.compoundLine())); },
-            [](Outline &line, const QVariant &value) { line.setCompoundLine(CompoundLine(value.toInt())); }, 0, 0,
+            [](Outline &line, const Outline &, const QVariant &value) { line.setCompoundLine(CompoundLine(value.toInt())); }, 0, 0,
             { tr("Simple"), tr("Double"), tr("Thick Thin"), tr("Thin Thick"), tr("Triple") }),
         lineField(QT_TR_NOOP("&Dash type"), F::Choice, [](const Outline &line) { return QVariant(int(line.dashType())); },
-            [](Outline &line, const QVariant &value) {
+            [](Outline &line, const Outline &, const QVariant &value) {
                 line.setDashType(LineDashType(value.toInt()));
                 line.removeCustomDash();
             },
@@ -101,21 +92,21 @@ std::vector<F> lineFields()
             { tr("Solid"), tr("Round Dot"), tr("Dash"), tr("Long Dash"), tr("Dash Dot"), tr("Long Dash Dot"), tr("Long Dash Dot Dot"),
                 tr("Short Dash"), tr("Square Dot"), tr("Short Dash Dot"), tr("Short Dash Dot Dot") }),
         lineField(QT_TR_NOOP("C&ap type"), F::Choice, [](const Outline &line) { return QVariant(int(line.endingCap())); },
-            [](Outline &line, const QVariant &value) { line.setEndingCap(LineCap(value.toInt())); }, 0, 0, { tr("Flat"), tr("Round"), tr("Square") }),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setEndingCap(LineCap(value.toInt())); }, 0, 0, { tr("Flat"), tr("Round"), tr("Square") }),
         lineField(QT_TR_NOOP("&Join type"), F::Choice, [](const Outline &line) { return QVariant(int(line.joinType())); },
-            [](Outline &line, const QVariant &value) { line.setJoinType(LineJoinType(value.toInt())); }, 0, 0, { tr("Miter"), tr("Round"), tr("Bevel") }),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setJoinType(LineJoinType(value.toInt())); }, 0, 0, { tr("Miter"), tr("Round"), tr("Bevel") }),
         lineField(QT_TR_NOOP("&Begin arrow"), F::Choice, [](const Outline &line) { return QVariant(int(line.headEndType())); },
-            [](Outline &line, const QVariant &value) { line.setHeadEndType(LineEndType(value.toInt())); }, 0, 0, ends),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setHeadEndType(LineEndType(value.toInt())); }, 0, 0, ends),
         lineField(QT_TR_NOOP("Begin arrow length"), F::Choice, [](const Outline &line) { return QVariant(int(line.headEndLength())); },
-            [](Outline &line, const QVariant &value) { line.setHeadEndLength(LineEndLength(value.toInt())); }, 0, 0, lengths),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setHeadEndLength(LineEndLength(value.toInt())); }, 0, 0, lengths),
         lineField(QT_TR_NOOP("Begin arrow width"), F::Choice, [](const Outline &line) { return QVariant(int(line.headEndWidth())); },
-            [](Outline &line, const QVariant &value) { line.setHeadEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setHeadEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
         lineField(QT_TR_NOOP("&End arrow"), F::Choice, [](const Outline &line) { return QVariant(int(line.tailEndType())); },
-            [](Outline &line, const QVariant &value) { line.setTailEndType(LineEndType(value.toInt())); }, 0, 0, ends),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setTailEndType(LineEndType(value.toInt())); }, 0, 0, ends),
         lineField(QT_TR_NOOP("End arrow length"), F::Choice, [](const Outline &line) { return QVariant(int(line.tailEndLength())); },
-            [](Outline &line, const QVariant &value) { line.setTailEndLength(LineEndLength(value.toInt())); }, 0, 0, lengths),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setTailEndLength(LineEndLength(value.toInt())); }, 0, 0, lengths),
         lineField(QT_TR_NOOP("End arrow width"), F::Choice, [](const Outline &line) { return QVariant(int(line.tailEndWidth())); },
-            [](Outline &line, const QVariant &value) { line.setTailEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
+            [](Outline &line, const Outline &, const QVariant &value) { line.setTailEndWidth(LineEndWidth(value.toInt())); }, 0, 0, widths),
     };
 }
 
@@ -162,18 +153,18 @@ struct Shadow {
 F shadowField(const char *label, F::Kind kind, QVariant (*get)(const Shadow &), void (*set)(Shadow &, const QVariant &), double min = 0, double max = 100)
 {
     return { label, kind,
-        [get](const Item &item) {
+        [get](Item &item) {
             const Shadow shadow = Shadow::of(item.effects());
             return shadow.present ? get(shadow) : QVariant();
         },
-        [set](const Item &item, const QVariant &value) {
+        [set](Item &item, const QVariant &value) {
             EffectList effects = item.effects();
             Shadow shadow = Shadow::of(effects);
             set(shadow, value);
             shadow.putInto(effects);
             item.setEffects(effects);
         },
-        min, max };
+        min, max, {}, FormatReach::AsSelected };
 }
 
 std::vector<F> shadowFields()
@@ -201,17 +192,17 @@ F effectField(const char *label, F::Kind kind, const E *(EffectList::*get)() con
     void (*write)(E &, const QVariant &), double min = 0, double max = 100)
 {
     return { label, kind,
-        [get, read](const Item &item) {
+        [get, read](Item &item) {
             const EffectList effects = item.effects();
             const E *effect = (effects.*get)();
             return effect ? read(*effect) : QVariant();
         },
-        [edit, write](const Item &item, const QVariant &value) {
+        [edit, write](Item &item, const QVariant &value) {
             EffectList effects = item.effects();
             write((effects.*edit)(), value);
             item.setEffects(effects);
         },
-        min, max };
+        min, max, {}, FormatReach::AsSelected };
 }
 
 std::vector<F> reflectionFields()
@@ -275,8 +266,8 @@ std::vector<F> softEdgeFields()
 F shape3D(const char *label, F::Kind kind, QVariant (*get)(const Shape3D &), void (*set)(Shape3D &, const QVariant &), double max = 100,
     const QStringList &choices = {})
 {
-    return { label, kind, [get](const Item &item) { return get(item.shape3D()); },
-        [set](const Item &item, const QVariant &value) {
+    return { label, kind, [get](Item &item) { return get(item.shape3D()); },
+        [set](Item &item, const QVariant &value) {
             Shape3D shape = item.shape3D();
             set(shape, value);
             item.setShape3D(shape);
@@ -287,13 +278,13 @@ F shape3D(const char *label, F::Kind kind, QVariant (*get)(const Shape3D &), voi
 F scene3D(const char *label, F::Kind kind, QVariant (*get)(const Scene3D &), void (*set)(Scene3D &, const QVariant &), double max = 100,
     const QStringList &choices = {})
 {
-    return { label, kind, [get](const Item &item) { return get(item.scene3D()); },
-        [set](const Item &item, const QVariant &value) {
-            Scene3D scene = item.scene3D();
+    return { label, kind, [get](Item &item) { return get(item.scene()); },
+        [set](Item &item, const QVariant &value) {
+            Scene3D scene = item.scene();
             set(scene, value);
-            item.setScene3D(scene);
+            item.setScene(scene);
         },
-        0, max, choices };
+        0, max, choices, FormatReach::AsSelected };
 }
 
 /// "threePt" as people read it.
@@ -317,11 +308,11 @@ std::vector<F> bevelFields(const QStringList &kinds)
     const auto put = [](Shape3D &shape, const Bevel &value) { Top ? shape.setTopBevel(value) : shape.setBottomBevel(value); };
     return {
         { Top ? QT_TR_NOOP("&Top bevel") : QT_TR_NOOP("&Bottom bevel"), F::Choice,
-            [=](const Item &item) {
+            [=](Item &item) {
                 const Shape3D shape = item.shape3D();
                 return QVariant(present(shape) ? int(bevel(shape).preset) + 1 : 0);
             },
-            [=](const Item &item, const QVariant &value) {
+            [=](Item &item, const QVariant &value) {
                 Shape3D shape = item.shape3D();
                 if (value.toInt() == 0) {
                     Top ? shape.removeTopBevel() : shape.removeBottomBevel();
@@ -334,11 +325,11 @@ std::vector<F> bevelFields(const QStringList &kinds)
             },
             0, 0, kinds },
         { QT_TR_NOOP("Width"), F::Points,
-            [=](const Item &item) {
+            [=](Item &item) {
                 const Shape3D shape = item.shape3D();
                 return QVariant(present(shape) ? bevel(shape).width : 0.0);
             },
-            [=](const Item &item, const QVariant &value) {
+            [=](Item &item, const QVariant &value) {
                 Shape3D shape = item.shape3D();
                 Bevel changed = present(shape) ? bevel(shape) : Bevel();
                 changed.width = value.toDouble();
@@ -347,11 +338,11 @@ std::vector<F> bevelFields(const QStringList &kinds)
             },
             0, 1584 },
         { QT_TR_NOOP("Height"), F::Points,
-            [=](const Item &item) {
+            [=](Item &item) {
                 const Shape3D shape = item.shape3D();
                 return QVariant(present(shape) ? bevel(shape).height : 0.0);
             },
-            [=](const Item &item, const QVariant &value) {
+            [=](Item &item, const QVariant &value) {
                 Shape3D shape = item.shape3D();
                 Bevel changed = present(shape) ? bevel(shape) : Bevel();
                 changed.height = value.toDouble();
@@ -435,17 +426,17 @@ F placeField(const char *label, F::Kind kind, HRESULT (*get)(AbstractShape *, QV
     double max)
 {
     return { label, kind,
-        [get](const Item &item) {
+        [get](Item &item) {
             QVariant value;
             return SUCCEEDED(get(item.shape(), value)) ? value : QVariant();
         },
-        [set](const Item &item, const QVariant &value) { set(item.shape(), value); }, min, max };
+        [set](Item &item, const QVariant &value) { set(item.shape(), value); }, min, max };
 }
 
 /// Per cent of the picture's own size; shapes have none of their own.
 F scaleField(const char *label, bool height)
 {
-    const auto own = [height](const Item &item) {
+    const auto own = [height](Item &item) {
         const Blip blip = item.shape()->pictureProp().blip();
         const IKBlipAtom *atom = blip.blipAtom();
         if (!atom)
@@ -454,12 +445,12 @@ F scaleField(const char *label, bool height)
         return height ? image.heightIn(zpt::LengthUnit::Emu) : image.widthIn(zpt::LengthUnit::Emu);
     };
     return { label, F::Percent,
-        [=](const Item &item) {
+        [=](Item &item) {
             const double natural = own(item);
             const QSizeF extents = item.shape()->extents();
             return natural > 0 ? QVariant((height ? extents.height() : extents.width()) / natural) : QVariant();
         },
-        [=](const Item &item, const QVariant &value) {
+        [=](Item &item, const QVariant &value) {
             const double natural = own(item);
             if (natural <= 0)
                 return;
@@ -477,14 +468,14 @@ std::vector<F> sizeFields()
         scaleField(QT_TR_NOOP("Scale &height"), true),
         scaleField(QT_TR_NOOP("Scale &width"), false),
         { QT_TR_NOOP("Lock &aspect ratio"), F::Check,
-            [](const Item &item) {
+            [](Item &item) {
                 QVariant value;
                 Shape_Imp::_get_LockAspectRatio(item.shape(), value);
                 return QVariant(value.toInt() != 0);
             },
-            [](const Item &item, const QVariant &value) { Shape_Imp::_put_LockAspectRatio(item.shape(), value.toBool() ? -1 : 0); } },
-        { QT_TR_NOOP("&Relative to original picture size"), F::Check, [](const Item &item) { return QVariant(item.shape()->preferRelativeResize()); },
-            [](const Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); } },
+            [](Item &item, const QVariant &value) { Shape_Imp::_put_LockAspectRatio(item.shape(), value.toBool() ? -1 : 0); } },
+        { QT_TR_NOOP("&Relative to original picture size"), F::Check, [](Item &item) { return QVariant(item.shape()->preferRelativeResize()); },
+            [](Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); } },
     };
 }
 
@@ -494,16 +485,16 @@ template <class Get, class Set>
 F frameField(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100, const QStringList &choices = {})
 {
     return { label, kind,
-        [get](const Item &item) {
-            const AbstractTextFrameProperty *frame = item.shape()->textFrameProperty();
+        [get](Item &item) {
+            const AbstractTextFrameProperty *frame = item.textBox(false);
             return frame ? QVariant(get(*frame)) : QVariant();
         },
-        [set](const Item &item, const QVariant &value) {
-            AbstractTextFrameProperty *frame = item.shape()->makeTextFrameProperty();
+        [set](Item &item, const QVariant &value) {
+            AbstractTextFrameProperty *frame = item.textBox(true);
             if (!frame)
                 return;
             set(*frame, value);
-            item.shape()->notifyModelChanged(ChangeHint::TextLayout);
+            item.host()->notifyModelChanged(ChangeHint::TextLayout);
         },
         min, max, choices };
 }
@@ -547,13 +538,13 @@ std::vector<F> textBoxFields()
 std::vector<F> altTextFields()
 {
     return {
-        { QT_TR_NOOP("&Title"), F::Text, [](const Item &item) { return QVariant(item.shape()->title()); },
-            [](const Item &item, const QVariant &value) {
+        { QT_TR_NOOP("&Title"), F::Text, [](Item &item) { return QVariant(item.shape()->title()); },
+            [](Item &item, const QVariant &value) {
                 item.shape()->setTitle(value.toString());
                 item.shape()->notifyModelChanged(ChangeHint::Name);
             } },
-        { QT_TR_NOOP("&Description"), F::Paragraph, [](const Item &item) { return QVariant(item.shape()->description()); },
-            [](const Item &item, const QVariant &value) {
+        { QT_TR_NOOP("&Description"), F::Paragraph, [](Item &item) { return QVariant(item.shape()->description()); },
+            [](Item &item, const QVariant &value) {
                 item.shape()->setDescription(value.toString());
                 item.shape()->notifyModelChanged(ChangeHint::Name);
             } },
@@ -565,13 +556,15 @@ std::vector<F> altTextFields()
 template <class Get, class Set>
 F pictureField(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100)
 {
-    const auto read = [](const Item &item) { return item.shape()->isPicture() ? item.shape()->pictureProp() : item.fill(); };
-    return { label, kind, [=](const Item &item) { return QVariant(get(read(item).blip().effects())); },
-        [=](const Item &item, const QVariant &value) {
+    const auto read = [](Item &item) { return item.shape() && item.shape()->isPicture() ? item.shape()->pictureProp() : item.fill(); };
+    return { label, kind, [=](Item &item) { return QVariant(get(read(item).blip().effects())); },
+        [=](Item &item, const QVariant &value) {
             Fill fill = read(item);
             set(fill.mutableBlip().mutableEffects(), value);
-            if (!item.shape()->isPicture())
-                return item.setFill(fill);
+            if (!item.shape() || !item.shape()->isPicture()) {
+                item.setFill(fill);
+                return;
+            }
             item.shape()->setPicture(fill);
             item.shape()->notifyModelChanged(ChangeHint::Fill);
         },
@@ -621,7 +614,7 @@ std::vector<F> pictureTransparencyFields()
 KxFormatGroupContent_Size::KxFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent)
     : KFormatFieldsContent(pane, step(QT_TRANSLATE_NOOP("KxFormattingTp", "Resize")), sizeFields(), parent)
 {
-    setWholeGroups(true);
+    setOfFrames(true);
 }
 
 void KxFormatGroupContent_Size::setBestScaleAndResolutionVisible(bool)
@@ -649,8 +642,11 @@ KxFormatGroupContent *createFormatFields(KxFormattingTp *pane, const GUID &id)
         { FormatContent::PictureTransparency, QT_TRANSLATE_NOOP("KxFormattingTp", "Picture Transparency"), pictureTransparencyFields },
     };
     for (const auto &group : groups) {
-        if (group.id == id)
-            return new KFormatFieldsContent(pane, step(group.step), group.fields());
+        if (group.id != id)
+            continue;
+        auto *content = new KFormatFieldsContent(pane, step(group.step), group.fields());
+        content->setOfFrames(id == FormatContent::AltText);
+        return content;
     }
     return id == FormatContent::Size ? new KxFormatGroupContent_Size(pane) : nullptr;
 }

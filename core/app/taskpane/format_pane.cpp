@@ -8,6 +8,10 @@
 #include "core/app/widgets/format_controls.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_range.h"
+#include "core/edit/selected_formats.h"
+#include "core/layer/format_guard.h"
+#include "core/text/text_formats.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -51,17 +55,6 @@ KxTpFormatCommand::KxTpFormatCommand(QObject *host, QObject *parent)
 KxTaskPaneApiAdapter *KxTpFormatCommand::requestApiAdapter(KxTaskPaneContainer *container, IKTaskPane *pane)
 {
     return new FormatAdapter(this, container, pane);
-}
-
-KxFormatGroupContent *CreateContent(IFormattingTaskpane *pane, KxFormatProperty *property, const GUID &id)
-{
-    KxFormatGroupContent *content = nullptr;
-    if (FAILED(pane->QueryContent(id, property->type(), &content)) || !content)
-        return nullptr;
-    zbase::tv_stdptr<IFormatting_Base> imp;
-    if (SUCCEEDED(pane->QueryImplement(id, property->type(), imp.put())) && imp)
-        content->attachImp(imp.get());
-    return content;
 }
 
 // --- Groups
@@ -184,12 +177,6 @@ KxFormatGroupContent::KxFormatGroupContent(KxFormattingTp *pane, QWidget *parent
 
 KxFormatGroupContent::~KxFormatGroupContent() = default;
 
-HRESULT KxFormatGroupContent::attachImp(IFormatting_Base *imp)
-{
-    m_imp = imp;
-    return S_OK;
-}
-
 FormatOptionType KxFormatGroupContent::optionPaneType() const
 {
     for (const QWidget *parent = parentWidget(); parent; parent = parent->parentWidget()) {
@@ -199,20 +186,18 @@ FormatOptionType KxFormatGroupContent::optionPaneType() const
     return FormatOptionNone;
 }
 
-bool KxFormatGroupContent::updateImpl(IFormatting_Base *imp)
+FormatTargetPtr KxFormatGroupContent::target(bool forChange) const
 {
-    if (!imp || !m_pane)
-        return false;
-    FormatPropArgument argument { m_pane->objPara(), m_pane->envPara(), optionPaneType(), -1 };
-    return SUCCEEDED(imp->attachApiProp(&argument));
+    return m_pane ? m_pane->target(optionPaneType(), forChange) : nullptr;
 }
 
-KFormatItems KxFormatGroupContent::items(bool members) const
+void KxFormatGroupContent::change(const QString &step, FormatReach reach, const std::function<void(FormatItem &)> &edit)
 {
-    const FormatOptionType option = optionPaneType();
-    return m_pane
-        ? KFormatItems::of(m_pane->objPara(), option == FormatOptionText || option == FormatOptionChartText, members)
-        : KFormatItems();
+    changeInStep(KxApplication::coreApplication(), step, [&] {
+        const FormatTargetPtr items = target(true);
+        if (items)
+            changeAll(*items, reach, [&](FormatItem &item) { return edit(item), S_OK; });
+    });
 }
 
 void KxFormatGroupContent::showEvent(QShowEvent *event)
@@ -254,8 +239,8 @@ void KxFormatProperty::useGroup(KxFormattingTp *pane, uint64_t bit, const char *
     const std::function<KxGalleryFormatCombobox *(KxFormatGroupContent *)> &box)
 {
     if ((m_added & std::bitset<64>(bit)).none()) {
-        KxFormatGroupContent *content = CreateContent(pane, this, id);
-        if (!content)
+        KxFormatGroupContent *content = nullptr;
+        if (FAILED(pane->QueryContent(id, type(), &content)) || !content)
             return;
         KxFormatGroup *group =
             KxFormatGroup::create(bit, KxFormatProperty::tr(title), content, pane, box ? box(content) : nullptr);
@@ -559,13 +544,30 @@ bool KxFormattingTp::taskpaneUpdate(IUnknown *environment, IUnknown *object)
     return true;
 }
 
+static QList<drawing::AbstractShape *> shapesOf(IUnknown *object)
+{
+    QList<drawing::AbstractShape *> shapes;
+    if (const auto range = zbase::queryInterface<IKShapeRange>(object))
+        _gatherShapes(range.get(), GatherAsSelected, shapes);
+    return shapes;
+}
+
+FormatTargetPtr KxFormattingTp::target(FormatOptionType option, bool forChange)
+{
+    const auto range = zbase::queryInterface<IKShapeRange>(m_object.get());
+    if (!range)
+        return nullptr;
+    if (option != FormatOptionText && option != FormatOptionChartText)
+        return formatTargetOf(range.get(), FormatsFor::User);
+    return formatTargetOf(textsIn(shapesOf(m_object.get()), forChange));
+}
+
 FormatTypes KxFormattingTp::_gatherFormatTypes()
 {
-    const KFormatItems items = KFormatItems::of(m_object.get(), false, false);
+    const QList<drawing::AbstractShape *> shapes = shapesOf(m_object.get());
     FormatTypes types;
     bool text = false;
-    for (const KFormatItem &item : items.list()) {
-        const drawing::AbstractShape *shape = item.shape();
+    for (const drawing::AbstractShape *shape : shapes) {
         types |= shape->isGroupShape() ? FormatGroup
             : shape->hasTable()        ? FormatTable
             : shape->hasChart()        ? FormatChart
@@ -576,7 +578,7 @@ FormatTypes KxFormattingTp::_gatherFormatTypes()
     }
     if (types == FormatTypes(FormatShape) && !text)
         types |= FormatNoText;
-    return items.isEmpty() ? FormatTypes(FormatBackground) : types;
+    return shapes.isEmpty() ? FormatTypes(FormatBackground) : types;
 }
 
 bool KxFormattingTp::_refreshFormatTypes()
@@ -661,16 +663,4 @@ HRESULT KxFormattingTp::QueryContent(const GUID &id, FormatPropertyType, KxForma
         return S_OK;
     *out = id == FormatContent::Fill ? new KxFormatGroupContent_Fill(this) : createFormatFields(this, id);
     return *out ? S_OK : E_NOINTERFACE;
-}
-
-HRESULT KxFormattingTp::QueryImplement(const GUID &id, FormatPropertyType, IFormatting_Base **out)
-{
-    if (!out)
-        return E_POINTER;
-    if (*out)
-        return S_OK;
-    if (id != FormatContent::Fill)
-        return E_NOINTERFACE;
-    *out = zbase::KComObject<KxFormatting_Fill_Imp>::create();
-    return *out ? S_OK : E_OUTOFMEMORY;
 }

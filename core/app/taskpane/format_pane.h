@@ -1,9 +1,9 @@
 #pragma once
 // The pane that shows and edits how the selection looks. Pages by kind of selection, tabs by kind of property,
 // groups that fold in the tabs. The program says which there are and adds its own.
-#include "core/app/taskpane/format_items.h"
 #include "core/app/taskpane/format_types.h"
 #include "core/app/taskpane/task_pane.h"
+#include "core/drawing/format_item.h"
 
 #include <QIcon>
 #include <QWidget>
@@ -13,6 +13,7 @@
 class KFitStackedWidget;
 class KFormatTabBar;
 class KGalleryAbstractModel;
+class KxFormatGroupContent;
 class KxGalleryFormatCombobox;
 class QBoxLayout;
 class QLabel;
@@ -66,18 +67,17 @@ public:
     explicit KxFormatGroupContent(KxFormattingTp *pane, QWidget *parent = nullptr);
     ~KxFormatGroupContent() override;
 
-    virtual HRESULT attachImp(IFormatting_Base *imp);
     virtual bool isGroupContentEnabled() { return true; }
     virtual void initUi() { m_initialised = true; }
     virtual KGalleryAbstractModel *createModel() { return nullptr; }
     virtual void onTaskPaneDisable() { }
-    /// Points the accessor at the current selection; false: don't refresh.
-    bool updateImpl(IFormatting_Base *imp);
     FormatOptionType optionPaneType() const;
     KxFormattingTp *pane() const { return m_pane; }
     bool isInitialised() const { return m_initialised; }
-    /// Shapes, or their text on the text pages.
-    KFormatItems items(bool members = true) const;
+    /// What the page is about; null when there is nothing.
+    virtual FormatTargetPtr target(bool forChange = false) const;
+    /// One undo step; within an open one it only gives that its name.
+    void change(const QString &step, FormatReach reach, const std::function<void(FormatItem &)> &edit);
 
 public Q_SLOTS:
     virtual void onUpdateDataRequest() { }
@@ -86,7 +86,6 @@ protected:
     void showEvent(QShowEvent *event) override;
     KxFormattingTp *m_pane;
     bool m_initialised = false;
-    zbase::tv_stdptr<IFormatting_Base> m_imp;
 };
 
 /// A tab of a page.
@@ -223,7 +222,7 @@ private:
     KFitStackedWidget *m_stack;
 };
 
-class KxFormattingTp : public QWidget, public IFormattingTaskpane {
+class KxFormattingTp : public QWidget {
     Q_OBJECT
 public:
     KxFormattingTp(KxTpFormatCommand *command, QWidget *parent, IFormatFactory *factory);
@@ -255,13 +254,15 @@ public:
     void formatTypeChanged(FormatTypes types) { m_types = types; }
     /// Everything grey and no selection held.
     void disable();
+    /// What a page formats; null when there is nothing.
+    virtual FormatTargetPtr target(FormatOptionType option, bool forChange);
     /// An element of a chart is selected, which its chart places.
     virtual bool isChartItem() const { return false; }
     /// The page that works on what a group shows.
     QBoxLayout *buttonRow() const { return m_buttons; }
 
-    HRESULT QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out) override;
-    HRESULT QueryImplement(const GUID &id, FormatPropertyType type, IFormatting_Base **out) override;
+    /// Makes the content of a group. The out-value is null before, or what a subclass put there already.
+    virtual HRESULT QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out);
 
 Q_SIGNALS:
     void updateDataRequest();

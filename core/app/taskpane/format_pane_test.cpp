@@ -113,28 +113,32 @@ TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
     const GUID groups[] = { FormatContent::Line, FormatContent::Shadow, FormatContent::Reflection, FormatContent::Glow, FormatContent::SoftEdges,
         FormatContent::Format3D, FormatContent::Rotation3D, FormatContent::TextBox, FormatContent::AltText, FormatContent::Size };
     second->makeTextFrame();
+    zbase::tv_stdptr<IKShapeRange> one;
+    one.attach(zbase::KComObject<ShapeRange>::create());
+    one->AddShape(second, -1, 0);
+    const auto check = [](const KFormatField &field, FormatItem &item) {
+        if (!field.set || (field.kind == KFormatField::Percent && !field.get(item).isValid()))
+            return;
+        const QVariant value = field.kind == KFormatField::Color ? QVariant::fromValue(Color::fromRgb(0x123456))
+            : field.kind == KFormatField::Text || field.kind == KFormatField::Paragraph ? QVariant("Words")
+            : field.kind == KFormatField::Check                                          ? QVariant(true)
+            : field.kind == KFormatField::Choice                                         ? QVariant(1)
+            : field.kind == KFormatField::Percent                                        ? QVariant(0.5)
+            : field.kind == KFormatField::Length                                         ? QVariant(720000.0)
+            : field.kind == KFormatField::Points                                         ? QVariant(25400.0)
+                                                                                         : QVariant(2.0);
+        field.set(item, value);
+        const QVariant back = field.get(item);
+        if (field.kind == KFormatField::Color)
+            EXPECT_EQ(0x123456u, back.value<Color>().getRgb()) << field.label;
+        else
+            EXPECT_EQ(value.toString(), back.toString()) << field.label;
+    };
     for (const GUID &group : groups) {
         std::unique_ptr<KxFormatGroupContent> content(createFormatFields(&pane, group));
         ASSERT_NE(nullptr, content);
-        for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields()) {
-            if (!field.set || (field.kind == KFormatField::Percent && !field.get({ second, false }).isValid()))
-                continue;
-            const KFormatItem item(second, false);
-            const QVariant value = field.kind == KFormatField::Color ? QVariant::fromValue(Color::fromRgb(0x123456))
-                : field.kind == KFormatField::Text || field.kind == KFormatField::Paragraph ? QVariant("Words")
-                : field.kind == KFormatField::Check                                          ? QVariant(true)
-                : field.kind == KFormatField::Choice                                         ? QVariant(1)
-                : field.kind == KFormatField::Percent                                        ? QVariant(0.5)
-                : field.kind == KFormatField::Length                                         ? QVariant(720000.0)
-                : field.kind == KFormatField::Points                                         ? QVariant(25400.0)
-                                                                                             : QVariant(2.0);
-            field.set(item, value);
-            const QVariant back = field.get(item);
-            if (field.kind == KFormatField::Color)
-                EXPECT_EQ(0x123456u, back.value<Color>().getRgb()) << field.label;
-            else
-                EXPECT_EQ(value.toString(), back.toString()) << field.label;
-        }
+        for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields())
+            formatTargetOfFrames(one.get())->change(field.reach, [&](FormatItem &item) { return check(field, item), S_OK; });
     }
 }
 

@@ -6,17 +6,8 @@
 
 #include <QFlags>
 
-#include <functional>
-
-class KxFormatGroupContent;
 class KxFormatProperty;
 class KxFormattingTp;
-namespace drawing {
-class Fill;
-}
-namespace oldapi {
-enum ZavFillType : int32_t;
-}
 
 /// Pages.
 enum FormatOptionType : int {
@@ -95,44 +86,8 @@ inline constexpr GUID AltText = guidFromName("FormatContent::AltText");
 inline constexpr GUID PictureCorrections = guidFromName("FormatContent::PictureCorrections");
 }
 
-/// What an accessor works on. The object answers IKShapeRange or, for a background, IKShape.
-struct FormatPropArgument {
-    IUnknown *object = nullptr;
-    IUnknown *environment = nullptr;
-    FormatOptionType option = FormatOptionShape;
-    int reserved = -1;
-};
-
-/// Reads and writes formats for a group. Counted.
-struct IFormatting_Base : IUnknown {
-    virtual HRESULT attachApiProp(FormatPropArgument *argument) = 0;
-    virtual HRESULT clearApiProp() = 0;
-};
-Z_NAMED_IID(IFormatting_Base)
-
-struct IFormatting_Fill : IFormatting_Base {
-    virtual HRESULT getFillType(oldapi::ZavFillType *type) = 0;
-    /// S_FALSE when the shapes differ: then it is that of the first.
-    virtual HRESULT getFill(drawing::Fill *fill) = 0;
-    /// One undo step, for all shapes.
-    virtual HRESULT changeFill(const std::function<void(drawing::Fill &)> &change) = 0;
-};
-Z_NAMED_IID(IFormatting_Fill)
-
 /// Fills the tabs of the pane with groups: by itself with all that suit the tab.
 struct IFormatFactory {
     virtual ~IFormatFactory() = default;
     virtual void addGroups(KxFormattingTp *pane, KxFormatProperty *property);
 };
-
-/// Makes contents and accessors. Out-values are null before, or what a subclass put there already.
-struct IFormattingTaskpane {
-    virtual HRESULT QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out) = 0;
-    virtual HRESULT QueryImplement(const GUID &id, FormatPropertyType type, IFormatting_Base **out) = 0;
-
-protected:
-    ~IFormattingTaskpane() = default;
-};
-
-/// A content with its accessor attached; null when the pane knows none by that name.
-KxFormatGroupContent *CreateContent(IFormattingTaskpane *pane, KxFormatProperty *property, const GUID &id);

@@ -64,6 +64,28 @@ QString KDoubleSpinBoxBase::textFromValue(double value) const
     return text;
 }
 
+bool KDoubleSpinBoxBase::isTooMuch(const QString &text) const
+{
+    const QString number = text.endsWith(suffix()) ? text.left(text.size() - suffix().size()) : text;
+    bool isNumber = false;
+    const double value = locale().toDouble(number.trimmed(), &isNumber);
+    return isNumber && value > maximum();
+}
+
+QValidator::State KDoubleSpinBoxBase::validate(QString &text, int &position) const
+{
+    const QValidator::State state = QDoubleSpinBox::validate(text, position);
+    return state == QValidator::Invalid && isTooMuch(text) ? QValidator::Intermediate : state;
+}
+
+void KDoubleSpinBoxBase::fixup(QString &text) const
+{
+    if (isTooMuch(text))
+        text = textFromValue(maximum()) + suffix();
+    else
+        QDoubleSpinBox::fixup(text);
+}
+
 void KDoubleSpinBoxBase::commitText()
 {
     if (!lineEdit()->isModified())

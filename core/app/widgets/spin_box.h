@@ -37,12 +37,16 @@ Q_SIGNALS:
 
 protected:
     QString textFromValue(double value) const override;
+    /// People may type numbers beyond the range; what they leave is the nearest one in it.
+    QValidator::State validate(QString &text, int &position) const override;
+    void fixup(QString &text) const override;
     void stepBy(int steps) override;
     void keyPressEvent(QKeyEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
     void restore();
+    bool isTooMuch(const QString &text) const;
     QString m_suffix; ///< an empty field has no unit either
     bool m_cleared = false;
 };

@@ -3,6 +3,8 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/popup/mini_tool_bar.h"
+#include "core/app/popup/popup.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
@@ -169,8 +171,29 @@ KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &positi
     list->beforePopup();
     KMenuWidget menu(list, this);
     menu.setEntrance(QStringLiteral("contextMenu"));
+    QPointer<KxMiniToolBar> bar;
+    if (!menu.isEmpty()) {
+        // The menu moves up where the screen ends.
+        const int bottom = KPopupWidget::getAvailScreenRect(position).bottom();
+        bar = showMiniToolBar(name, false, QPoint(position.x(), qMin(position.y(), bottom - menu.sizeHint().height())));
+    }
     const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
+    if (bar && !chosen && QApplication::mouseButtons() == Qt::LeftButton)
+        bar->clickAt(QCursor::pos());
     return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
+}
+
+KxMiniToolBar *KMainWindow::showMiniToolBar(const QString &menu, bool selected, const QPoint &position)
+{
+    const KListCommand *owner = m_commands && isMiniToolBarWanted(selected) ? m_commands->menu(menu) : nullptr;
+    KListCommand *list = owner ? m_commands->menu(owner->property(selected ? "selectionBar" : "floatBar").toString()) : nullptr;
+    if (!list)
+        return nullptr;
+    auto *bar = findChild<KxMiniToolBar *>(list->commandName());
+    if (!bar)
+        bar = new KxMiniToolBar(list, this);
+    bar->showAt(position);
+    return bar;
 }
 
 void KMainWindow::mdiSubWindowChange()

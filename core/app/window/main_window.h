@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QSettings>
 
+class KxMiniToolBar;
 class KApplication;
 class KCommand;
 class KCommands;
@@ -86,6 +87,9 @@ public:
     void openFileMenu(const QString &entry = QString());
     /// Runs a context menu or float bar of the description at a screen point; the command that was chosen, or null.
     KCommand *popupCommandBar(const QString &name, const QPoint &position);
+    /// The small tool bar that belongs to a context menu. selected: because something was just selected, without the menu.
+    KxMiniToolBar *showMiniToolBar(const QString &menu, bool selected, const QPoint &position);
+    virtual bool isMiniToolBarWanted(bool) const { return true; }
 
 Q_SIGNALS:
     void mainWindowFirstShown(KxMainWindow *window);

@@ -1,6 +1,5 @@
 #include "vyn/animation/model/animation_effect.h"
 
-#include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/presets/presets.h"
 
 #include <QtMath>
@@ -504,18 +503,51 @@ void AnimationEffect::setTextRunsBackwards(bool on)
 
 // ---- Paths ----
 
-QPainterPath AnimationEffect::path() const
+constexpr double AngleUnits = 60000;
+
+/// Behaviours with a negative speed go from the end to the begin.
+static bool runsBackwards(const MarkupElement &motion)
 {
-    const MarkupElement *motion = markup().find("p:animMotion");
-    return motion ? motionPathOf(motion->value("path")) : QPainterPath();
+    const MarkupElement *time = motion.find("p:cTn");
+    return time && time->value("spd").startsWith(QLatin1Char('-'));
 }
 
-void AnimationEffect::setPath(const QPainterPath &path)
+TurnedPath AnimationEffect::turnedPath() const
 {
-    if (MarkupElement *motion = markup().find("p:animMotion")) {
-        motion->set("path", textOfMotionPath(path));
-        motion->unset("ptsTypes");
-    }
+    const MarkupElement *motion = markup().find("p:animMotion");
+    if (!motion)
+        return {};
+    const QPainterPath way = motionPathOf(motion->value("path"));
+    TurnedPath path = TurnedPath::of(runsBackwards(*motion) ? way.toReversed() : way);
+    path.pointTypes = motion->value("ptsTypes");
+    const double angle = std::fmod(motion->number("rAng") / AngleUnits, 360);
+    path.rotation = angle < 0 ? angle + 360 : angle;
+    const MarkupElement *centre = motion->child("p:rCtr");
+    if (path.rotation != 0 && centre && !way.isEmpty())
+        path.centre = QPointF(path.way.elementAt(0)) + QPointF(centre->number("x"), centre->number("y")) / Whole;
+    return path;
+}
+
+void AnimationEffect::setTurnedPath(const TurnedPath &path)
+{
+    MarkupElement *motion = markup().find("p:animMotion");
+    if (!motion)
+        return;
+    motion->set("path", textOfMotionPath(runsBackwards(*motion) ? path.way.toReversed() : path.way));
+    motion->set("ptsTypes", path.pointTypes);
+    motion->removeChildren("p:rCtr");
+    motion->unset("rAng");
+    if (path.rotation == 0 || path.way.isEmpty())
+        return;
+    motion->set("rAng", qRound(path.rotation * AngleUnits));
+    const QPointF centre = (path.centre - QPointF(path.way.elementAt(0))) * Whole;
+    motion->add({ "p:rCtr" }).set("x", qRound(centre.x())).set("y", qRound(centre.y()));
+}
+
+bool AnimationEffect::hasOwnPath() const
+{
+    constexpr int Wave = 34;
+    return kind() == MotionPath || (kind() == Emphasis && preset() == Wave);
 }
 
 bool AnimationEffect::isPathLocked() const

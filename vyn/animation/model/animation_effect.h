@@ -1,7 +1,6 @@
 #pragma once
 #include "vyn/animation/model/markup_element.h"
-
-#include <QPainterPath>
+#include "vyn/animation/model/motion_path.h"
 
 #include <limits>
 #include <memory>
@@ -98,8 +97,13 @@ public:
     void setTextRunsBackwards(bool on);
 
     /// The way of a motion path from where the shape lies, in parts of the slide. Empty for other effects.
-    QPainterPath path() const;
-    void setPath(const QPainterPath &path);
+    QPainterPath path() const { return turnedPath().way; }
+    /// In a frame that isn't turned.
+    void setPath(const QPainterPath &path) { setTurnedPath(TurnedPath::of(path)); }
+    TurnedPath turnedPath() const;
+    void setTurnedPath(const TurnedPath &path);
+    /// People see its path on the slide and can change it; other effects only move along one.
+    bool hasOwnPath() const;
     /// It stays where it is on the slide when its shape is moved.
     bool isPathLocked() const;
     void setPathLocked(bool on);

@@ -1,10 +1,14 @@
 #pragma once
+#include "core/runtime/texts.h"
 #include "vyn/animation/model/slide_timing.h"
 
 class SlideSelection;
 namespace drawing {
 class AbstractShape;
 }
+
+/// Steps of undo that change animations.
+inline constexpr NamedText animationStep { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
 
 /// What is selected on a slide in one window, as far as it can be animated.
 struct AnimationTargets {

@@ -187,30 +187,26 @@ QPainterPath closedPath(const QPainterPath &path)
     return closed;
 }
 
-QPainterPath openedPath(const QPainterPath &path)
+QPainterPath openedPath(const QPainterPath &path, int point)
 {
-    const int count = path.elementCount();
     if (!isClosedPath(path))
         return path;
-    QPainterPath opened = path;
-    // Only triangles and more keep their looks without their last side.
-    const bool isPolygon = path.elementAt(count - 1).isLineTo() && count > 3;
-    if (!isPolygon) {
-        constexpr double Gap = 0.02;
-        opened.setElementPositionAt(count - 1, path.elementAt(count - 1).x + Gap, path.elementAt(count - 1).y + Gap);
-        return opened;
-    }
-    opened = {};
-    for (int i = 0; i < count - 1; ++i) {
-        const QPainterPath::Element element = path.elementAt(i);
-        if (element.isMoveTo())
-            opened.moveTo(element);
-        else if (element.isLineTo())
-            opened.lineTo(element);
-        else if (element.type == QPainterPath::CurveToElement && i + 2 < count) {
-            opened.cubicTo(element, path.elementAt(i + 1), path.elementAt(i + 2));
-            i += 2;
-        }
+    const int last = path.elementCount() - 1;
+    int first = 0; // the element of that point
+    for (; point > 0 && first < last; --point)
+        first += path.elementAt(first + 1).isCurveTo() ? 3 : 1;
+    QPainterPath opened;
+    opened.moveTo(path.elementAt(first % last));
+    const auto element = [&](int i) { return path.elementAt(1 + (first + i) % last); };
+    for (int i = 0; i < last;) {
+        constexpr double Gap = 0.006;
+        const bool isCurve = element(i).isCurveTo();
+        i += isCurve ? 3 : 1;
+        const QPointF end = QPointF(element(i - 1)) + (i < last ? QPointF() : QPointF(Gap, Gap));
+        if (isCurve)
+            opened.cubicTo(element(i - 3), element(i - 2), end);
+        else
+            opened.lineTo(end);
     }
     return opened;
 }

@@ -46,6 +46,7 @@ public:
     {
     }
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    const QVariant &value() const { return m_value; }
 
 private:
     const QVariant m_value;

@@ -1,4 +1,5 @@
 // A chart as scripts see it, with its areas and its data table.
+#include "core/chart/chart_switches.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
@@ -120,101 +121,36 @@ class KVynDataTable : public KChartPart<vynoldapi::DataTable> {
     HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
 };
 
-/// What a number of SetElement puts in or takes out.
-HRESULT applyElement(Node &root, int element)
+/// Old galleries have a number for each family and one for each of its kinds. Unknown ones change nothing.
+void changeToGallery(Node &root, int gallery, int format)
 {
-    Node *chart = root.make("c:chart");
-    const auto title = [](Node *axis, bool show) { return axis ? (setTitle(*axis, show ? QString(QLatin1String("")) : QString()), S_OK) : E_FAIL; };
-    const auto between = [element](int first, int last) { return element >= first && element <= last; };
-    if (between(0, 2)) {
-        setTitle(*chart, element ? QString(QLatin1String("")) : QString());
-        if (element)
-            chart->set("c:title/c:overlay", element == 1);
-        return S_OK;
-    }
-    if (between(100, 106)) {
-        constexpr char sides[] = { 0, 'r', 't', 'l', 'b', 'r', 'l' };
-        setLegend(root, sides[element - 100], element > 104);
-        return S_OK;
-    }
-    if (between(200, 210)) {
-        constexpr const char *places[] = { "none", "", "ctr", "inEnd", "inBase", "outEnd", "l", "r", "t", "b", "bestFit" };
-        setLabels(root, -1, places[element - 200]);
-        return S_OK;
-    }
+    constexpr int families[] = { 0, 1, 2, 3, 4, 5, -4151, -4169, -4111, -4098, 60, -4100, -4101, -4102, -4103 }, Combined = -4111;
     constexpr struct {
-        int off;
-        AxisKind kind;
+        int family, format, type;
+    } kinds[] = { { 1, 2, 77 }, { 1, 1, 76 }, { 1, 3, 76 }, { 1, 4, 76 }, { 1, 5, 76 }, { 2, 3, 58 }, { 2, 9, 58 }, { 2, 5, 59 }, { 2, 10, 59 }, { 2, -1, 57 },
+        { 3, 3, 52 }, { 3, 9, 52 }, { 3, 5, 53 }, { 3, 10, 53 }, { 3, -1, 51 }, { 4, 2, 4 }, { 4, 8, 0 }, { 4, 9, 89 }, { 4, -1, 65 }, { 5, 4, 69 },
+        { -4169, 0, 72 }, { -4169, 2, 74 }, { -4169, 6, 75 } };
+    const int family = gallery >= 0 && gallery < int(std::size(families)) ? families[gallery] : gallery;
+    if (family != Combined) {
+        const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto &kind) { return kind.family == family && (kind.format == format || kind.format < 0); });
+        if (const ChartType type = chartTypeFromApi(found == std::end(kinds) ? family : found->type))
+            changeType(root, type);
+        return;
+    }
+    // The second half of the series gets a kind, or axes, of its own.
+    constexpr struct {
+        int first, second;
         bool secondary;
-    } titles[] = { { 300, CategoryAxis, false }, { 306, ValueAxis, false }, { 312, CategoryAxis, true }, { 318, ValueAxis, true } },
-      axes[] = { { 348, CategoryAxis, false }, { 352, ValueAxis, false }, { 358, CategoryAxis, true }, { 362, ValueAxis, true } },
-      grids[] = { { 328, ValueAxis, false }, { 332, CategoryAxis, false }, { 336, ValueAxis, true }, { 340, CategoryAxis, true } };
-    for (const auto &each : titles) {
-        if (between(each.off, each.off + 1))
-            return title(axisOf(root, each.kind, each.secondary), element > each.off);
-    }
-    for (const auto &each : axes) {
-        if (between(each.off, each.off + 1)) {
-            setAxisShown(root, each.kind, each.secondary, element > each.off);
-            return S_OK;
-        }
-    }
-    for (const auto &each : grids) {
-        Node *axis = between(each.off, each.off + 3) ? axisOf(root, each.kind, each.secondary) : nullptr;
-        if (!between(each.off, each.off + 3))
-            continue;
-        if (!axis)
-            return E_FAIL;
-        const int lines = element - each.off; // 1 minor, 2 major
-        lines & 2 ? void(axis->make("c:majorGridlines")) : axis->remove("c:majorGridlines");
-        lines & 1 ? void(axis->make("c:minorGridlines")) : axis->remove("c:minorGridlines");
-        return S_OK;
-    }
-    if (between(500, 502)) {
-        setDataTable(root, element > 500, element == 502);
-        return S_OK;
-    }
-    const std::vector<Node *> series = seriesOf(root);
-    if (between(600, 604)) {
-        constexpr const char *curves[] = { "", "linear", "exp", "linear", "movingAvg" };
-        addTrendline(root, -1, "");
-        Node *line = element > 600 && !series.empty() ? addTrendline(root, int(series.front()->number("c:idx")), curves[element - 600]) : nullptr;
-        if (line && element == 603)
-            line->set("c:forward", 2);
-        return element == 600 || line ? S_OK : E_FAIL;
-    }
-    if (between(700, 703)) {
-        constexpr const char *kinds[] = { "", "stdErr", "percentage", "stdDev" };
-        setErrorBars(root, -1, kinds[element - 700], element == 702 ? 5 : 1);
-        return S_OK;
-    }
-    if (between(800, 804) || between(900, 901)) {
-        for (Node *group : groupsOf(root)) {
-            const bool lines = group->is("c:lineChart") || group->is("c:stockChart");
-            if (element < 900) {
-                for (const char *name : { "c:dropLines", "c:hiLowLines", "c:serLines" })
-                    group->remove(name);
-                if ((element == 801 || element == 804) && (lines || group->is("c:areaChart")))
-                    group->make("c:dropLines");
-                if ((element == 802 || element == 804) && lines)
-                    group->make("c:hiLowLines");
-                if (element == 803 && group->is("c:barChart"))
-                    group->make("c:serLines");
-            } else {
-                group->remove("c:upDownBars");
-                if (element == 901 && lines) {
-                    group->set("c:upDownBars/c:gapWidth", 150);
-                    group->make("c:upDownBars/c:upBars");
-                    group->make("c:upDownBars/c:downBars");
-                }
-            }
-        }
-        return S_OK;
-    }
-    const bool isKnown = between(302, 305) || between(308, 311) || between(314, 317) || between(320, 327) || between(344, 347) || between(350, 351)
-        || between(354, 357) || between(360, 361) || between(364, 379) || element == 211 || element == 1000 || element == 1001 || element == 1100
-        || element == 1101 || element == 1200 || element == 1201;
-    return isKnown ? E_FAIL : E_INVALIDARG;
+    } pairs[] = { { 51, 4, false }, { 51, 4, true }, { 4, 4, true }, { 1, 51, false } };
+    const std::vector<Node *> all = seriesOf(root);
+    if (all.size() < 2 || format < 1 || format > int(std::size(pairs)))
+        return;
+    std::vector<int> indexes;
+    for (const Node *series : all)
+        indexes.push_back(int(series->number("c:idx")));
+    changeType(root, chartTypeFromApi(pairs[format - 1].first));
+    for (size_t i = all.size() / 2 + all.size() % 2; i < indexes.size(); ++i)
+        changeSeriesType(root, indexes[i], chartTypeFromApi(pairs[format - 1].second), pairs[format - 1].secondary);
 }
 
 /// Templates are small packages with the markup of a chart.
@@ -570,11 +506,55 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT ClearToMatchStyle() override { return change("ClearToMatchStyle", [](Node &, Node &root) { return clearLooks(root), S_OK; }); }
     HRESULT ApplyLayout(int32_t layout, VARIANT) override
     {
-        return layout < 1 || layout > 11 ? E_INVALIDARG : change("ApplyLayout", [&](Node &, Node &root) { return applyLayout(root, (layout - 1) % LayoutCount + 1), S_OK; });
+        constexpr int Last = 11;
+        return layout < 0 || layout > Last ? E_INVALIDARG : change("ApplyLayout", [&](Node &, Node &root) { return applyLayout(root, layout), S_OK; });
     }
     HRESULT get_SelectedElement(IKCoreObject **) override { return E_NOTIMPL; }
-    HRESULT Refresh() override { return element() ? S_OK : E_ACCESSDENIED; }
-    HRESULT SetElement(int32_t which) override { return change("SetElement", [&](Node &, Node &root) { return applyElement(root, which); }); }
+    /// Takes over what the cells say.
+    HRESULT Refresh() override
+    {
+        const auto book = element() ? chart()->workbook() : nullptr;
+        return !book ? S_OK : change("Refresh", [&](Node &, Node &root) { return refreshValues(root, *book), S_OK; });
+    }
+    HRESULT _ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines) override
+    {
+        const KVariant none;
+        return ApplyDataLabels(type, key, text, lines, none, none, none, none, none, none);
+    }
+    /// Data, kind, legend and titles at once. What isn't given stays.
+    HRESULT ChartWizard(VARIANT source, VARIANT gallery, VARIANT format, VARIANT plotBy, VARIANT categories, VARIANT names, VARIANT legend, VARIANT title,
+        VARIANT categoryTitle, VARIANT valueTitle, VARIANT) override
+    {
+        const auto book = element() ? chart()->workbook() : nullptr;
+        if (!book)
+            return E_ACCESSDENIED;
+        int32_t by = 2;
+        get_PlotBy(&by);
+        if (!isMissingVariant(plotBy))
+            by = VariantArg(plotBy).isNumber() ? VariantArg(plotBy).toLong() : 0;
+        const Range range = Range::parse(KVariant(source).toQString());
+        if (by < 1 || by > 2 || (VariantArg(source).isText() && range.isEmpty()))
+            return E_INVALIDARG;
+        const bool isAutomatic = isMissingVariant(categories) && isMissingVariant(names);
+        const LabelCounts counts = isAutomatic ? LabelCounts() : LabelCounts { VariantArg(names).toLong(), VariantArg(categories).toLong() };
+        return change("ChartWizard", [&](Node &, Node &root) {
+            if (!range.isEmpty())
+                setSource(root, *book, range, by == 2, counts);
+            if (VariantArg(gallery).isNumber())
+                changeToGallery(root, VariantArg(gallery).toLong(), VariantArg(format).isNumber() ? VariantArg(format).toLong() : 1);
+            if ((legend.vt & VT_TYPEMASK) == VT_BOOL)
+                setLegend(root, VariantArg(legend).toBool() ? 'r' : 0);
+            const auto head = [](Node *owner, const VARIANT &text) {
+                if (owner && VariantArg(text).isText())
+                    setTitle(*owner, KVariant(text).toQString());
+            };
+            head(root.make("c:chart"), title);
+            head(axisOf(root, CategoryAxis), categoryTitle);
+            head(axisOf(root, ValueAxis), valueTitle);
+            return S_OK;
+        });
+    }
+    HRESULT SetElement(int32_t which) override { return change("SetElement", [&](Node &, Node &root) { return applyElement(root, which, chart()->selectedElement()); }); }
     HRESULT get_Shapes(IKCoreObject **result) override
     {
         auto *drawn = element() ? static_cast<VynShapeTree *>(chart()->ensureUserShapeTree()) : nullptr;

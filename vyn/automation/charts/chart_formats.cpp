@@ -2,7 +2,9 @@
 #include "vyn/automation/charts/chart_texts.h"
 
 #include "core/chart/chart_view.h"
+#include "core/chart/extensions.h"
 #include "core/chart/part_formats.h"
+#include "core/drawing/shape_types.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
 #include "vyn/automation/shapes/formats/color_format.h"
@@ -206,6 +208,27 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
     HRESULT get_ThreeD(ZavThreeDFormat **result) override { return asFace<KVynThreeDFormat>(this, chart(), part(), result); }
     HRESULT get_MarkerFill(ZavFillFormat **result) override { return ofMarker<KVynFillFormat>(result); }
     HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KVynLineFormat>(result); }
+    HRESULT get_AutoShapeType(ZavAutoShapeType *result) override
+    {
+        if (part().part != Part::Labels)
+            return E_NOTIMPL;
+        return read(result, [](const Node &labels) {
+            const Node *extension = extensionOf(labels, kLabelExtension), *form = extension ? extension->find("c15:spPr/a:prstGeom") : nullptr;
+            int type = 1;
+            DmlConvertToZavShapeType(form ? drawing::presetShapeTypeFromName(form->attribute("prst").toLatin1()) : drawing::ShapeRect, &type);
+            return ZavAutoShapeType(type);
+        });
+    }
+    HRESULT put_AutoShapeType(ZavAutoShapeType value) override
+    {
+        int preset = 0;
+        if (part().part != Part::Labels)
+            return E_NOTIMPL;
+        const HRESULT hr = convertToDmlShapeType(int(value), &preset);
+        return FAILED(hr) ? hr : change("AutoShapeType", [&](Node &labels, Node &) {
+            return setLabelForm(labels, drawing::presetShapeName(drawing::PresetShapeType(preset))), S_OK;
+        });
+    }
 
 private:
     /// Only lines and scattered points have signs at their points.

@@ -4,6 +4,7 @@
 #include "core/api/chart_series.h"
 #include "core/api/chart_axis.h"
 #include "core/chart/chart_filter.h"
+#include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -189,7 +190,40 @@ public:
         });
     }
     HRESULT get_SeparatorText(BSTR *result) override { return this->element() ? giveText(result, separator()) : E_ACCESSDENIED; }
-    CHART_NOTHING(BSTR, RangeFormula)
+    HRESULT get_ShowRange(VARIANT_BOOL *result) override
+    {
+        return this->read(result, [](const Node &e) {
+            const Node *extension = extensionOf(e, kLabelExtension);
+            return extension && extension->flag("c15:showDataLabelsRange") ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
+    HRESULT put_ShowRange(VARIANT_BOOL value) override
+    {
+        return this->change("ShowRange", [&](Node &e, Node &) {
+            std::vector<Node *> all = this->followers(e, "");
+            all.push_back(&e);
+            for (Node *labels : all)
+                value ? void(extensionOf(*labels, kLabelExtension, true)->set("c15:showDataLabelsRange", true))
+                      : removeFromExtension(*labels, kLabelExtension, "c15:showDataLabelsRange");
+            return S_OK;
+        });
+    }
+    /// The cells that all labels of the series take words from.
+    HRESULT get_RangeFormula(BSTR *result) override
+    {
+        const Node *series = this->element() ? findSeries(this->chart()->shown(), this->part().series) : nullptr;
+        const Node *extension = series ? extensionOf(*series, kDataExtension) : nullptr, *formula = extension ? extension->find("c15:datalabelsRange/c15:f") : nullptr;
+        return series ? giveText(result, formula ? QLatin1Char('=') + formula->text() : QString()) : E_ACCESSDENIED;
+    }
+    HRESULT put_RangeFormula(BSTR value) override
+    {
+        const QString text = bstrToQString(value);
+        const Range cells = Range::parse(text);
+        const auto book = this->element() ? this->chart()->workbook() : nullptr;
+        if (!value || !book || (cells.isEmpty() && !text.isEmpty()))
+            return this->element() ? E_INVALIDARG : E_ACCESSDENIED;
+        return this->change("RangeFormula", [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
+    }
 
 private:
     QString separator() const
@@ -217,7 +251,6 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
-    CHART_NOTHING(VARIANT_BOOL, ShowRange)
 };
 
 class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
@@ -266,7 +299,7 @@ public:
     {
         return this->read(result, [](const Node &e) {
             constexpr unsigned White = 0xFFFFFF;
-            const Node *extension = extensionOf(e), *color = extension ? extension->find("c14:invertSolidFillFmt/c14:spPr/a:solidFill/a:srgbClr") : nullptr;
+            const Node *extension = extensionOf(e, kInvertExtension), *color = extension ? extension->find("c14:invertSolidFillFmt/c14:spPr/a:solidFill/a:srgbClr") : nullptr;
             const unsigned rgb = color ? color->attribute("val").toUInt(nullptr, 16) : White;
             return int32_t(qRed(rgb) | qGreen(rgb) << 8 | qBlue(rgb) << 16);
         });
@@ -276,29 +309,12 @@ public:
         return this->change("InvertColor", [&](Node &e, Node &root) {
             if (!allows(root, e, "c:invertIfNegative"))
                 return E_FAIL;
-            Node *extension = extensionOf(e);
-            if (!extension) {
-                extension = e.make("c:extLst")->add("c:ext");
-                extension->setAttribute("uri", kInverted);
-                extension->setAttribute("xmlns:c14", "http://schemas.microsoft.com/office/drawing/2007/8/2/chart");
-            }
+            Node *extension = extensionOf(e, kInvertExtension, true);
             extension->clear();
             const QColor color(value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF);
             extension->make("c14:invertSolidFillFmt/c14:spPr/a:solidFill/a:srgbClr")->setAttribute("val", color.name().mid(1).toUpper());
             return S_OK;
         });
-    }
-
-private:
-    static constexpr char kInverted[] = "{6F2FDCE9-48DA-4B69-8628-5D25D57E5C99}";
-    static Node *extensionOf(const Node &e)
-    {
-        const Node *extensions = e.find("c:extLst");
-        for (Node *extension : extensions ? extensions->all("c:ext") : std::vector<Node *>()) {
-            if (extension->attribute("uri") == QLatin1String(kInverted))
-                return extension;
-        }
-        return nullptr;
     }
 };
 

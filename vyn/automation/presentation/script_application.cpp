@@ -27,6 +27,11 @@ template <class T> static HRESULT answer(T *result, T value)
 
 void ScriptApplication::_OnDestroy()
 {
+    if (m_addIns) {
+        m_addIns->unloadAll();
+        m_addIns->saveRegistered();
+        m_addIns.reset();
+    }
     m_advanced.reset();
     KVApplication::_OnDestroy();
 }
@@ -204,15 +209,16 @@ HRESULT ScriptApplication::get_VersionText(BSTR *result)
     return answer(result, bstrFrom(versionPart(u"MajorVersion") + QLatin1Char('.') + versionPart(u"FirstVersion")));
 }
 
-// ---- Hosts of macros, add-ins and other programs: there are none ----
+// ---- Macros, add-ins and other programs ----
 
 HRESULT ScriptApplication::get_MacroEnvironmentState(VARIANT_BOOL *result)
 {
     return answer(result, VARIANT_FALSE);
 }
-HRESULT ScriptApplication::Run(BSTR, const SAFEARRAY *, VARIANT *)
+HRESULT ScriptApplication::Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result)
 {
-    return E_FAIL;
+    const QString name = bstrToQString(macroName);
+    return name.isEmpty() ? S_OK : m_macros.run(name, arguments, result);
 }
 HRESULT ScriptApplication::get_ComAddIns(IKCoreObject **result)
 {
@@ -232,7 +238,11 @@ HRESULT ScriptApplication::get_MacroEditor(IKCoreObject **result)
 }
 HRESULT ScriptApplication::get_AddIns(vynoldapi::AddIns **result)
 {
-    return handOut<vynoldapi::AddIns>(nullptr, result, E_NOTIMPL);
+    if (!m_addIns) {
+        m_addIns.attach(zbase::KComObject<KVynAddIns>::create());
+        m_addIns->init(this, &m_macros);
+    }
+    return handOut<vynoldapi::AddIns>(m_addIns.get(), result, E_FAIL);
 }
 
 // ---- Objects of other areas ----

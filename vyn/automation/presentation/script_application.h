@@ -1,10 +1,12 @@
 #pragma once
 #include "vyn/application/application.h"
+#include "vyn/automation/macros/add_ins.h"
 
 /// The running program as scripts see it.
 class ScriptApplication : public KVApplication {
 public:
     void _OnDestroy() override;
+    KMacroStore &macros() { return m_macros; }
 
     HRESULT get_Left(float *result) override;
     HRESULT put_Left(float value) override;
@@ -44,5 +46,8 @@ public:
     HRESULT put_EnableLivePreview(int32_t value) override;
 
 private:
-    zbase::tv_stdptr<IKCoreObject> m_advanced; ///< made when first asked for
+    KMacroStore m_macros { this };
+    // Made when first asked for.
+    zbase::tv_stdptr<IKCoreObject> m_advanced;
+    zbase::tv_stdptr<KVynAddIns> m_addIns;
 };

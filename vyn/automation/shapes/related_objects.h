@@ -1,5 +1,5 @@
 #pragma once
-// What shapes hand out but other rooms build. Each answers E_NOTIMPL until its room fills it in.
+// What shapes hand out but other rooms build.
 #include "core/base/types.h"
 
 struct IKCoreObject;

@@ -22,6 +22,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QDateTime>
@@ -33,7 +34,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-const NamedText changeStep { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
 const NamedText removeStep { "vyn_vynuil", "Remove Smart Animation", "VyRemoveSmartAnimation" };
 
 /// Lists of points come one by one, everything else as a whole; but a text that is taken apart already can only come in pieces,
@@ -301,7 +301,7 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     const auto shown = slide();
     if (!shown || !canChange())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), changeStep);
+    KTransToolGuard step(selection::transactionTool(), animationStep);
     SlideTiming timing(shown.get());
     if (!change(timing))
         return E_FAIL;
@@ -503,20 +503,66 @@ std::unique_ptr<SlideTiming> animations::preview(const AnimationPreset &preset)
     return add(timing.get(), preset).empty() ? nullptr : std::move(timing);
 }
 
-/// Moves them as far as they can go; false when nothing moves.
+std::set<std::pair<unsigned, int>> animations::unfoldedTexts()
+{
+    const SlideSelection *own = activeSelection();
+    return own ? own->effects.unfolded : std::set<std::pair<unsigned, int>>();
+}
+
+void animations::setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &texts)
+{
+    if (SlideSelection *own = activeSelection())
+        own->effects.unfolded = texts;
+}
+
+/// How many effects one line of the list stands for, from the one at that place on: by -1 upwards, 1 downwards.
+static int lineLength(const std::vector<AnimationEffect> &effects, int index, int by)
+{
+    const AnimationEffect &first = effects[size_t(index)];
+    const std::pair<unsigned, int> text(first.target().shape, first.group());
+    if (text.second < 0 || first.target().firstParagraph < 0 || animations::unfoldedTexts().count(text))
+        return 1;
+    int length = 0;
+    for (int i = index; i >= 0 && i < int(effects.size()); i += by, ++length) {
+        const AnimationEffect &effect = effects[size_t(i)];
+        if (effect.target().shape != text.first || effect.group() != text.second)
+            break;
+    }
+    return length;
+}
+
+/// One line up or down, and on into the next sequence; false when nothing moves.
 static bool moveEffects(SlideTiming &timing, const std::vector<int> &ids, int by)
 {
     bool moved = false;
     const auto isChosen = [&](const AnimationEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
-    for (EffectSequence &sequence : timing.sequences) {
-        auto &effects = sequence.effects;
-        const int count = int(effects.size());
-        for (int i = 0; i < count; ++i) {
-            const int own = by < 0 ? i : count - 1 - i, other = own + by;
-            if (other < 0 || other >= count || !isChosen(effects[size_t(own)]) || isChosen(effects[size_t(other)]))
+    const int last = int(timing.sequences.size()) - 1;
+    for (int s = by < 0 ? 0 : last; s >= 0 && s <= last; s -= by) {
+        auto &effects = timing.sequences[size_t(s)].effects;
+        for (int i = by < 0 ? 0 : int(effects.size()) - 1; i >= 0 && i < int(effects.size());) {
+            if (!isChosen(effects[size_t(i)])) {
+                i -= by;
                 continue;
-            std::swap(effects[size_t(own)], effects[size_t(other)]);
-            moved = true;
+            }
+            int end = i; // of those that are chosen, away from where they go
+            while (end - by >= 0 && end - by < int(effects.size()) && isChosen(effects[size_t(end - by)]))
+                end -= by;
+            const auto begin = effects.begin();
+            const int other = i + by, next = end - by;
+            if (other >= 0 && other < int(effects.size())) {
+                const int length = lineLength(effects, other, by);
+                by < 0 ? std::rotate(begin + i - length, begin + i, begin + end + 1) : std::rotate(begin + end, begin + i + 1, begin + i + 1 + length);
+                moved = true;
+            } else if (s + by >= 0 && s + by <= last) {
+                auto &others = timing.sequences[size_t(s + by)].effects;
+                const auto first = begin + qMin(i, end), behind = begin + qMax(i, end) + 1;
+                others.insert(by < 0 ? others.end() : others.begin(), first, behind);
+                effects.erase(first, behind);
+                moved = true;
+                i = by < 0 ? i : int(effects.size()) - 1;
+                continue;
+            }
+            i = next;
         }
     }
     return moved;

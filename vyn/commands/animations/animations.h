@@ -6,6 +6,7 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <functional>
+#include <set>
 
 /// What the Animations tab, the animation pane and their menus work with.
 namespace animations {
@@ -25,6 +26,9 @@ void choose(const std::vector<int> &ids);
 void chooseAlone(const std::vector<int> &ids);
 /// Effects are chosen, and no shapes.
 bool areChosenAlone();
+/// Texts whose paragraphs this window lists one by one, by shape and group. The others move up and down as one.
+std::set<std::pair<unsigned, int>> unfoldedTexts();
+void setUnfoldedTexts(const std::set<std::pair<unsigned, int>> &texts);
 
 /// One undo step. False takes it back.
 HRESULT change(const std::function<bool(SlideTiming &timing)> &change);

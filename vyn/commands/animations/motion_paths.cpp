@@ -6,11 +6,14 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/effect_times.h"
-#include "vyn/animation/model/motion_path.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_places.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/interaction/animation/path_points.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -21,150 +24,209 @@ using drawing::AbstractShape;
 
 namespace {
 
-/// Of the selected effects, or all paths of the selected shapes.
-std::vector<int> selectedPaths(bool *areClosed = nullptr, bool *areOpen = nullptr)
-{
-    std::vector<int> found;
-    const auto slide = animations::slide();
-    if (!slide)
-        return found;
-    const auto timing = timingOf(slide.get());
-    bool closed = true, open = true;
-    for (const int id : animations::selected()) {
-        const AnimationEffect *effect = timing->find(id);
-        const QPainterPath path = effect ? effect->path() : QPainterPath();
-        if (path.elementCount() < 2)
-            continue;
-        found.push_back(id);
-        closed &= isClosedPath(path);
-        open &= !isClosedPath(path) && path.elementCount() > 2;
-    }
-    if (areClosed)
-        *areClosed = closed && !found.empty();
-    if (areOpen)
-        *areOpen = open && !found.empty();
-    return found;
-}
-
-HRESULT changePaths(QPainterPath (*change)(const QPainterPath &))
-{
-    const std::vector<int> ids = selectedPaths(), chosen = animations::selected();
-    const HRESULT hr = animations::change([&](SlideTiming &timing) {
-        for (const int id : ids)
-            timing.find(id)->setPath(change(timing.find(id)->path()));
-        return !ids.empty();
-    });
-    if (SUCCEEDED(hr))
-        animations::choose(chosen);
-    EffectMarks::get().repaint();
-    return hr;
-}
-
-class KEzuPathCommand final : public KCommandPresentation {
-public:
-    explicit KEzuPathCommand(CommandId id)
-        : m_id(id)
-    {
-    }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
-    {
-        return changePaths(m_id == CmdOpenMotionPath ? openedPath : m_id == CmdCloseMotionPath ? closedPath : [](const QPainterPath &path) { return path.toReversed(); });
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        bool closed = false, open = false;
-        const bool any = animations::canChange() && !selectedPaths(&closed, &open).empty();
-        item->setEnabled(any && (m_id == CmdReverseMotionPathDirection || (m_id == CmdOpenMotionPath ? closed : open)));
-        return S_OK;
-    }
-
-private:
-    const CommandId m_id;
+struct PathsChosen {
+    std::vector<int> ids {};
+    bool areClosed = true, areOpen = true; ///< all of them, and they are more than lines
 };
 
-class KEzuPathEditPointCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+/// Of the selected effects, or all paths of the selected shapes.
+PathsChosen chosenPaths()
+{
+    PathsChosen chosen;
+    const auto slide = animations::slide();
+    const auto timing = slide ? timingOf(slide.get()) : nullptr;
+    for (const int id : timing ? animations::selected() : std::vector<int>()) {
+        const AnimationEffect *effect = timing->find(id);
+        const QPainterPath path = effect && effect->hasOwnPath() ? effect->path() : QPainterPath();
+        if (path.elementCount() < 2)
+            continue;
+        chosen.ids.push_back(id);
+        chosen.areClosed &= isClosedPath(path);
+        chosen.areOpen &= !isClosedPath(path) && path.elementCount() > 2;
+    }
+    chosen.areClosed &= !chosen.ids.empty();
+    chosen.areOpen &= !chosen.ids.empty();
+    return chosen;
+}
+
+constexpr uint32_t ToChangePaths = NeedsChange | NeedsPage;
+
+/// Opens, closes or turns round.
+class KEzuPathCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const std::vector<int> ids = chosenPaths().ids, chosen = animations::selected();
+        const HRESULT hr = animations::change([&](SlideTiming &timing) {
+            for (const int id : ids) {
+                TurnedPath path = timing.find(id)->turnedPath();
+                change(&path, call.id);
+                timing.find(id)->setTurnedPath(path);
+            }
+            return !ids.empty();
+        });
+        if (SUCCEEDED(hr))
+            animations::choose(chosen);
+        EffectMarks::get().repaint();
+        return hr;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const PathsChosen chosen = chosenPaths();
+        const bool canDo = call.id == CmdOpenMotionPath ? chosen.areClosed : call.id == CmdCloseMotionPath ? chosen.areOpen : !chosen.ids.empty();
+        item.setEnabled(canDo);
+        // One of the two stands in menus.
+        item.setVisible(call.id == CmdCloseMotionPath ? !chosen.areClosed : call.id != CmdOpenMotionPath || canDo);
+    }
+
+    static void change(TurnedPath *path, ULONG id)
+    {
+        if (id == CmdOpenMotionPath) {
+            path->way = openedPath(path->way, EffectMarks::get().chosenPoint());
+        } else if (id == CmdCloseMotionPath) {
+            path->way = closedPath(path->way);
+            path->pointTypes += path->pointTypes.left(1);
+        } else {
+            path->way = path->way.toReversed();
+            std::reverse(path->pointTypes.begin(), path->pointTypes.end());
+        }
+    }
+};
+
+class KEzuPathEditPointCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
     {
         EffectMarks &marks = EffectMarks::get();
-        const std::vector<int> paths = selectedPaths();
+        const std::vector<int> paths = chosenPaths().ids;
         marks.editPoints(marks.edited || paths.empty() ? 0 : paths.front());
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
         const bool isOn = EffectMarks::get().edited;
-        item->setEnabled(animations::canChange() && (isOn || selectedPaths().size() == 1));
-        item->setChecked(isOn);
-        return S_OK;
+        item.setEnabled(isOn || chosenPaths().ids.size() == 1);
+        item.setChecked(isOn);
     }
 };
 
-class PointCommand final : public KCommandPresentation {
+class ExitEditPointsCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        EffectMarks::get().editPoints(0);
+        return S_OK;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(EffectMarks::get().edited); }
+};
+
+class PointCommand final : public CommandHandler {
 public:
     explicit PointCommand(EffectMarks::PointCommand command)
-        : m_command(command)
+        : CommandHandler(ToChangePaths)
+        , m_command(command)
     {
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+
+private:
+    HRESULT run(const CommandCall &) override
     {
         EffectMarks::get().run(m_command);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(EffectMarks::get().can(m_command));
-        item->setChecked(EffectMarks::get().isOn(m_command));
-        return S_OK;
+        item.setEnabled(EffectMarks::get().can(m_command));
+        item.setChecked(EffectMarks::get().valueOf(m_command) > 0);
     }
 
-private:
     const EffectMarks::PointCommand m_command;
 };
 
-class KEzuPathCreationCommand final : public KCommandPresentation {
-public:
-    explicit KEzuPathCreationCommand(animations::Others others)
-        : m_others(others)
+class PointTypeCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
-    }
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
-    {
-        const ULONG first = id >= CmdDrawCustomLineByRebuild ? CmdDrawCustomLineByRebuild : id >= CmdDrawCustomLineByModify ? CmdDrawCustomLineByModify : CmdDrawCustomLine;
-        const bool isOutline = id == CmdConvertObjectToPath || id == CmdConvertObjectToPathByModify || id == CmdConvertObjectToPathByRebuild;
-        animations::drawPath(isOutline ? int(PathDrawing::Outline) : PathDrawing::Line + int(id - first), m_others);
+        const int index = call.number(StateValue, -1);
+        if (index < 0 || index >= int(std::size(kTypes)))
+            return E_INVALIDARG;
+        EffectMarks::get().run(EffectMarks::PointType, kTypes[index]);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &, ICommandItem &item) override
     {
-        item->setEnabled(animations::canChange() && (!animations::targets().shapes.empty() || animations::areChosenAlone()));
-        return S_OK;
+        const auto *type = std::find(std::begin(kTypes), std::end(kTypes), EffectMarks::get().valueOf(EffectMarks::PointType));
+        item.setEnabled(type != std::end(kTypes));
+        item.setValue(type == std::end(kTypes) ? NoValue : int(type - kTypes));
     }
 
-private:
-    const animations::Others m_others;
+    static constexpr int kTypes[] = { PathPoints::Auto, PathPoints::Smooth, PathPoints::Straight, PathPoints::Corner };
 };
 
+/// Draws the way for new effects, or for those that are chosen.
+class KEzuPathCreationCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    enum Use { Add, Change, Replace };
+    static Use useOf(ULONG id)
+    {
+        const bool replaces = id == CmdConvertObjectToPathByRebuild || (id >= CmdDrawCustomLineByRebuild && id <= CmdDrawCustomScribbleByRebuild);
+        const bool changes = id == CmdConvertObjectToPathByModify || (id >= CmdDrawCustomLineByModify && id <= CmdDrawCustomScribbleByModify);
+        return replaces ? Replace : changes ? Change : Add;
+    }
+    HRESULT run(const CommandCall &call) override
+    {
+        static constexpr ULONG firstTools[] = { CmdDrawCustomLine, CmdDrawCustomLineByModify, CmdDrawCustomLineByRebuild };
+        const Use use = useOf(call.id);
+        const bool isOutline = call.id == CmdConvertObjectToPath || call.id == CmdConvertObjectToPathByModify || call.id == CmdConvertObjectToPathByRebuild;
+        if (use == Change)
+            animations::chooseAlone(animations::selected());
+        animations::drawPath(isOutline ? int(PathDrawing::Outline) : PathDrawing::Line + int(call.id - firstTools[use]),
+            use == Replace ? animations::Others::Go : animations::Others::Stay);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const bool changes = useOf(call.id) == Change;
+        item.setEnabled(changes ? !animations::selected().empty() : !animations::targets().shapes.empty() || animations::areChosenAlone());
+    }
+};
+
+/// Seen in the active window.
+QRectF placeOfTarget(ISlideBase *slide, const AnimationEffect &effect)
+{
+    AbstractShape *shape = shapeOf(slide, effect);
+    return shape ? placeOf(effect, shape->getActiveShapeVisual()) : QRectF();
+}
+
 /// Beside each selected path stands a shape of its form then.
-class IntoShapeCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class IntoShapeCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
         const auto slide = animations::slide();
-        const std::vector<int> ids = selectedPaths();
+        const std::vector<int> ids = chosenPaths().ids;
         if (!slide || ids.empty())
             return S_FALSE;
-        static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-        KTransToolGuard step(selection::transactionTool(), name);
-        const auto timing = timingOf(slide.get());
+        QList<AbstractShape *> shapes;
+        const HRESULT hr = call.change(animationStep, [&] { return convert(slide.get(), ids, &shapes); });
+        if (SUCCEEDED(hr))
+            selectShapes(shapes, true);
+        return hr;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(!chosenPaths().ids.empty()); }
+
+    static HRESULT convert(ISlideBase *slide, const std::vector<int> &ids, QList<AbstractShape *> *shapes)
+    {
+        const auto timing = timingOf(slide);
         const QSizeF size = slideSize(selection::presentation());
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
         for (const int id : ids) {
             const AnimationEffect *effect = timing->find(id);
-            AbstractShape *mover = shapeOf(slide.get(), *effect);
-            const drawing::ShapeVisual *place = mover ? mover->getActiveShapeVisual() : nullptr;
-            if (!place)
+            const QRectF place = placeOfTarget(slide, *effect);
+            if (place.isEmpty())
                 continue;
             constexpr double Beside = 250;
-            const QPointF origin = place->getAnchorRect().center() + QPointF(Beside, Beside);
+            const QPointF origin = place.center() + QPointF(Beside, Beside);
             const bool isClosed = isClosedPath(effect->path());
             QPainterPath outline = QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y()).map(effect->path());
             if (isClosed)
@@ -177,23 +239,19 @@ class IntoShapeCommand final : public KCommandPresentation {
             geometry.setPath(outline);
             shape->setGeometry2D(geometry);
             visual->setAnchorRect(outline.boundingRect());
+            shapes->append(shape);
         }
-        step.done = 1;
-        return S_OK;
-    }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
-    {
-        item->setEnabled(animations::canChange() && !selectedPaths().empty());
         return S_OK;
     }
 };
 
-/// path: twips of the slide. From where the shape lies, in parts of the slide; each of several goes it from its own place.
-QPainterPath relativePath(const QPainterPath &path, AbstractShape *shape, bool isAlone)
+/// path: twips of the slide. From where the target lies, in parts of the slide; each of several goes it from its own place.
+/// What is drawn out of the target begins right there, what is drawn into it ends there.
+QPainterPath relativePath(const QPainterPath &path, const QRectF &target, bool isAlone)
 {
     const QSizeF size = slideSize(selection::presentation());
-    const drawing::ShapeVisual *visual = isAlone && shape ? shape->getActiveShapeVisual() : nullptr;
-    const QPointF origin = visual ? visual->getAnchorRect().center() : QPointF(path.elementAt(0));
+    const QPointF first = path.elementAt(0), last = path.elementAt(path.elementCount() - 1);
+    const QPointF origin = !isAlone || target.isEmpty() || target.contains(first) ? first : target.contains(last) ? last : target.center();
     return QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y()).inverted().map(path);
 }
 
@@ -211,7 +269,7 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
                 continue;
             if (changes)
                 changePreset(effect, *custom);
-            effect->setPath(relativePath(path, shapeOf(animations::slide().get(), *effect), ids.size() == 1));
+            effect->setPath(relativePath(path, placeOfTarget(timing.slide(), *effect), changes || ids.size() == 1));
         }
         return !ids.empty();
     });
@@ -226,8 +284,7 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
     EffectMarks::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
         {
             // One step to undo, though it takes two changes.
-            static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-            KTransToolGuard step(selection::transactionTool(), name);
+            KTransToolGuard step(selection::transactionTool(), animationStep);
             addDrawnPath(path, others);
             step.done = 1;
         }
@@ -238,21 +295,25 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
 
 CommandRows motionPathCommands()
 {
-    static KEzuPathCommand open(CmdOpenMotionPath), close(CmdCloseMotionPath), reverse(CmdReverseMotionPathDirection);
-    static KEzuPathEditPointCommand points;
-    static IntoShapeCommand intoShape;
-    static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment),
-        deletePoint(EffectMarks::RemovePoint), smooth(EffectMarks::SmoothPoint);
-    static KEzuPathCreationCommand add(animations::Others::Stay), replace(animations::Others::Go);
+    static KEzuPathCommand form(ToChangePaths);
+    static KEzuPathEditPointCommand points(ToChangePaths);
+    static ExitEditPointsCommand exit(NeedsNothing);
+    static IntoShapeCommand intoShape(ToChangePaths);
+    static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment), deletePoint(EffectMarks::RemovePoint);
+    static PointTypeCommand type(ToChangePaths);
+    static KEzuPathCreationCommand draw(ToChangePaths);
     CommandRows rows;
-    const std::pair<ULONG, ICommandHandle *> commands[] = { { CmdEditMotionPathPoints, &points }, { CmdOpenMotionPath, &open }, { CmdCloseMotionPath, &close }, { CmdReverseMotionPathDirection, &reverse },
-        { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint }, { CmdMotionPathPointType, &smooth }, { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &add }, { CmdConvertObjectToPathByModify, &add }, { CmdConvertObjectToPathByRebuild, &replace } };
+    const std::pair<ULONG, ICommandHandle *> commands[] = { { CmdEditMotionPathPoints, &points }, { CmdExitEditPoints, &exit }, { CmdReverseMotionPathDirection, &form },
+        { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint },
+        { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &draw }, { CmdConvertObjectToPathByModify, &draw }, { CmdConvertObjectToPathByRebuild, &draw } };
     for (const auto &command : commands)
         rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
+    rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
+    rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
+    rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });
     for (int tool = 0; tool < PathDrawing::Scribble; ++tool) {
-        rows.push_back({ CommandRow::Document, CmdDrawCustomLine + ULONG(tool), { StateEnabled }, &add });
-        rows.push_back({ CommandRow::Document, CmdDrawCustomLineByModify + ULONG(tool), { StateEnabled }, &add });
-        rows.push_back({ CommandRow::Document, CmdDrawCustomLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
+        for (const ULONG first : { CmdDrawCustomLine, CmdDrawCustomLineByModify, CmdDrawCustomLineByRebuild })
+            rows.push_back({ CommandRow::Document, first + ULONG(tool), { StateEnabled }, &draw });
     }
     return rows;
 }

@@ -32,6 +32,57 @@ std::vector<Page> selectedPages()
     return pages;
 }
 
+/// The background that a page shows, be it its own or that of its layout or master.
+class Background final : public FormatItem {
+public:
+    explicit Background(ISlideBase *page)
+        : m_page(page)
+    {
+    }
+    drawing::Fill fill() override
+    {
+        VynBackground *shown = m_page->getEffectiveBackground();
+        return shown ? shownFill(shown) : drawing::Fill();
+    }
+    HRESULT setFill(const drawing::Fill &fill) override
+    {
+        m_page->setFollowMasterBackground(0);
+        VynBackground *own = m_page->getBackground(1);
+        if (!own)
+            return E_FAIL;
+        own->setFill(fill);
+        return S_OK;
+    }
+    HRESULT showFill(bool) override { return E_NOTIMPL; }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    drawing::AbstractShape *host() override { return m_page->getEffectiveBackground(); }
+
+private:
+    ISlideBase *const m_page;
+};
+
+class Backgrounds final : public FormatTarget {
+public:
+    explicit Backgrounds(std::vector<Page> pages)
+        : m_pages(std::move(pages))
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        HRESULT hr = E_FAIL;
+        for (const Page &page : m_pages) {
+            Background item(page.get());
+            if ((hr = visit(item)) != S_OK)
+                break;
+        }
+        return hr;
+    }
+    AbstractModel *owner() override { return m_pages.front()->getEffectiveBackground(); }
+
+private:
+    const std::vector<Page> m_pages;
+};
+
 /// What pages of a kind follow in the end, and the pages.
 struct Family {
     std::vector<ISlideBase *> masters, followers;
@@ -72,29 +123,16 @@ Family familyOf(IPresentation *document, int category)
 
 }
 
-VynBackground *page_background::shown()
-{
-    const Page page = selection::slide();
-    return page ? page->getEffectiveBackground() : nullptr;
-}
-
 bool page_background::canFollow()
 {
     const Page page = selection::slide();
     return page && page->getBackground(0) && page->getFollowedSlide();
 }
 
-void page_background::change(const std::function<void(drawing::Fill &)> &change)
+FormatTargetPtr page_background::formats()
 {
-    for (const Page &page : selectedPages()) {
-        page->setFollowMasterBackground(0);
-        VynBackground *own = page->getBackground(1);
-        if (!own)
-            continue;
-        drawing::Fill fill = own->fill();
-        change(fill);
-        own->setFill(fill);
-    }
+    const std::vector<Page> pages = selectedPages();
+    return pages.empty() ? nullptr : std::make_shared<Backgrounds>(pages);
 }
 
 void page_background::follow()

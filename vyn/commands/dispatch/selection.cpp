@@ -2,8 +2,10 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/format_helper.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_range.h"
+#include "core/edit/selected_formats.h"
+#include "core/layer/application.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/root_model.h"
 #include "core/text/text_frame_control.h"
@@ -23,7 +25,11 @@ QList<AbstractShape *> selection::shapes()
     IKVynView *shown = view();
     if (shown && shown->GetKind() == NotesView)
         return {};
-    return KFormatItems::of(KFormatItems::selectedRange(KxApplication::coreApplication()).get(), false, false).shapes();
+    QList<AbstractShape *> shapes;
+    IKApplication *application = KxApplication::coreApplication();
+    if (IKShapeRange *selected = application ? selectedShapes(application->activeView()) : nullptr)
+        _gatherShapes(selected, GatherAsSelected, shapes);
+    return shapes;
 }
 
 AbstractShape *selection::singleShape()

@@ -1,6 +1,74 @@
+// Macros, their security and add-ins.
+#include "vyn/commands/file/macros.h"
+
+#include "core/app/application/application.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
+#include "vyn/automation/presentation/script_application.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+QString text(const char *source)
+{
+    return QCoreApplication::translate("vyn_vynuil", source);
+}
+
+KMacroStore &store()
+{
+    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
+}
+
+class KCommand_MacroDialog final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const int dialog = call.id == CmdSecurity ? MacroSecurityDialog : call.id == CmdAddIns || call.id == CmdJSAddIns ? AddInsDialog : MacrosDialog;
+        runDialog(dialog, nullptr);
+        return S_OK;
+    }
+};
+
+/// Press it once to begin and once more to end.
+class KCommand_RecordMacro final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        IKMacroEngine *engine = store().engine();
+        if (!engine)
+            return E_FAIL;
+        if (!engine->isRecording())
+            return engine->startRecording();
+        // What is recorded ends here, whatever people answer.
+        const QString lines = engine->stopRecording(QStringLiteral("$name"));
+        QString name = text("Macro") + QString::number(store().recordedCount() + 1);
+        if (!KxInputBoxDlg::getText(KxApplication::currentMainWindow(), text("Record Macro"), text("Name of the macro:"), &name))
+            return S_FALSE;
+        return store().keepRecorded(name, lines);
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        IKMacroEngine *engine = store().knownEngine();
+        const bool isRecording = engine && engine->isRecording();
+        item.setChecked(isRecording);
+        item.setCaption(wstr(isRecording ? text("Stop Recording") : text("Record Macro")));
+    }
+};
+
+}
 
 CommandRows macroCommands()
 {
-    return {};
+    static KCommand_MacroDialog dialog(NeedsNothing);
+    static KCommand_RecordMacro record(NeedsPage);
+    CommandRows rows;
+    for (const ULONG id : { CmdRunMacro, CmdDevelopEditor, CmdSecurity, CmdAddIns, CmdJSAddIns })
+        rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &dialog });
+    rows.push_back({ CommandRow::Document, CmdRecordMacro, { StateEnabled, StateVisible, StateChecked, StateCaption }, &record });
+    return rows;
 }

@@ -15,14 +15,14 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
-#include "vyn/commands/insert/opened_objects.h"
-#include "vyn/io/objects/embedded_file.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -81,9 +81,9 @@ class KCommand_EditObject final : public KCommandPresentation {
     {
         AbstractShape *shape = selection::singleShape();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        if (!presentation || !hasEmbeddedFile(shape))
+        if (!presentation || !KVynOleCoreObject::isObject(shape))
             return E_FAIL;
-        const QString name = embeddedFile(shape).name;
+        const QString name = KVynOleCoreObject(shape).file().name;
         const HRESULT hr = OpenedObjects::get().open(presentation, shape);
         if (FAILED(hr))
             tell(name.isEmpty() ? text("Only the program that made this object can open it.")
@@ -94,7 +94,7 @@ class KCommand_EditObject final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const bool can = hasEmbeddedFile(selection::singleShape());
+        const bool can = KVynOleCoreObject::isObject(selection::singleShape());
         item->setVisible(can);
         item->setEnabled(can);
         return S_OK;
@@ -117,7 +117,8 @@ class KCommand_SaveObject final : public KCommandPresentation {
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const EmbeddedFile object = embeddedFile(selection::singleShape());
+        AbstractShape *shape = selection::singleShape();
+        const EmbeddedFile object = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
         const QString path = object.name.isEmpty() || object.isLinked ? QString() : askForPlace(object.name);
         if (path.isEmpty())
             return S_FALSE;
@@ -131,7 +132,7 @@ class KCommand_SaveObject final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(hasEmbeddedFile(selection::singleShape()));
+        item->setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
         return S_OK;
     }
 };
@@ -145,7 +146,7 @@ public:
             return NotHandled;
         ZavHitTest hit;
         m_layerControl->hitTest(x, y, 0, &hit);
-        if (hit.isEmpty() || !hasEmbeddedFile(selection::singleShape()))
+        if (hit.isEmpty() || !KVynOleCoreObject::isObject(selection::singleShape()))
             return NotHandled;
         // The pane is done with its event before a dialog covers it.
         QTimer::singleShot(0, qApp, [] {

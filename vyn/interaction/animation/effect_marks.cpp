@@ -7,6 +7,8 @@
 #include "vyn/interaction/animation/slide_marks.h"
 #include "vyn/model/slides/slide_selections.h"
 
+#include <algorithm>
+
 EffectMarks &EffectMarks::get()
 {
     static EffectMarks marks;
@@ -19,32 +21,42 @@ void EffectMarks::editPoints(int effect)
     repaint();
 }
 
-/// The pane that was clicked; menus work on its point.
-static SlideMarks *pointed()
+void EffectMarks::run(PointCommand command, int value)
 {
     for (SlideMarks *marks : SlideMarks::all()) {
-        if (marks->can(EffectMarks::AddPoint) || marks->can(EffectMarks::SmoothPoint))
-            return marks;
+        if (marks->run(command, value))
+            return;
     }
-    return nullptr;
-}
-
-void EffectMarks::run(PointCommand command)
-{
-    if (SlideMarks *marks = pointed())
-        marks->run(command);
 }
 
 bool EffectMarks::can(PointCommand command) const
 {
-    const SlideMarks *marks = pointed();
-    return marks && marks->can(command);
+    const auto &panes = SlideMarks::all();
+    return std::any_of(panes.begin(), panes.end(), [command](const SlideMarks *marks) { return marks->can(command); });
 }
 
-bool EffectMarks::isOn(PointCommand command) const
+int EffectMarks::valueOf(PointCommand command) const
 {
-    const SlideMarks *marks = pointed();
-    return marks && marks->isOn(command);
+    int value = -1;
+    for (const SlideMarks *marks : SlideMarks::all())
+        value = std::max(value, marks->valueOf(command));
+    return value;
+}
+
+int EffectMarks::chosenPoint() const
+{
+    int point = 0;
+    for (const SlideMarks *marks : SlideMarks::all())
+        point = std::max(point, marks->chosenPoint());
+    return point;
+}
+
+void EffectMarks::endTools()
+{
+    edited = 0;
+    drawing.cancel();
+    drawnOn = nullptr;
+    repaint();
 }
 
 void EffectMarks::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
@@ -73,8 +85,18 @@ void chooseEffectsAlone(AbstractLayerControl *document, SlideSelection *selectio
     chooseEffects(selection, ids);
 }
 
+/// People see paths that leave the slide, and want to go there.
+static QRectF boundsOfPaths(const SlideVisual *slide)
+{
+    QRectF bounds;
+    for (const PlacedPath &path : EffectMarks::get().areInUse() ? placedPaths(slide) : std::vector<PlacedPath>())
+        bounds |= path.path.way.boundingRect();
+    return bounds;
+}
+
 void registerEffectMarks()
 {
+    ViewTools::get().marksBounds = boundsOfPaths;
     ViewTools::get().animationMarks = [](VynAbstractDocumentControl *control) -> std::unique_ptr<ISlideOverlay> {
         return std::make_unique<SlideMarks>(control);
     };

@@ -24,16 +24,21 @@ struct EffectMarks {
     /// The path that is edited point by point; 0: none.
     int edited = 0;
     void editPoints(int effect);
-    enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, SmoothPoint };
-    /// Of the point or segment that was clicked last.
-    void run(PointCommand command);
+    enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, PointType };
+    /// Of the point or segment that was clicked last. value: PathPoints::Type
+    void run(PointCommand command, int value = 0);
     bool can(PointCommand command) const;
-    bool isOn(PointCommand command) const;
+    /// Whether the segment is a curve, or the point's type; -1 for none.
+    int valueOf(PointCommand command) const;
+    /// The point whose handles show; 0 for none.
+    int chosenPoint() const;
 
     /// The next strokes on a slide become a path.
     void draw(PathDrawing::Tool tool, PathDrawing::Finished finished);
     PathDrawing drawing;
     const ISlideBase *drawnOn = nullptr; ///< where it was begun; only compared
+    /// Nothing is drawn or edited any more.
+    void endTools();
 
     /// In every pane.
     void repaint() const;

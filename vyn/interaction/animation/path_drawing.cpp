@@ -12,14 +12,17 @@ void PathDrawing::start(Tool tool, Finished finished)
     m_tool = tool;
     m_finished = std::move(finished);
     m_points.clear();
+    m_areStraight.clear();
     m_outline = {};
+    m_keys = 0;
     m_isHeld = false;
 }
 
 /// With Shift lines go in steps of 15 degrees.
-QPointF PathDrawing::constrained(const QPointF &point, ZAV_ShiftState shift) const
+QPointF PathDrawing::constrained(const QPointF &point) const
 {
-    if (!(shift & ShiftKey) || m_points.isEmpty())
+    const bool isFree = m_tool == Scribble || (m_tool == Freeform && m_isHeld);
+    if (isFree || !(m_keys & ShiftKey) || m_points.isEmpty())
         return point;
     QLineF line(m_points.last(), point);
     constexpr double Step = 15;
@@ -29,47 +32,54 @@ QPointF PathDrawing::constrained(const QPointF &point, ZAV_ShiftState shift) con
 
 bool PathDrawing::closes(const QPointF &point, double reach) const
 {
-    return m_points.size() > 2 && QLineF(m_points.first(), point).length() <= reach;
+    return m_tool != Line && m_points.size() > 2 && QLineF(m_points.first(), point).length() <= reach;
+}
+
+void PathDrawing::append(const QPointF &point)
+{
+    m_points.append(point);
+    m_areStraight.append(m_keys & CtrlKey);
+}
+
+void PathDrawing::close()
+{
+    append(m_points.first());
+    finish();
 }
 
 void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach)
 {
-    const bool isFree = m_tool == Scribble || (m_tool == Freeform && m_isHeld);
-    point = isFree ? point : constrained(point, shift);
+    m_keys = shift;
     m_pointer = point;
     if (m_tool == Outline) {
         if (event == MouseRightPress)
             cancel();
-        else if (event == MousePress && !m_outline.isEmpty())
+        else if (event == MousePress)
             finish();
         return;
     }
+    point = constrained(point);
     if (event == MouseRightPress) {
         m_tool == Line || m_tool == Scribble ? cancel() : finish();
     } else if (event == MouseDoubleClick || (event == MousePress && (shift & SecondPress))) {
         finish();
     } else if (event == MousePress) {
-        m_isHeld = true;
-        if (m_tool != Line && closes(point, reach)) {
-            m_points.append(m_points.first());
-            finish();
-        } else {
-            m_points.append(point);
+        if (closes(point, reach)) {
+            close();
+            return;
         }
-    } else if (event == MouseMove && isFree && !m_points.isEmpty()) {
+        append(point);
+        m_isHeld = true;
+    } else if (event == MouseMove && m_isHeld && (m_tool == Freeform || m_tool == Scribble)) {
         constexpr double Apart = 100;
         if (QLineF(m_points.last(), point).length() > Apart)
-            m_points.append(point);
+            append(point);
     } else if ((event == MouseRelease || event == MouseDragEnd || event == MouseLostCapture) && m_isHeld) {
         m_isHeld = false;
-        if (m_tool == Line) {
-            m_points.append(point);
+        if ((m_tool == Freeform || m_tool == Scribble) && closes(point, reach))
+            close();
+        else if (m_tool == Line || m_tool == Scribble)
             finish();
-        } else if (m_tool == Scribble) {
-            if (closes(point, reach))
-                m_points.append(m_points.first());
-            finish();
-        }
     }
 }
 
@@ -77,13 +87,20 @@ bool PathDrawing::onKey(ULONG key)
 {
     switch (key) {
     case KeyEscape:
-        m_tool == Line || m_tool == Scribble || m_points.size() < 2 ? cancel() : finish();
+        m_tool == Curve || m_tool == Freeform ? finish() : cancel();
+        return true;
+    case KeySpace:
+        if (m_tool != Line && m_tool != Outline)
+            return false;
+        finish();
         return true;
     case KeyEnter: finish(); return true;
     case KeyBackspace:
     case KeyDelete:
-        if (m_points.size() > 1)
+        if (m_points.size() > 1) {
             m_points.removeLast();
+            m_areStraight.removeLast();
+        }
         return true;
     default: return false;
     }
@@ -93,20 +110,32 @@ QPainterPath PathDrawing::path() const
 {
     if (m_tool == Outline)
         return m_outline;
-    QPolygonF points = m_points;
-    if (!points.isEmpty() && m_tool != None && !(points.last() == m_pointer))
-        points.append(m_pointer);
     QPainterPath path;
+    if (m_points.isEmpty())
+        return path;
+    QPolygonF points = m_points;
+    QVector<bool> areStraight = m_areStraight;
+    const QPointF next = constrained(m_pointer);
+    if (next != points.last()) {
+        points.append(next);
+        areStraight.append(m_keys & CtrlKey);
+    }
     if (points.size() < 2)
         return path;
+    if (m_tool == Line && m_keys & CtrlKey)
+        points.first() = 2 * points.first() - points.last(); // it grows from its middle
     if (m_tool != Curve || points.size() == 2) {
         path.addPolygon(points);
         return path;
     }
     const QVector<QPointF> curve = zpt::convert2Beziers(points);
     path.moveTo(curve.first());
-    for (int i = 1; i + 2 < curve.size(); i += 3)
-        path.cubicTo(curve[i], curve[i + 1], curve[i + 2]);
+    for (int i = 1; i < points.size(); ++i) {
+        if (areStraight[i])
+            path.lineTo(points[i]);
+        else
+            path.cubicTo(curve[3 * i - 2], curve[3 * i - 1], curve[3 * i]);
+    }
     return path;
 }
 
@@ -126,7 +155,8 @@ void PathDrawing::cancel()
 
 void PathDrawing::finish()
 {
-    if (!m_points.isEmpty())
+    // What was only tried out at the end of clicks is no part of it.
+    if (m_tool != Line && !m_points.isEmpty())
         m_pointer = m_points.last();
     const QPainterPath drawn = path();
     const Finished finished = std::move(m_finished);

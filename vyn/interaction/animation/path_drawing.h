@@ -19,12 +19,16 @@ public:
     /// Of what lies under the pointer; somebody else has to know it.
     bool wantsOutline() const { return m_tool == Outline; }
     void setOutline(const QPainterPath &path) { m_outline = path; }
-    int cursor() const { return m_tool == Scribble || m_isHeld ? CursorPen : CursorCross; }
+    /// Its ends lie where others lie, when they are near.
+    bool snaps() const { return m_tool == Line; }
+    int cursor() const { return m_tool == Scribble || (m_tool == Freeform && m_isHeld) ? CursorPen : CursorCross; }
 
     /// reach: how near to the first point closes the path.
     void onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach);
     /// False for keys that mean nothing here.
     bool onKey(ULONG key);
+    /// Those that are held change what the next point does.
+    void setKeys(ZAV_ShiftState keys) { m_keys = keys; }
     void cancel();
     /// What it would be now.
     QPainterPath path() const;
@@ -32,14 +36,18 @@ public:
     QString hint() const;
 
 private:
-    QPointF constrained(const QPointF &point, ZAV_ShiftState shift) const;
+    QPointF constrained(const QPointF &point) const;
     bool closes(const QPointF &point, double reach) const;
+    void append(const QPointF &point);
+    void close();
     void finish();
 
     Tool m_tool = None;
     Finished m_finished;
     QPolygonF m_points;
+    QVector<bool> m_areStraight; ///< of a curve: the way to that point
     QPointF m_pointer;
     QPainterPath m_outline;
+    ZAV_ShiftState m_keys = 0;
     bool m_isHeld = false; ///< the button is down
 };

@@ -6,43 +6,49 @@
 /// A motion path as its points, to be changed one by one. Any units.
 class PathPoints {
 public:
+    /// How the two handles of a point follow each other. An Auto point doesn't show any.
+    enum Type { Corner = 1, Auto, Straight, Smooth };
     struct Point {
-        QPointF at;
-        QPointF before, after; ///< where the curves that end and begin here are drawn to
+        QPointF at {};
+        QPointF before {}, after {}; ///< where the curves that end and begin here are drawn to
         bool isCurve = false; ///< the way that leads here
-        bool isSmooth = false; ///< both sides of it stay in line
+        Type type = Auto;
     };
     /// Of a point, or of one of its two handles.
     enum Part { Itself, Before, After };
 
-    explicit PathPoints(const QPainterPath &path);
+    /// types: a letter for each point, as files hold them; those that lack are Auto.
+    explicit PathPoints(const QPainterPath &path, const QString &types = {});
     QPainterPath path() const;
+    QString types() const;
 
-    const std::vector<Point> &points() const { return m_points; }
+    const Point &point(int number) const { return m_points[size_t(number)]; }
     int count() const { return int(m_points.size()); }
-    /// The last point lies on the first one, and follows it.
+    /// The last point leads to the first one again.
     bool isClosed() const { return m_isClosed; }
-    /// Has a handle there that does something.
+    /// Has a handle there that can be dragged.
     bool has(int point, Part part) const;
 
     void move(int point, Part part, const QPointF &to);
-    /// Into the way that leads to that point, where it comes closest; answers the number of the new one.
-    int insert(int end, const QPointF &near);
-    /// False when too few would stay.
-    bool remove(int point);
-    /// A closed path opens there, an open one loses what lies beyond. False when nothing would stay.
-    bool removeSegment(int end);
+    /// Into the way that leads to that point; answers the number of the new one.
+    int insert(int end, const QPointF &at);
+    bool canRemove() const { return count() > 2; }
+    void remove(int point);
+    /// A closed path opens there.
+    void removeSegment(int end);
     void setCurved(int end, bool on);
-    void setSmooth(int point, bool on);
+    void setType(int point, Type type);
 
-    /// The way that leads to that point alone.
-    QPainterPath segment(int end) const;
     /// The end of the segment within reach; -1 for none.
     int segmentAt(const QPointF &place, double reach) const;
     int pointAt(const QPointF &place, double reach) const;
 
 private:
-    Point &twin(int point);
+    /// The neighbours; -1 beyond the ends of an open path.
+    int before(int point) const { return point > 0 ? point - 1 : m_isClosed ? count() - 1 : -1; }
+    int after(int point) const { return point + 1 < count() ? point + 1 : m_isClosed ? 0 : -1; }
+    void addSegment(QPainterPath *path, int end) const;
+
     std::vector<Point> m_points;
     bool m_isClosed = false;
 };

@@ -3,6 +3,7 @@
 #include "core/app/style/style.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/snapper.h"
 #include "core/edit/uil_base.h"
 #include "core/layer/context.h"
 #include "core/layer/document.h"
@@ -10,11 +11,9 @@
 #include "core/layer/view_objects.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "core/text/text_frame_visual.h"
-#include "core/text/text_stream.h"
 #include "vyn/animation/model/effect_selection.h"
-#include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/interaction/animation/effect_places.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -28,6 +27,7 @@
 #include <QCoreApplication>
 #include <QCursor>
 #include <QFontMetricsF>
+#include <QPainterPathStroker>
 #include <QToolTip>
 
 #include <algorithm>
@@ -43,9 +43,6 @@ std::vector<SlideMarks *> &marksOfPanes()
     static std::vector<SlideMarks *> marks;
     return marks;
 }
-
-const NamedText step { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-constexpr double GripReach = 6, TurnAbove = 24; // unscaled pixels
 
 }
 
@@ -97,27 +94,6 @@ double SlideMarks::pixel() const
 
 // ---- Where they lie ----
 
-/// Twips of the slide.
-QRectF SlideMarks::placeOf(const AnimationEffect &effect, bool ofParagraph) const
-{
-    AbstractShape *shape = shapeOf(page(), effect);
-    const SlideVisual *top = slide();
-    drawing::ShapeVisual *visual = shape && !shape->isHidden() ? dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(top->getContext())) : nullptr;
-    if (!visual)
-        return {};
-    if (drawing::AbstractTextframeVisual *text = ofParagraph ? visual->textFrameVisual() : nullptr) {
-        const auto paragraphs = paragraphsOf(shape);
-        TxBeanGCPRange range;
-        for (int i = 0; i < int(paragraphs.size()) && i < effect.target().firstParagraph; ++i)
-            range.start += paragraphs[size_t(i)].text.size() + 1;
-        range.length = 1;
-        RECT rect;
-        if (SUCCEEDED(text->getTxtRangeRect(&range, true, &rect, 0, false)))
-            return text->calcTransFromCurrent2AncestorVisual(top).mapRect(QRectF(rect.left, rect.top, rect.width(), rect.height()));
-    }
-    return visual->calcTransFromCurrent2AncestorVisual(top).mapRect(visual->rect());
-}
-
 void SlideMarks::layOut()
 {
     m_tags.clear();
@@ -133,17 +109,7 @@ void SlideMarks::layOut()
         for (const EffectSequence &sequence : timing->sequences)
             m_times.push_back(effectTimes(sequence, shown));
     }
-    const QSizeF size = slide()->rect().size();
-    for (const EffectSequence &sequence : timing->sequences) {
-        for (const AnimationEffect &effect : sequence.effects) {
-            const QPainterPath path = effect.path();
-            const QRectF place = path.isEmpty() ? QRectF() : placeOf(effect, false);
-            if (place.isEmpty())
-                continue;
-            const QPointF origin = place.center();
-            m_ways.push_back({ effect.id(), QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y()).map(path), origin });
-        }
-    }
+    m_ways = placedPaths(slide());
     if (EffectMarks::get().areShown)
         layOutTags(*timing);
 }
@@ -164,6 +130,8 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
     std::map<unsigned, bool> hasParagraphs;
     for (size_t s = 0; s < timing.sequences.size(); ++s) {
         const EffectSequence &sequence = timing.sequences[s];
+        const AbstractShape *clicked = s ? page()->getShapeTree()->find(sequence.trigger) : nullptr;
+        const QString trigger = clicked ? clicked->getName() : QString();
         int lastClick = -1;
         std::map<size_t, size_t> ofClick;
         for (size_t i = 0; i < sequence.effects.size(); ++i) {
@@ -175,7 +143,7 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
             const EffectTarget target = effect.target();
             const auto found = known.emplace(std::make_pair(target.shape, target.firstParagraph), columns.size());
             if (found.second) {
-                const QRectF place = placeOf(effect, target.firstParagraph >= 0);
+                const QRectF place = placeOf(effect, slide());
                 columns.push_back({ transform.mapRect(place), {}, target.firstParagraph < 0 });
             }
             hasParagraphs[target.shape] |= target.firstParagraph >= 0;
@@ -184,7 +152,7 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
                 continue;
             const auto tag = ofClick.emplace(found.first->second, column.tags.size());
             if (tag.second)
-                column.tags.push_back({ {}, s ? -1 : click });
+                column.tags.push_back({ {}, s ? -1 : click, trigger });
             Tag &own = column.tags[tag.first->second];
             own.ids.push_back(effect.id());
             const AnimationPreset *preset = presetOf(effect);
@@ -200,14 +168,22 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
         double y = column.target.top();
         for (size_t i = 0; i < column.tags.size(); ++i, y += height + 1) {
             Tag &tag = column.tags[i];
-            if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
-                m_tags.back().hasMore = true;
-                break;
-            }
-            tag.place = QRectF(left, y, width, height);
-            tag.tip = tag.number < 0 ? QCoreApplication::translate("EffectMarks", "On a click on its trigger: %1").arg(tag.tip)
+            tag.tip = tag.number < 0 ? QCoreApplication::translate("EffectMarks", "On a click on “%1”: %2").arg(tag.trigger, tag.tip)
                 : tag.number == 0    ? QCoreApplication::translate("EffectMarks", "When the slide appears: %1").arg(tag.tip)
                                      : QCoreApplication::translate("EffectMarks", "On click %1: %2").arg(tag.number).arg(tag.tip);
+            if (column.isWhole && i > 0 && y + height > column.target.top() + room) {
+                // The last one tells what follows, as far as people would read it.
+                constexpr int Most = 5;
+                Tag &last = m_tags.back();
+                last.hasMore = true;
+                const int lines = last.tip.count(QLatin1Char('\n')) + 1;
+                if (lines < Most)
+                    last.tip += QLatin1Char('\n') + tag.tip;
+                else if (lines == Most)
+                    last.tip += QStringLiteral("\n\u2026");
+                continue;
+            }
+            tag.place = QRectF(left, y, width, height);
             m_tags.push_back(tag);
         }
     }
@@ -243,20 +219,6 @@ bool SlideMarks::haveKeys() const
     return own && areChosenAlone(*own);
 }
 
-/// The only one.
-const SlideMarks::Way *SlideMarks::selectedWay() const
-{
-    const Way *found = nullptr;
-    for (const Way &way : m_ways) {
-        if (!isSelected(way.id))
-            continue;
-        if (found)
-            return nullptr;
-        found = &way;
-    }
-    return found;
-}
-
 const SlideMarks::Tag *SlideMarks::tagAt(const QPointF &pixels) const
 {
     for (auto tag = m_tags.rbegin(); tag != m_tags.rend(); ++tag) {
@@ -266,52 +228,32 @@ const SlideMarks::Tag *SlideMarks::tagAt(const QPointF &pixels) const
     return nullptr;
 }
 
-const SlideMarks::Way *SlideMarks::wayAt(const QPointF &point) const
+const PlacedPath *SlideMarks::wayAt(const QPointF &point) const
 {
+    constexpr double Reach = 6; // pixels
+    QPainterPathStroker stroker;
+    stroker.setWidth(2 * Reach * pixel());
     for (auto way = m_ways.rbegin(); way != m_ways.rend(); ++way) {
-        if (PathPoints(way->path).segmentAt(point, GripReach * pixel()) > 0)
+        if (stroker.createStroke(way->path.way).contains(point))
             return &*way;
     }
     return nullptr;
 }
 
-bool SlideMarks::isLine(const Way &way) const
+const PlacedPath *SlideMarks::handleAt(const QPointF &point, PathDrag::Grip *grip) const
 {
-    return way.path.elementCount() == 2;
+    for (auto way = m_ways.rbegin(); way != m_ways.rend(); ++way) {
+        *grip = isSelected(way->id) && m_control->canEdit() ? PathDrag::gripAt(way->path, point, pixel()) : PathDrag::None;
+        if (*grip != PathDrag::None)
+            return &*way;
+    }
+    return nullptr;
 }
 
-QPointF SlideMarks::gripAt(const QRectF &box, Grip grip, double pixel)
+const PlacedPath *SlideMarks::wayOf(int id) const
 {
-    const double middle = box.center().x(), centre = box.center().y();
-    switch (grip) {
-    case Turn: return { middle, box.top() - TurnAbove * pixel };
-    case TopLeft: return box.topLeft();
-    case Top: return { middle, box.top() };
-    case TopRight: return box.topRight();
-    case Right: return { box.right(), centre };
-    case BottomRight: return box.bottomRight();
-    case Bottom: return { middle, box.bottom() };
-    case BottomLeft: return box.bottomLeft();
-    case Left: return { box.left(), centre };
-    default: return box.center();
-    }
-}
-
-SlideMarks::Grip SlideMarks::gripOf(const Way &way, const QPointF &point) const
-{
-    const double reach = GripReach * pixel();
-    const auto isNear = [&](const QPointF &at) { return QLineF(at, point).length() <= reach; };
-    if (isLine(way)) {
-        if (isNear(way.path.elementAt(1)))
-            return LineEnd;
-        return isNear(way.path.elementAt(0)) ? LineStart : None;
-    }
-    const QRectF box = way.path.boundingRect();
-    for (int grip = Turn; grip <= Left; ++grip) {
-        if (isNear(gripAt(box, Grip(grip), pixel())))
-            return Grip(grip);
-    }
-    return None;
+    const auto found = std::find_if(m_ways.begin(), m_ways.end(), [id](const PlacedPath &way) { return way.id == id; });
+    return found == m_ways.end() ? nullptr : &*found;
 }
 
 // ---- Input ----
@@ -328,37 +270,39 @@ HRESULT SlideMarks::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QP
     if (!visual || !marks.areInUse())
         return NotHandled;
     const QPointF point = visual->mapFromParent(pane);
-    m_keys = shift;
-    if (marks.drawing.isActive())
-        return draw(event, shift, point);
-    if (m_grip != None && m_grip != Vertex) {
-        if (event == MouseMove) {
-            m_to = point;
-            repaint();
-        } else if (event == MouseRelease || event == MouseLostCapture) {
-            drop();
-        }
+    if (m_drag.grip() != PathDrag::None) {
+        if (event == MouseMove)
+            drag(point, shift);
+        else if (event == MouseRelease || event == MouseLostCapture)
+            drop(true);
         return S_OK;
     }
+    if ((marks.edited || marks.drawing.isActive()) && isOtherToolActive()) {
+        marks.endTools();
+        return NotHandled;
+    }
+    if (marks.drawing.isActive())
+        return draw(event, shift, point);
     if (marks.edited) {
         const HRESULT result = editPoints(event, shift, point);
         if (result != NotHandled)
             return result;
     }
+    const QPointF pixels = toDevice().map(point);
     switch (event) {
     case MousePress:
     case MouseRightPress:
         readSelection();
         return press(event, shift, point);
     case MouseMove: return shift & (LeftButton | RightButton) ? NotHandled : hover(point);
-    case MouseRightRelease: return tagAt(toDevice().map(point)) || wayAt(point) ? showMenu(pane) : NotHandled;
+    case MouseRightRelease: return tagAt(pixels) || wayAt(point) ? showMenu(pane) : NotHandled;
     case MouseDoubleClick:
-        if (!tagAt(toDevice().map(point)) && !wayAt(point))
+        if (!tagAt(pixels) && !wayAt(point))
             return NotHandled;
         if (marks.openOptions)
             marks.openOptions();
         return S_OK;
-    default: return tagAt(toDevice().map(point)) ? S_OK : NotHandled;
+    default: return tagAt(pixels) ? S_OK : NotHandled;
     }
 }
 
@@ -366,20 +310,24 @@ HRESULT SlideMarks::hover(const QPointF &point)
 {
     ICursor *cursor = m_control->getCursor();
     const Tag *tag = tagAt(toDevice().map(point));
+    EffectMarks &marks = EffectMarks::get();
+    const int hovered = tag ? tag->ids.front() : 0;
+    if (std::exchange(marks.hovered, hovered) != hovered)
+        marks.repaint();
     if (tag) {
         if (cursor)
             cursor->setCursor(CursorHand);
         QToolTip::showText(QCursor::pos(), tag->tip);
         return S_OK;
     }
-    const Way *selected = m_control->canEdit() ? selectedWay() : nullptr;
-    const Grip grip = selected ? gripOf(*selected, point) : None;
+    PathDrag::Grip grip = PathDrag::None;
+    handleAt(point, &grip);
     static constexpr int cursors[] = { 0, 0, CursorRotate, CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal,
-        CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal, CursorEditPoint, CursorEditPoint, 0 };
-    if (grip == None && !wayAt(point))
+        CursorSizeFalling, CursorSizeVertical, CursorSizeRising, CursorSizeHorizontal, CursorEditPoint, CursorEditPoint };
+    if (grip == PathDrag::None && !wayAt(point))
         return NotHandled;
     if (cursor)
-        cursor->setCursor(grip == None ? int(CursorMove) : cursors[grip]);
+        cursor->setCursor(grip == PathDrag::None ? int(CursorMove) : cursors[grip]);
     return S_OK;
 }
 
@@ -407,32 +355,23 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
             choose(tag->ids, adds);
         return S_OK;
     }
-    const Way *selected = nullptr;
-    Grip grip = None;
-    for (auto own = m_ways.rbegin(); own != m_ways.rend() && grip == None && m_control->canEdit(); ++own) {
-        selected = isSelected(own->id) ? &*own : nullptr;
-        grip = selected ? gripOf(*selected, point) : None;
-    }
-    const Way *way = grip == None ? wayAt(point) : selected;
+    PathDrag::Grip grip = PathDrag::None;
+    const PlacedPath *held = handleAt(point, &grip), *way = held ? held : wayAt(point);
     if (!way) {
         if (!adds && haveKeys())
             choose({}, false);
         return NotHandled;
     }
-    // Keys are for the path now, so no shape may stay selected.
-    const bool isAlone = haveKeys();
-    const int id = way->id;
-    if (grip == None) {
-        grip = Outline;
-        if (adds || !isSelected(id) || !isAlone)
-            choose({ id }, adds);
-    } else if (!isAlone || !selectedWay()) {
-        choose({ id }, false);
-    }
-    if (event == MousePress && m_control->canEdit()) {
-        m_grip = grip;
-        m_from = m_to = point;
-    }
+    // Keys are for the paths now, so no shape may stay selected.
+    const PlacedPath pressed = *way;
+    const bool wasSelected = isSelected(pressed.id);
+    if (!wasSelected)
+        choose({ pressed.id }, adds);
+    else if (!haveKeys())
+        choose({ pressed.id }, false);
+    m_deselects = wasSelected && adds && !held;
+    if (event == MousePress && m_control->canEdit())
+        startDrag(pressed, held ? grip : PathDrag::Outline, point);
     return S_OK;
 }
 
@@ -452,18 +391,22 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     if (!slide())
         return NotHandled;
     if (marks.drawing.isActive()) {
-        if (event == KeyDown)
+        marks.drawing.setKeys(shift);
+        if (event == KeyDown && marks.drawing.wantsOutline() && key >= KeyLeft && key <= KeyDownArrow)
+            m_outlines.changeTolerance(key == KeyRight || key == KeyDownArrow ? 1 : -1);
+        else if (event == KeyDown)
             marks.drawing.onKey(key);
         repaint();
         // Letters don't go into a shape meanwhile; shortcuts work.
         return shift & CtrlKey ? HRESULT(NotHandled) : S_OK;
     }
-    if (key == KeyEscape && m_grip != None) {
-        // The way stays as it was; the button is still down.
-        if (event == KeyDown) {
-            m_grip = None;
-            m_swallows = true;
-            repaint();
+    if (m_drag.grip() != PathDrag::None) {
+        m_drag.setKeys(shift);
+        repaint();
+        const bool isDone = key == KeyEnter || key == KeySpace;
+        if (event == KeyDown && (isDone || key == KeyEscape)) {
+            drop(isDone);
+            m_swallows = true; // the button is still down
         }
         return S_OK;
     }
@@ -474,11 +417,15 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     }
     if (marks.edited && (key == KeyDelete || key == KeyBackspace) && m_active >= 0) {
         if (event == KeyDown)
-            run(EffectMarks::RemovePoint);
+            marks.run(EffectMarks::RemovePoint);
         return S_OK;
     }
-    if (!marks.areInUse() || !haveKeys())
-        return NotHandled;
+    return marks.areInUse() && haveKeys() ? onOwnKey(event, key, shift) : HRESULT(NotHandled);
+}
+
+/// While only effects are chosen.
+HRESULT SlideMarks::onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
     if (key == KeyEscape) {
         if (event == KeyDown)
             choose({}, false);
@@ -487,281 +434,20 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     if (!m_control->canEdit() || shift & CtrlKey)
         return NotHandled;
     if (key == KeyDelete || key == KeyBackspace) {
-        if (event != KeyDown)
-            return S_OK;
-        KTransToolGuard guard(m_control->getTransactionTool(), step);
-        SlideTiming timing(page());
-        readSelection();
-        const int next = removeEffects(&timing, m_selected);
-        guard.done = SUCCEEDED(timing.store());
-        choose(next ? std::vector<int> { next } : std::vector<int>(), false);
+        if (event == KeyDown)
+            removeSelected();
         return S_OK;
     }
-    const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
-    layOut();
-    // From one line of the grid to the next, as shapes go.
-    float spacing = 0;
-    const bool snaps = ViewOptions::get().snapToGrid && !(shift & ShiftKey)
-        && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0;
-    constexpr int Far = 10;
-    const double step = snaps ? double(spacing) : (shift & ShiftKey ? Far : 1) * pixel();
-    std::vector<std::pair<int, QPainterPath>> moved;
-    for (const Way &own : m_ways) {
-        if (!way.isNull() && isSelected(own.id))
-            moved.emplace_back(own.id, own.path.translated(way * step));
-    }
-    if (moved.empty())
-        return NotHandled;
-    if (event == KeyDown)
-        store(moved);
-    return S_OK;
+    return nudge(key, shift, event == KeyDown) ? S_OK : NotHandled;
 }
 
-// ---- Changes ----
-
-QTransform SlideMarks::dragged(ZAV_ShiftState shift) const
+void SlideMarks::removeSelected()
 {
-    const Way *way = selectedWay();
-    const QPointF moved = m_to - m_from;
-    if (m_grip == Outline || !way) {
-        // With Shift along one axis.
-        const bool across = std::fabs(moved.x()) >= std::fabs(moved.y());
-        const QPointF shift2 = !(shift & ShiftKey) ? moved : across ? QPointF(moved.x(), 0) : QPointF(0, moved.y());
-        return QTransform::fromTranslate(shift2.x(), shift2.y());
-    }
-    const QRectF box = way->path.boundingRect();
-    const QPointF centre = box.center();
-    if (m_grip == Turn) {
-        double angle = QLineF(centre, m_to).angleTo(QLineF(centre, m_from));
-        constexpr double Step = 15;
-        if (shift & ShiftKey)
-            angle = std::round(angle / Step) * Step;
-        return QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform().rotate(angle) * QTransform::fromTranslate(centre.x(), centre.y());
-    }
-    const QPointF grip = gripAt(box, m_grip, pixel());
-    const QPointF fixed = shift & CtrlKey ? centre : 2 * centre - grip;
-    const auto scale = [](double from, double to) { return std::fabs(from) < 1 ? 1 : to / from; };
-    double x = m_grip == Top || m_grip == Bottom ? 1 : scale(grip.x() - fixed.x(), grip.x() + moved.x() - fixed.x());
-    double y = m_grip == Left || m_grip == Right ? 1 : scale(grip.y() - fixed.y(), grip.y() + moved.y() - fixed.y());
-    const bool isCorner = m_grip == TopLeft || m_grip == TopRight || m_grip == BottomLeft || m_grip == BottomRight;
-    if (isCorner && shift & ShiftKey)
-        x = y = std::fabs(x) > std::fabs(y) ? x : y;
-    constexpr double Least = 0.01; // nothing can be made of a way without any size
-    x = std::fabs(x) < Least ? Least : x;
-    y = std::fabs(y) < Least ? Least : y;
-    return QTransform::fromTranslate(-fixed.x(), -fixed.y()) * QTransform::fromScale(x, y) * QTransform::fromTranslate(fixed.x(), fixed.y());
-}
-
-QPainterPath SlideMarks::changed(const Way &way) const
-{
-    if (m_grip == None || m_grip == Vertex || m_from == m_to || !isSelected(way.id))
-        return way.path;
-    if (m_grip == LineStart || m_grip == LineEnd) {
-        QPainterPath line = way.path;
-        const int end = m_grip == LineEnd;
-        QLineF own(line.elementAt(1 - end), m_to);
-        constexpr double Step = 15;
-        if (m_keys & ShiftKey)
-            own.setAngle(std::round(own.angle() / Step) * Step);
-        line.setElementPositionAt(end, own.x2(), own.y2());
-        return line;
-    }
-    return dragged(m_keys).map(way.path);
-}
-
-void SlideMarks::drop()
-{
-    constexpr double Trembling = 2; // pixels
-    std::vector<std::pair<int, QPainterPath>> paths;
-    if (QLineF(m_from, m_to).length() > Trembling * pixel()) {
-        for (const Way &way : m_ways) {
-            if (isSelected(way.id))
-                paths.emplace_back(way.id, changed(way));
-        }
-    }
-    m_grip = None;
-    store(paths);
-    repaint();
-}
-
-void SlideMarks::store(const std::vector<std::pair<int, QPainterPath>> &paths)
-{
-    if (paths.empty() || !m_control->canEdit())
-        return;
-    const QSizeF size = slide()->rect().size();
-    KTransToolGuard guard(m_control->getTransactionTool(), step);
+    KTransToolGuard guard(m_control->getTransactionTool(), animationStep);
     SlideTiming timing(page());
-    for (const auto &path : paths) {
-        AnimationEffect *effect = timing.find(path.first);
-        const auto way = std::find_if(m_ways.begin(), m_ways.end(), [&](const Way &own) { return own.id == path.first; });
-        if (effect && way != m_ways.end())
-            effect->setPath(QTransform(size.width(), 0, 0, size.height(), way->origin.x(), way->origin.y()).inverted().map(path.second));
-    }
+    readSelection();
+    const int next = removeEffects(&timing, m_selected);
     guard.done = SUCCEEDED(timing.store());
-    repaint();
-}
-
-/// Of the shape in front there; empty beside all.
-QPainterPath SlideMarks::outlineAt(const QPointF &point) const
-{
-    const SlideVisual *top = slide();
-    VynShapeTree *shapes = page()->getShapeTree();
-    for (int i = shapes ? shapes->childCount() - 1 : -1; i >= 0; --i) {
-        auto *visual = dynamic_cast<drawing::ShapeVisual *>(shapes->childAt(i)->getVisual(top->getContext()));
-        if (!visual || visual->isHidden() || visual->isGroupVisual())
-            continue;
-        constexpr double EmuPerTwip = 635;
-        const QTransform toSlide = visual->calcTransFromCurrent2AncestorVisual(top);
-        if (!toSlide.mapRect(visual->rect()).contains(point))
-            continue;
-        for (const auto &item : visual->geometry2D().paths(visual->rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
-            const QPainterPath outline = toSlide.map(item.path);
-            if (outline.contains(point) || PathPoints(outline).segmentAt(point, GripReach * pixel()) > 0)
-                return closedPath(outline);
-        }
-    }
-    return {};
-}
-
-HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
-{
-    EffectMarks &marks = EffectMarks::get();
-    PathDrawing &drawing = marks.drawing;
-    if (event == MousePress && !marks.drawnOn)
-        marks.drawnOn = page();
-    if (marks.drawnOn && marks.drawnOn != page()) {
-        drawing.cancel(); // it was begun on another slide
-        marks.drawnOn = nullptr;
-        marks.repaint();
-        return NotHandled;
-    }
-    if (drawing.wantsOutline())
-        drawing.setOutline(outlineAt(point));
-    if (ICursor *cursor = m_control->getCursor())
-        cursor->setCursor(drawing.cursor());
-    drawing.onMouse(event, shift, point, GripReach * pixel());
-    // What follows the last press belongs to nobody else.
-    m_swallows = !drawing.isActive() && event != MouseRelease;
-    repaint();
-    return S_OK;
-}
-
-// ---- Points ----
-
-const SlideMarks::Way *SlideMarks::editedWay() const
-{
-    const auto found = std::find_if(m_ways.begin(), m_ways.end(), [](const Way &way) { return way.id == EffectMarks::get().edited; });
-    return found == m_ways.end() ? nullptr : &*found;
-}
-
-HRESULT SlideMarks::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
-{
-    const Way *way = editedWay();
-    if (!way || !m_control->canEdit()) {
-        EffectMarks::get().edited = 0;
-        return NotHandled;
-    }
-    if (m_grip == Vertex) {
-        if (event == MouseMove) {
-            m_to = point;
-            m_points->move(m_point, m_part, point);
-            repaint();
-        } else if (event == MouseRelease || event == MouseLostCapture) {
-            m_grip = None;
-            if (m_from != m_to)
-                store({ { way->id, m_points->path() } });
-        }
-        return S_OK;
-    }
-    const double reach = GripReach * pixel();
-    PathPoints points(way->path);
-    int hit = -1;
-    PathPoints::Part part = PathPoints::Itself;
-    if (m_active >= 0 && m_active < points.count()) {
-        const PathPoints::Point &active = points.points()[size_t(m_active)];
-        if (points.has(m_active, PathPoints::Before) && QLineF(active.before, point).length() <= reach)
-            hit = m_active, part = PathPoints::Before;
-        else if (points.has(m_active, PathPoints::After) && QLineF(active.after, point).length() <= reach)
-            hit = m_active, part = PathPoints::After;
-    }
-    if (hit < 0)
-        hit = points.pointAt(point, reach);
-    const int segment = hit < 0 ? points.segmentAt(point, reach) : -1;
-    if (event == MouseMove) {
-        if (ICursor *cursor = hit >= 0 || segment > 0 ? m_control->getCursor() : nullptr)
-            cursor->setCursor(hit >= 0 ? CursorEditPoint : CursorOverPath);
-        return hit >= 0 || segment > 0 ? S_OK : NotHandled;
-    }
-    if (event == MouseRightRelease && (m_point >= 0 || m_segment > 0)) {
-        const QPointF pane = slide()->mapToParent(point);
-        showPopupMenu(m_control, pane.x(), pane.y(), m_point >= 0 ? u"Motion Path Point Popup Menu" : u"Motion Path Segment Popup Menu");
-        return S_OK;
-    }
-    if (event != MousePress && event != MouseRightPress)
-        return S_OK;
-    if (hit < 0 && segment < 0) {
-        // A press beside the path ends it.
-        m_point = m_segment = m_active = -1;
-        EffectMarks::get().editPoints(0);
-        return NotHandled;
-    }
-    m_points = std::make_unique<PathPoints>(points);
-    m_point = hit;
-    m_segment = segment;
-    m_part = part;
-    m_from = m_to = point;
-    if (part == PathPoints::Itself)
-        m_active = hit;
-    if (event == MousePress && shift & CtrlKey) {
-        run(hit >= 0 ? EffectMarks::RemovePoint : EffectMarks::AddPoint);
-        return S_OK;
-    }
-    if (event == MousePress) {
-        if (segment > 0) {
-            // Dragging the way itself bends it at a new point.
-            m_active = m_point = m_points->insert(segment, point);
-            m_part = PathPoints::Itself;
-        }
-        m_grip = Vertex;
-    }
-    repaint();
-    return S_OK;
-}
-
-bool SlideMarks::can(EffectMarks::PointCommand command) const
-{
-    if (!m_points || !EffectMarks::get().edited || !m_control->canEdit())
-        return false;
-    const bool ofSegment = command == EffectMarks::AddPoint || command == EffectMarks::RemoveSegment || command == EffectMarks::CurveSegment;
-    return ofSegment ? m_segment > 0 : m_point >= 0;
-}
-
-bool SlideMarks::isOn(EffectMarks::PointCommand command) const
-{
-    if (!can(command))
-        return false;
-    return command == EffectMarks::CurveSegment ? m_points->points()[size_t(m_segment)].isCurve
-                                                : command == EffectMarks::SmoothPoint && m_points->points()[size_t(m_point)].isSmooth;
-}
-
-void SlideMarks::run(EffectMarks::PointCommand command)
-{
-    const Way *way = editedWay();
-    if (!way || !can(command))
-        return;
-    bool done = true;
-    switch (command) {
-    case EffectMarks::AddPoint: m_active = m_points->insert(m_segment, m_from); break;
-    case EffectMarks::RemoveSegment: done = m_points->removeSegment(m_segment); break;
-    case EffectMarks::CurveSegment: m_points->setCurved(m_segment, !isOn(command)); break;
-    case EffectMarks::RemovePoint:
-        done = m_points->remove(m_point);
-        m_active = -1;
-        break;
-    case EffectMarks::SmoothPoint: m_points->setSmooth(m_point, !isOn(command)); break;
-    }
-    if (done)
-        store({ { way->id, m_points->path() } });
-    m_points.reset();
-    m_point = m_segment = -1;
+    EffectMarks::get().edited = 0;
+    choose(next ? std::vector<int> { next } : std::vector<int>(), false);
 }

@@ -1,12 +1,18 @@
 #pragma once
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/interaction/animation/effect_places.h"
+#include "vyn/interaction/animation/outline_finder.h"
+#include "vyn/interaction/animation/path_drag.h"
 #include "vyn/interaction/animation/path_points.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QRectF>
 #include <QTransform>
 
+namespace drawing {
+class Snapper;
+}
 class SlideVisual;
 
 /// Numbers beside what moves, and the ways of motion paths, while somebody looks at the list of effects. Paths are moved,
@@ -23,26 +29,22 @@ public:
     void repaint() const;
     static const std::vector<SlideMarks *> &all();
 
-    void run(EffectMarks::PointCommand command);
+    bool run(EffectMarks::PointCommand command, int value);
     bool can(EffectMarks::PointCommand command) const;
-    bool isOn(EffectMarks::PointCommand command) const;
+    int valueOf(EffectMarks::PointCommand command) const;
+    int chosenPoint() const { return m_active; }
 
 private:
     /// Effects of one target that begin with the same click share one.
     struct Tag {
         std::vector<int> ids {};
         int number = 0; ///< -1: a click on a shape begins it
+        QString trigger {}; ///< its name
         bool hasMore = false; ///< there is no room for those that follow
         QRectF place {}; ///< device pixels
         QString tip {};
         QString text() const { return number < 0 ? QString() : QString::number(number) + (hasMore ? QStringLiteral("\u2026") : QString()); }
     };
-    struct Way {
-        int id = 0;
-        QPainterPath path {}; ///< twips of the slide
-        QPointF origin {}; ///< where the shape is
-    };
-    enum Grip { None, Outline, Turn, TopLeft, Top, TopRight, Right, BottomRight, Bottom, BottomLeft, Left, LineStart, LineEnd, Vertex };
 
     SlideVisual *slide() const;
     ISlideBase *page() const;
@@ -50,7 +52,6 @@ private:
     double pixel() const; ///< twips of an unscaled one
     void layOut();
     void layOutTags(const SlideTiming &timing);
-    QRectF placeOf(const AnimationEffect &effect, bool ofParagraph) const;
 
     /// Of the slide, in the pane's window.
     SlideSelection *selection() const;
@@ -58,30 +59,37 @@ private:
     bool haveKeys() const;
     void readSelection();
     bool isSelected(int id) const;
-    const Way *selectedWay() const;
     const Tag *tagAt(const QPointF &pixels) const;
-    const Way *wayAt(const QPointF &point) const;
-    static QPointF gripAt(const QRectF &box, Grip grip, double pixel);
-    Grip gripOf(const Way &way, const QPointF &point) const;
-    bool isLine(const Way &way) const;
+    const PlacedPath *wayAt(const QPointF &point) const;
+    /// Of all selected ways; null beside their handles.
+    const PlacedPath *handleAt(const QPointF &point, PathDrag::Grip *grip) const;
+    const PlacedPath *wayOf(int id) const;
 
     HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
     HRESULT hover(const QPointF &point);
     HRESULT showMenu(const QPointF &pane);
+    HRESULT onOwnKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift);
     void choose(const std::vector<int> &ids, bool add);
-    QTransform dragged(ZAV_ShiftState shift) const;
-    QPainterPath changed(const Way &way) const;
-    void drop();
-    QPainterPath outlineAt(const QPointF &point) const;
-    HRESULT draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
+    void removeSelected();
 
-    const Way *editedWay() const;
+    void startDrag(const PlacedPath &way, PathDrag::Grip grip, const QPointF &point);
+    void drag(const QPointF &point, ZAV_ShiftState shift);
+    void drop(bool changes);
+    TurnedPath changed(const PlacedPath &way) const;
+    bool nudge(ULONG key, ZAV_ShiftState shift, bool changes);
+    HRESULT draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
+    /// Drawing and editing end where another tool begins.
+    bool isOtherToolActive() const;
+
     HRESULT editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
+    HRESULT pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const PlacedPath &way);
+    void storePoints(const PlacedPath &way);
     /// One undo step.
-    void store(const std::vector<std::pair<int, QPainterPath>> &paths);
+    void store(const std::vector<std::pair<int, TurnedPath>> &paths);
 
     void paintTags(QPainter *painter) const;
-    void paintWay(QPainter *painter, const Way &way) const;
+    void paintWay(QPainter *painter, const PlacedPath &way) const;
+    void paintHandles(QPainter *painter, const TurnedPath &path) const;
     void paintPoints(QPainter *painter, const QTransform &transform) const;
     void paintTarget(QPainter *painter, const QTransform &transform) const;
 
@@ -89,16 +97,21 @@ private:
     std::shared_ptr<const SlideTiming> m_timing; ///< that the times are of
     std::vector<std::vector<EffectTime>> m_times; ///< of each sequence
     std::vector<Tag> m_tags;
-    std::vector<Way> m_ways;
+    std::vector<PlacedPath> m_ways;
     std::vector<int> m_selected; ///< effects
 
-    Grip m_grip = None; ///< what is dragged
-    QPointF m_from, m_to; ///< of the drag, twips of the slide
-    ZAV_ShiftState m_keys = 0;
+    PathDrag m_drag; ///< without a grip when nothing is dragged
+    int m_dragged = 0; ///< the effect whose handle it is
+    bool m_deselects = false; ///< when it was a click and no drag
+    std::unique_ptr<drawing::Snapper> m_snapper;
     bool m_swallows = false; ///< the rest of a double-click that ended a drawing
+    OutlineFinder m_outlines;
 
+    // Of the path that is edited.
     std::unique_ptr<PathPoints> m_points; ///< while a point is dragged, and for the commands of its menu
-    int m_point = -1, m_segment = -1;
+    int m_point = -1, m_segment = -1; ///< what was pressed last
     PathPoints::Part m_part = PathPoints::Itself;
     int m_active = -1; ///< the point whose handles show
+    bool m_isPointHeld = false;
+    QPointF m_from, m_to; ///< of the drag, twips of the slide
 };

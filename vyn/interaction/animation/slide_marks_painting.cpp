@@ -39,7 +39,7 @@ void SlideMarks::paint(zpt::PainterExt *painter)
     painter->resetTransform();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setFont(QApplication::font());
-    for (const Way &way : m_ways)
+    for (const PlacedPath &way : m_ways)
         paintWay(*painter, way);
     if (marks.edited)
         paintPoints(*painter, transform);
@@ -97,11 +97,12 @@ static void drawArrow(QPainter *painter, const QPointF &at, double angle, const 
     painter->restore();
 }
 
-void SlideMarks::paintWay(QPainter *painter, const Way &way) const
+void SlideMarks::paintWay(QPainter *painter, const PlacedPath &way) const
 {
     const bool isEdited = way.id == EffectMarks::get().edited;
     const bool isChosen = !isEdited && isSelected(way.id);
-    const QPainterPath path = toDevice().map(isEdited && m_grip == Vertex && m_points ? m_points->path() : changed(way));
+    const TurnedPath now = changed(way);
+    const QPainterPath path = toDevice().map(isEdited && m_isPointHeld ? m_points->path() : now.way);
     painter->setBrush(Qt::NoBrush);
     painter->setPen(QPen(QColor(255, 255, 255, 160), KQIVStyle::dpiScaled(3)));
     painter->drawPath(path);
@@ -117,35 +118,37 @@ void SlideMarks::paintWay(QPainter *painter, const Way &way) const
     drawArrow(painter, start, QLineF(start, path.pointAtPercent(Little)).angle(), QColor(0x2E, 0xB8, 0x4A), false);
     if (!isClosed)
         drawArrow(painter, end, QLineF(path.pointAtPercent(1 - Little), end).angle(), QColor(0xE0, 0x3C, 0x32), true);
-    if (!isChosen || !m_control->canEdit() || m_grip != None)
-        return;
-    const QRectF box = path.boundingRect();
+    if (isChosen && m_control->canEdit() && m_drag.grip() == PathDrag::None)
+        paintHandles(painter, now);
+}
+
+void SlideMarks::paintHandles(QPainter *painter, const TurnedPath &path) const
+{
+    const QTransform transform = toDevice();
     const double radius = KQIVStyle::dpiScaled(4);
     painter->setPen(QPen(QColor(0x60, 0x60, 0x60), 1));
-    if (path.elementCount() == 2) {
-        painter->setBrush(Qt::white);
-        painter->drawEllipse(start, radius, radius);
-        painter->drawEllipse(end, radius, radius);
-        return;
-    }
     painter->setBrush(Qt::NoBrush);
-    painter->drawRect(box);
-    painter->drawLine(gripAt(box, Top, KQIVStyle::dpiScaled(1)), gripAt(box, Turn, KQIVStyle::dpiScaled(1)));
-    for (int grip = Turn; grip <= Left; ++grip) {
-        painter->setBrush(grip == Turn ? QColor(0x2E, 0xB8, 0x4A) : QColor(Qt::white));
-        painter->drawEllipse(gripAt(box, Grip(grip), KQIVStyle::dpiScaled(1)), radius, radius);
+    const auto place = [&](PathDrag::Grip grip) { return transform.map(PathDrag::placeOf(path, grip, pixel())); };
+    if (!path.isLine()) {
+        painter->drawPolygon((PathDrag::turnOf(path) * transform).map(QPolygonF(PathDrag::frameOf(path))));
+        painter->drawLine(place(PathDrag::Top), place(PathDrag::Turn));
+    }
+    const int first = path.isLine() ? PathDrag::LineStart : PathDrag::Turn, last = path.isLine() ? PathDrag::LineEnd : PathDrag::Left;
+    for (int grip = first; grip <= last; ++grip) {
+        painter->setBrush(grip == PathDrag::Turn ? QColor(0x2E, 0xB8, 0x4A) : QColor(Qt::white));
+        painter->drawEllipse(place(PathDrag::Grip(grip)), radius, radius);
     }
 }
 
 void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) const
 {
-    const Way *way = editedWay();
+    const PlacedPath *way = wayOf(EffectMarks::get().edited);
     if (!way)
         return;
-    const PathPoints points = m_grip == Vertex && m_points ? *m_points : PathPoints(way->path);
+    const PathPoints points = m_isPointHeld ? *m_points : PathPoints(way->path.way, way->path.pointTypes);
     const QPointF half(KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
     for (int i = 0; i < points.count(); ++i) {
-        const PathPoints::Point &point = points.points()[size_t(i)];
+        const PathPoints::Point &point = points.point(i);
         const QPointF at = transform.map(point.at);
         if (i == m_active) {
             painter->setPen(QColor(0x2F, 0x66, 0xD0));
@@ -169,7 +172,7 @@ void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) con
 void SlideMarks::paintTarget(QPainter *painter, const QTransform &transform) const
 {
     const AnimationEffect *effect = m_timing ? m_timing->find(EffectMarks::get().hovered) : nullptr;
-    const QRectF place = effect ? transform.mapRect(placeOf(*effect, false)) : QRectF();
+    const QRectF place = effect ? transform.mapRect(placeOf(*effect, slide())) : QRectF();
     if (place.isEmpty())
         return;
     painter->setBrush(Qt::NoBrush);

@@ -86,7 +86,15 @@ HRESULT KVynKeyboardSelectHandle::move(bool forward, int step, bool extend)
         else if (!forward && from && !tool->IsSelected(from))
             --step; // it stands behind this one
     }
-    const int target = from + direction * step;
+    int target = from + direction * step;
+    IPaneService *pane = host().pane->GetPaneAgent();
+    if (extend && step > 1 && pane && pane->HasSectionsShown()) {
+        // Rows begin anew with each section: first comes its slide next to the border.
+        const KSectionRanges ranges(host().presentation);
+        const int section = ranges.sectionOf(from), first = ranges.firstSlide(section), behind = first + ranges.size(section);
+        if (target < first || target >= behind)
+            target = forward ? behind : first - 1;
+    }
     if (target < 1 || target > tool->GetItemCount())
         return S_OK;
     return extend ? tool->ExtendSelection(target, false) : tool->AddToSelection(target, true);
@@ -160,6 +168,10 @@ HRESULT KVynKeyboardSelectHandle::enter()
     }
     IVynSelectTool *tool = m_control->selectTool();
     SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
+    const int section = host().sections && !tool->GetSelectedCount() ? host().sections->GetActiveSectionNumber() : 0;
+    const KSectionRanges ranges(host().presentation);
+    if (ranges.size(section) && !host().sections->IsSectionExpanded(section))
+        return tool->InsertNew(ranges.firstSlide(section) + ranges.size(section) - 1); // behind those that nobody sees
     const bool beforeAll = selection && selection->getSeparatorPos();
     return tool->InsertNew(beforeAll && !tool->GetSelectedCount() ? 0 : tool->GetCurrentIndex());
 }

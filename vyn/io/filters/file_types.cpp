@@ -8,6 +8,8 @@
 #include <QMimeData>
 #include <QUrl>
 
+static constexpr char kConverter[] = "converter";
+
 const std::vector<FileType> &fileTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
@@ -25,12 +27,20 @@ const std::vector<FileType> &fileTypes()
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "XML Presentation") },
         { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
-        { FormatPpt, ".ppt", 0xFFF00011, "pptreader", FilterOpen, 1,
+        { FormatPpt, ".ppt", 0x20200001, "pptreader", FilterOpen, 1,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
-        { FormatPot, ".pot", 0xFFF00012, "pptreader", FilterOpen, 5,
+        { FormatPot, ".pot", 0x20200002, "pptreader", FilterOpen, 5,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template") },
-        { FormatPps, ".pps", 0xFFF00013, "pptreader", FilterOpen, 7,
+        { FormatPps, ".pps", 0x20200007, "pptreader", FilterOpen, 7,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
+        { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
+        { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Template") },
+        { FormatUop, ".uop", 0xFFF00011, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "UOF Presentation") },
+        { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Older UOF Presentation") },
         { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
         { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
@@ -117,6 +127,12 @@ bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
     return type && type->directions == FilterSave;
+}
+
+bool isConverted(int format)
+{
+    const FileType *type = fileType(format);
+    return type && !qstrcmp(type->module, kConverter);
 }
 
 bool isXmlPackage(int format)

@@ -33,6 +33,10 @@ enum PresentationFormat : int {
     FormatHtml = 37,
     FormatMht = 38,
     FormatThmx = 40,
+    FormatOdp = 41,
+    FormatOtp = 42,
+    FormatUop = 43,
+    FormatUof = 44,
 };
 
 /// Who makes the file.
@@ -73,5 +77,7 @@ QStringList presentationsIn(const QMimeData *data);
 bool canSaveFormat(int format);
 /// Nobody can open it again: a document that is written so keeps its own file.
 bool isExportFormat(int format);
+/// Another program has to convert files of this format; what comes of them is a new presentation.
+bool isConverted(int format);
 /// Packages of XML, as opposed to older formats.
 bool isXmlPackage(int format);

@@ -12,6 +12,7 @@
 #include "core/text/text_styles.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
@@ -428,7 +429,7 @@ int KPresentation::hasVbaProject()
 {
     const std::vector<zav::RawParts::Part> &kept = getRecord()->rawParts().parts();
     return m_vbaStorage || std::any_of(kept.begin(), kept.end(), [](const zav::RawParts::Part &part) {
-        return part.name.endsWith(QLatin1String("/vbaProject"));
+        return isMacroPart(part.name);
     });
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)

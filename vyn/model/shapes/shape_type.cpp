@@ -3,6 +3,7 @@
 #include "core/drawing/control_object.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_types.h"
+#include "core/store/raw_parts.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -19,8 +20,15 @@ static bool isInDiagram(const AbstractShape *shape)
 static ZavShapeType typeOfControl(const AbstractShape *shape)
 {
     int type = zavShapeTypeMixed;
-    if (!shape->control())
-        return zavEmbeddedOleObject;
+    if (!shape->control()) {
+        // The file lies in the presentation, or its address does.
+        const std::vector<zav::RawParts::Part> &parts = shape->rawParts().parts();
+        const bool isLinked = std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
+            return part.owner.startsWith(QLatin1String("graphicData#")) && part.name.endsWith(QLatin1String("/oleObject"))
+                && part.contentType.isEmpty();
+        });
+        return isLinked ? zavLinkedOleObject : zavEmbeddedOleObject;
+    }
     shape->control()->GetType(&type);
     return static_cast<ZavShapeType>(type);
 }

@@ -20,6 +20,7 @@ void registerParts()
     registerAnimations();
     registerChartShapes();
     registerTextClipboard();
+    registerConverter();
     registerAutomation();
     registerFilmWriter();
     registerSectionMoves();

@@ -88,6 +88,14 @@ void start(KxVynApplication &application)
     openFirstDocuments(*startup);
 }
 
+/// Those that people want at each start. They find the first window and its presentation.
+void loadAddIns()
+{
+    zbase::tv_stdptr<vynoldapi::AddIns> addIns;
+    if (SUCCEEDED(KVApplication::getInstance()->get_AddIns(addIns.put())))
+        addIns->LoadRegistered();
+}
+
 /// Lets a script or another program drive this one; answers the exit code.
 int runForOthers(const KxStartup &startup)
 {
@@ -140,6 +148,7 @@ int run(KxVynApplication &application)
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
     const ApiAccess others;
+    QTimer::singleShot(0, &application, loadAddIns);
     return KApplication::exec();
 }
 

@@ -1,4 +1,5 @@
 // Documents as tabs of the main window, and how they close.
+#include "core/app/command/format_helper.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/format_pane.h"
@@ -230,9 +231,8 @@ TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
     };
     const auto before = color(other.get());
     IKApplication *application = program->application;
-    changeInStep(application, "Red", [] {
-        page_background::change([](drawing::Fill &fill) { fill = drawing::Fill(drawing::Color::fromRgb(0xFF0000)); });
-    });
+    KxFormatGetter::active().change(FormatOptionBackground, "Red", FormatReach::AsSelected,
+        [](FormatItem &item) { return item.setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))); });
     EXPECT_EQ(color(slide), 0xFF0000u);
     EXPECT_EQ(color(other.get()), before);
     changeInStep(application, "All", page_background::applyToAll);

@@ -11,6 +11,7 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
@@ -20,6 +21,7 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/sub_window.h"
+#include "vyn/ui/formatting/format_getter.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -35,6 +37,7 @@ enum Command : uint32_t { ClosePreview = 3032, EndShow = 8016, EndShowAtOnce = 8
 
 KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     : KxMainWindow(application, core, false)
+    , m_formats(std::make_unique<KxVynFormatGetter>(nullptr))
 {
     auto *area = new KxVynMdiArea(this);
     area->init();
@@ -88,6 +91,14 @@ int KxVynMainWindow::currentViewType() const
 {
     const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
     return document ? document->lastViewType() : -1;
+}
+
+bool KxVynMainWindow::isMiniToolBarWanted(bool selected) const
+{
+    zbase::tv_stdptr<IKSettings> settings;
+    if (getCoreApplication())
+        getCoreApplication()->queryService(iidOf<IKSettings>(), reinterpret_cast<void **>(settings.put()));
+    return settings && settings->number(selected ? Setting::ShowSelectionMiniToolBar : Setting::ShowRightClickMiniToolBar);
 }
 
 void KxVynMainWindow::refreshToolBarGroup(bool)

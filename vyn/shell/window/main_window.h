@@ -26,6 +26,7 @@ public:
     /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
     void setDisplayMode(int number) override;
     void startPendingShows() override;
+    KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
     /// Also gives the menus of the window, by their names.
@@ -62,6 +63,7 @@ private:
     void tellPlace();
     void onDocumentsChanged();
     void activateShownDocument();
+    bool isMiniToolBarWanted(bool selected) const override;
     int currentViewType() const;
     /// As the core counts: 0 normal, 1 minimised, 2 maximised.
     int shownState() const { return isMinimized() ? 1 : isMaximized() || isFullScreen() ? 2 : 0; }
@@ -81,6 +83,7 @@ private:
     void updateTaskPaneEnabled();
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
+    const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
     int m_mode = EditMode;
     bool m_closing = false;

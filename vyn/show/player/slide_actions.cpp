@@ -69,7 +69,7 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
             made.slide = toQString(link->GetSubAddress());
             made.tip = toQString(link->GetScreenTip());
         }
-        if (made.kind == SlideAction::RunProgram)
+        if (made.kind == SlideAction::RunProgram || made.kind == SlideAction::RunMacro)
             made.address = toQString(record->GetRun());
         made.show = toQString(record->GetSlideShowName());
         made.returns = record->GetShowAndReturn();

@@ -21,7 +21,7 @@ struct SlideAction {
         RunProgram, NamedShow, RunVerb, PlayMedia };
     QPolygonF place; ///< twips of the slide
     int kind = Nothing;
-    QString address {}; ///< of a link or program: file, web or mail
+    QString address {}; ///< of a link or program: file, web or mail; or a macro's name
     QString slide {}; ///< where a link leads in the presentation, such as "257,3,Title"
     QString show {};
     bool returns = false; ///< from the named show

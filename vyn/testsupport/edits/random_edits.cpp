@@ -1,6 +1,6 @@
 #include "vyn/testsupport/edits/random_edits.h"
 
-#include "core/chart/chart_edit.h"
+#include "core/chart/chart_switches.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -419,7 +419,7 @@ bool RandomEdits::changeChart()
         case 3: chart::applyPalette(root, 1 + number(chart::PaletteCount)); break;
         case 4: chart::setDataTable(root, number(2), number(2)); break;
         case 5: chart::setLabels(root, -1, number(2) ? QByteArray() : QByteArray("none")); break;
-        default: chart::applyLayout(root, 1 + number(chart::LayoutCount));
+        default: chart::applyLayout(root, 1 + number(11));
         }
         return S_OK;
     }));

@@ -222,6 +222,26 @@ const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
 
+// Elements by their numbers, ready layouts, and all of it at once.
+const plain = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart, sold = plain.SeriesCollection(1);
+for (const [element, read, expected] of [
+    [0, () => plain.HasTitle, false], [103, () => plain.Legend.Position, -4131], [331, () => plain.Axes(2).HasMinorGridlines, true],
+    [352, () => plain.HasAxis(2), false], [502, () => plain.DataTable.ShowLegendKey, true], [211, () => sold.DataLabels().Format.AutoShapeType, 105],
+    [318, () => plain.HasTitle, false], [702, () => sold.ErrorBars.Type, 2] ]) {
+    plain.SetElement(element);
+    same(read(), expected, "element " + element);
+}
+fails(() => plain.SetElement(302));
+plain.ApplyLayout(2);
+same([plain.HasTitle, plain.Legend.Position, sold.HasDataLabels, plain.HasAxis(2), plain.HasDataTable], "true,-4160,true,false,false", "chart in another layout");
+fails(() => plain.ApplyLayout(12));
+sold.DataLabels().RangeFormula = "=Sheet1!$A$2:$A$5";
+sold.DataLabels().ShowRange = true;
+same([sold.DataLabels().RangeFormula, sold.DataLabels(2).Text], "=Sheet1!$A$2:$A$5,Category 2; 4.1", "labels with words of other cells");
+plain.ChartWizard("Sheet1!$A$1:$C$4", 8, 2, 2, 1, 1, false, "Trade", "Region", "Tons");
+same([plain.SeriesCollection().Count, plain.ChartGroups().Count, plain.ChartGroups(2).AxisGroup, plain.HasLegend, plain.ChartTitle.Text, plain.Axes(2).AxisTitle.Text],
+    "2,2,2,false,Trade,Tons", "chart from the wizard");
+
 fails(() => chart.SetElement(3));
 fails(() => first().AxisGroup = 3);
 

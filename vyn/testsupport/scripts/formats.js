@@ -22,7 +22,7 @@ same([colors(pair.GroupItems), pair.GroupItems(2).Fill.Transparency], [green, bl
 pair.Fill.ForeColor.RGB = red;
 same(colors(pair.GroupItems), [red, red], "members of a red group");
 pair.GroupItems(1).Fill.Transparency = 0.25;
-same([pair.GroupItems(1).Fill.ForeColor.RGB, pair.GroupItems(2).Fill.Transparency], [red, 0], "a changed member");
+same([pair.GroupItems(1).Fill.ForeColor.RGB, pair.GroupItems(2).Fill.Transparency], [red, 0.5], "a changed member");
 same(colors(pair.Ungroup()), [red, red], "former members");
 pair = group();
 pair.Fill.TwoColorGradient(1, 1);

@@ -9,6 +9,7 @@
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/find.h"
+#include "vyn/commands/file/macros.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/insert/text_boxes.h"
 #include "vyn/commands/maths/equations.h"
@@ -30,6 +31,9 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/macros/add_ins_dialog.h"
+#include "vyn/ui/dialogs/macros/macros_dialog.h"
+#include "vyn/ui/dialogs/macros/security_dialog.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -96,6 +100,10 @@ constexpr struct {
     { MasterLayoutDialog, make<KxMasterViewLayoutDlg> },
     { GridDialog, make<KxGridAndGuidsDlg> },
     { ZoomDialog, make<KxViewZoomDlg> },
+
+    { MacrosDialog, make<KxMacrosDlg> },
+    { MacroSecurityDialog, make<KxMacroSecurityDlg> },
+    { AddInsDialog, make<KxAddInsDlg> },
 
     { CustomShowsDialog, make<KxCustomShowsDlg> },
     { CountDownSettingsDialog, make<kxVynCountDownGlobalSetWidget> },

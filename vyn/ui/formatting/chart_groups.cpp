@@ -27,13 +27,13 @@ using Set = void (*)(Node &element, Node &root, const QVariant &value);
 F field(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100, const QStringList &choices = {})
 {
     return { label, kind,
-        [get](const KFormatItem &) {
+        [get](FormatItem &) {
             const Node *root = charts::shown();
             const Node *element = root ? elementOf(*root, charts::element()) : nullptr;
             return element ? get(*element, *root) : QVariant();
         },
-        [set](const KFormatItem &item, const QVariant &value) {
-            KCTChartLayer *chart = chartOf(item.shape());
+        [set](FormatItem &item, const QVariant &value) {
+            KCTChartLayer *chart = chartOf(item.host());
             if (!chart)
                 return;
             chart->edit([&](Node &root) {
@@ -464,7 +464,7 @@ std::vector<F> errorFields()
         errorAmount<DeviationError>(QT_TR_NOOP("&Standard deviation(s)")),
         errorValues<kPlus>(QT_TR_NOOP("P&lus values")),
         errorValues<kMinus>(QT_TR_NOOP("&Minus values")),
-        { QT_TR_NOOP("Specify &Value..."), F::Button, nullptr, [](const KFormatItem &, const QVariant &) { charts::editData(); } },
+        { QT_TR_NOOP("Specify &Value..."), F::Button, nullptr, [](FormatItem &, const QVariant &) { charts::editData(); } },
     };
 }
 

@@ -13,12 +13,6 @@ void inStep(const std::function<void()> &change)
 
 }
 
-HRESULT KxVynFormatting_Background_Imp::changeFill(const std::function<void(drawing::Fill &)> &change)
-{
-    inStep([&] { page_background::change(change); });
-    return S_OK;
-}
-
 void KxVynFormatGroupContent_Fill::initUi()
 {
     if (isInitialised())
@@ -59,17 +53,4 @@ void KxVynFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(KThemeColorIt
         return KxFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(color);
     inStep([] { page_background::follow(); });
     onUpdateDataRequest();
-}
-
-KxVynPrstFillCombobox::KxVynPrstFillCombobox(KxFormatGroupContent *content, QWidget *parent)
-    : KxPrstFillCombobox(content, nullptr, parent)
-{
-}
-
-void KxVynPrstFillCombobox::applyFill(const drawing::Fill &fill)
-{
-    if (content()->optionPaneType() == FormatOptionBackground)
-        inStep([&] { page_background::change([&](drawing::Fill &now) { now = fill; }); });
-    else
-        KxPrstFillCombobox::applyFill(fill);
 }

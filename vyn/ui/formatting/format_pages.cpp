@@ -1,6 +1,7 @@
 #include "vyn/ui/formatting/format_pages.h"
 
 #include "core/app/application/application.h"
+#include "core/app/taskpane/format_boxes.h"
 #include "vyn/ui/formatting/chart_groups.h"
 #include "vyn/ui/formatting/fill_group.h"
 
@@ -44,7 +45,7 @@ void KxVynFormatProperty_FillAndLine::addFill(KxFormattingTp *pane)
         return;
     useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("Text Fill") : QT_TR_NOOP("Fill"),
         FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxVynPrstFillCombobox(content, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
 }
 
 void KxVynFormatProperty_SizePro::addSizeProperties(KxFormattingTp *pane)
@@ -76,5 +77,5 @@ QIcon KxFormatProperty_Background::icon(FCS_Control_State state) const
 void KxFormatProperty_Background::addFill(KxFormattingTp *pane)
 {
     useGroup(pane, GroupContentType::Fill, QT_TR_NOOP("Fill"), FormatContent::Fill, "KxFormatGroup_Fill",
-        [this](KxFormatGroupContent *content) { return new KxVynPrstFillCombobox(content, this); });
+        [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/widgets/buttons.h"
 #include "core/app/window/main_window.h"
@@ -38,20 +39,6 @@ IFormatFactory *formatFactory()
     return &factory;
 }
 
-/// Stands for the background that shows at the moment of asking: another slide, another background.
-struct ShownBackground : IUnknown {
-    HRESULT QueryInterface(const GUID &id, void **out) override
-    {
-        VynBackground *background = page_background::shown();
-        if (background && id == iidOf<IKShape>())
-            return background->QueryInterface(id, out);
-        *out = id == iidOf<IUnknown>() ? this : nullptr;
-        return *out ? S_OK : E_NOINTERFACE;
-    }
-    ULONG AddRef() override { return 1; }
-    ULONG Release() override { return 1; }
-};
-
 }
 
 void KxVynFormatCommand::update()
@@ -74,23 +61,14 @@ KxVynTpFormatting::KxVynTpFormatting(KxTpFormatCommand *command, QWidget *parent
 
 bool KxVynTpFormatting::taskpaneUpdate(IUnknown *environment, IUnknown *object)
 {
-    static ShownBackground background;
     if (!selection::slide() || isActiveDocumentReadOnly()) {
         disable();
         return false;
     }
-    KxFormattingTp::taskpaneUpdate(environment, object ? object : &background);
+    KxFormattingTp::taskpaneUpdate(environment, object);
     if (m_reset)
         m_reset->setEnabled(page_background::canFollow());
     return true;
-}
-
-FormatTypes KxVynTpFormatting::_gatherFormatTypes()
-{
-    zbase::tv_stdptr<IKShapeRange> shapes;
-    if (!objPara() || FAILED(objPara()->QueryInterface(iidOf<IKShapeRange>(), shapes.putVoid())))
-        return FormatBackground;
-    return KxFormattingTp::_gatherFormatTypes();
 }
 
 void KxVynTpFormatting::buildPages()
@@ -161,12 +139,9 @@ HRESULT KxVynTpFormatting::QueryContent(const GUID &id, FormatPropertyType type,
     return S_OK;
 }
 
-HRESULT KxVynTpFormatting::QueryImplement(const GUID &id, FormatPropertyType type, IFormatting_Base **out)
+FormatTargetPtr KxVynTpFormatting::target(FormatOptionType option, bool forChange)
 {
-    if (id != FormatContent::Fill || type != FormatPropertyBackground)
-        return KxFormattingTp::QueryImplement(id, type, out);
-    *out = zbase::KComObject<KxVynFormatting_Background_Imp>::create();
-    return S_OK;
+    return KxFormatGetter::active().target(option, forChange);
 }
 
 void KxVynTpFormatting::onBtnApplyAllClicked()

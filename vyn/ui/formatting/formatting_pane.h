@@ -19,12 +19,12 @@ public:
     KxVynTpFormatting(KxTpFormatCommand *command, QWidget *parent);
 
     bool taskpaneUpdate(IUnknown *environment, IUnknown *object) override;
-    FormatTypes _gatherFormatTypes() override;
     bool _refreshFormatTypes() override;
     bool _updateUi() override;
     KxFormatOption *_createOption(FormatOptionType type) override;
     HRESULT QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out) override;
-    HRESULT QueryImplement(const GUID &id, FormatPropertyType type, IFormatting_Base **out) override;
+    /// The selection at this moment, with the part of a text that is selected.
+    FormatTargetPtr target(FormatOptionType option, bool forChange) override;
 
 public Q_SLOTS:
     void onBtnApplyAllClicked();

@@ -31,11 +31,11 @@ KFormatField place(
 {
     const auto origin = [=] { return *fromCenter ? slideCenter(extent) : 0; };
     return { label, KFormatField::Length,
-        [=](const KFormatItem &item) {
+        [=](FormatItem &item) {
             QVariant value;
             return SUCCEEDED(get(item.shape(), value)) ? QVariant(value.toDouble() - origin()) : QVariant();
         },
-        [=](const KFormatItem &item, const QVariant &value) { set(item.shape(), value.toDouble() + origin()); },
+        [=](FormatItem &item, const QVariant &value) { set(item.shape(), value.toDouble() + origin()); },
         -FarthestCm, FarthestCm };
 }
 
@@ -56,7 +56,7 @@ KxVynFormatGroupContent_Position::KxVynFormatGroupContent_Position(
         parent)
     , m_fromCenter(std::move(fromCenter))
 {
-    setWholeGroups(true);
+    setOfFrames(true);
 }
 
 void KxVynFormatGroupContent_Position::initUi()

@@ -1,9 +1,8 @@
 // Commands of the Home tab: what they hand to the core and do to the selection.
 #include "core/app/application_for_tests.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/view/view_for_tests.h"
 #include "core/app/window_for_tests.h"
-#include "core/drawing/document_for_tests.h"
-#include "core/drawing/shape_range.h"
 #include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 #include "vyn/shell/registration/legacy_command_names.h"
@@ -21,8 +20,8 @@ using drawing::AbstractShape;
 namespace {
 
 struct HomeCommandsTest : testing::Test {
-    drawing::TestDocument document;
-    AbstractShape *shape = document.add(drawing::ShapeRect, { 0, 0, 1000000, 500000 });
+    zbase::tv_stdptr<drawing::ShownDrawing> view = drawing::showDrawing();
+    AbstractShape *shape = view->document.add(drawing::ShapeRect, { 1000, 1000, 1000, 500 });
     TestCore core;
     std::unique_ptr<TestWindow> window;
 
@@ -30,8 +29,8 @@ struct HomeCommandsTest : testing::Test {
     {
         ensureLegacyCommandNames();
         window = std::make_unique<TestWindow>();
-        core.selection.range.attach(zbase::KComObject<drawing::ShapeRange>::create());
-        core.selection.range->AddShape(shape, -1, 0);
+        core.view = view.get();
+        view->document.click(1100, 1100);
     }
     template <class Command>
     std::unique_ptr<Command> make(const char *zavCmd)
@@ -82,7 +81,7 @@ TEST_F(HomeCommandsTest, chosenColorsGoToTheSelectionAndStayOnTheFace)
 
 TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
 {
-    core.selection.range->Reset();
+    view->document.click(9000, 9000);
     const auto color = make<KxVynFontColorCommand>("FontColor");
     color->dataSource()->clickIndex(swatch(color.get(), "#ff0000"));
     QCoreApplication::processEvents();
@@ -142,7 +141,7 @@ TEST_F(HomeCommandsTest, toolTabsFollowTheSelection)
     EXPECT_FALSE(tables.isCoreVisible());
     EXPECT_TRUE(design.isCoreVisible()) << "also without a document";
     EXPECT_FALSE(notes.isCoreVisible());
-    core.selection.range->Reset();
+    view->document.click(9000, 9000);
     EXPECT_FALSE(shapes.isCoreVisible());
 }
 

@@ -4,10 +4,13 @@
 #include "core/app/application/idle.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/view/scroll_bar.h"
+#include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
+#include "core/text/text_range.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
 #include "vyn/ui/media/slide_media_bar.h"
@@ -126,12 +129,27 @@ bool KxVynView::event(QEvent *event)
     case QEvent::MouseMove:
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
-        m_wheel = QPoint();
+        if (event->type() != QEvent::MouseMove) // hands on a touch pad never keep still
+            m_wheel = QPoint();
         if (isRefusedDuringShow(*event))
             return true;
         break;
     }
-    return KxView::event(event);
+    if (event->type() != QEvent::MouseButtonRelease)
+        return KxView::event(event);
+    const QPointer<KxVynView> alive(this);
+    const bool taken = KxView::event(event);
+    if (alive && m_subWindow && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton)
+        offerFormats(static_cast<QMouseEvent *>(event)->globalPos());
+    return taken;
+}
+
+/// For text that the mouse has just selected.
+void KxVynView::offerFormats(const QPoint &position)
+{
+    const drawing::TextFrameControl *text = selection::editedText();
+    if (text && selection::rangeIn(text).length)
+        m_subWindow->mainWindow()->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, position);
 }
 
 QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
@@ -282,6 +300,8 @@ void KxVynView::dragLeaveEvent(QDragLeaveEvent *event)
 
 void KxVynView::dropEvent(QDropEvent *event)
 {
+    if (m_comments)
+        m_comments->hide();
     KxView::dropEvent(event);
     if (program())
         program()->leaveDropProcess();

@@ -43,6 +43,7 @@ protected:
 private:
     bool isRefusedDuringShow(const QEvent &event) const;
     void tellSidePane();
+    void offerFormats(const QPoint &position);
     void scrollBy(const QPointF &delta);
     void zoomAt(const QPoint &point, int percent);
 

@@ -100,7 +100,8 @@ void KxVynDrTipWidget::showNext()
     for (const Row &row : kRows) {
         if (all.empty() || row.kind != all.begin()->first)
             continue;
-        m_text->setText(tr(row.text).arg(QFileInfo(m_presentation->fullPath()).fileName()));
+        const bool isRenamed = row.kind == KPresentationNotices::Converted;
+        m_text->setText(tr(row.text).arg(isRenamed ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
         m_button->setText(row.button ? tr(row.button) : QString());
         m_button->setVisible(row.button);
     }

@@ -3,14 +3,16 @@
 // window, and the tools that people use in it.
 #include "core/layer/input.h"
 
+#include <QRectF>
+
 #include <memory>
 #include <vector>
 
-class QPointF;
 
 class AbstractLayerControl;
 class LayerUilControl;
 class QMimeData;
+class SlideVisual;
 class VynAbstractDocumentControl;
 class VynSlideControl;
 struct IKCoreObject;
@@ -82,6 +84,8 @@ struct ViewTools {
 
     /// The marks of animations on a slide that is edited.
     std::unique_ptr<ISlideOverlay> (*animationMarks)(VynAbstractDocumentControl *control) = nullptr;
+    /// What they cover, in twips of the slide: people must be able to scroll there.
+    QRectF (*marksBounds)(const SlideVisual *slide) = nullptr;
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
     /// Sections count from 1. One step of its own.

@@ -4,6 +4,7 @@
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -77,7 +78,8 @@ QRectF KNormalpaneBase::measureContent() const
 {
     const QRectF page(QPointF(), GetPageSize());
     SlideVisual *slide = shownVisual();
-    return slide ? page | calcSlideContentBounds(slide) : page;
+    const auto marks = ViewTools::get().marksBounds;
+    return slide ? page | calcSlideContentBounds(slide) | (marks ? marks(slide) : QRectF()) : page;
 }
 
 QRectF KNormalpaneBase::selectedShapes() const

@@ -1,9 +1,10 @@
 #include "vyn/application/collections/taskpanes/task_pane_data.h"
 
 #include "core/app/taskpane/core_task_panes.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_range.h"
+#include "core/edit/selected_formats.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/main_window.h"
@@ -29,8 +30,11 @@ void TaskPaneData::refresh()
         subject.document = document;
         subject.changes = document ? document->changeCount() : 0;
         subject.slide = window->documentSelection()->getSingleDisplayedSlide();
-        shapes = KFormatItems::selectedRange(application);
-        for (const drawing::AbstractShape *shape : KFormatItems::of(shapes.get(), false, false).shapes())
+        shapes = selectedShapes(application->activeView());
+        QList<drawing::AbstractShape *> selected;
+        if (shapes)
+            _gatherShapes(shapes.get(), GatherAsSelected, selected);
+        for (const drawing::AbstractShape *shape : qAsConst(selected))
             subject.shapes.append(shape);
         if (subject.shapes.size() == 1) {
             if (const chart::KCTChartLayer *chart = chart::chartOf(static_cast<const drawing::AbstractShape *>(subject.shapes.first())))

@@ -210,9 +210,17 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         m_notices.add(KPresentationNotices::HasMacros);
 
     const FileType *type = fileTypeById(file.filterId);
+    const bool wasConverted = type && isConverted(type->format);
+    if (wasConverted) {
+        // Nobody should overwrite the original with another format.
+        args.untitled = true;
+        SetReadOnly(false);
+        args.displayName = QFileInfo(path).completeBaseName();
+        m_notices.add(KPresentationNotices::Converted, QFileInfo(path).fileName());
+    }
     const int byName = formatOfPath(path);
     const bool sameFamily = type && isXmlPackage(type->format) == isXmlPackage(byName);
-    setFormat(byName != FormatUnknown && sameFamily ? byName : type ? type->format : FormatPptx);
+    setFormat(wasConverted || !type ? FormatPptx : byName != FormatUnknown && sameFamily ? byName : type->format);
     QString document;
     if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
         // The work of a crashed run: saving puts it into the document's own place.

@@ -6,6 +6,7 @@
 #include "core/layer/layer.h"
 #include "core/runtime/log.h"
 #include "core/store/transaction_tool.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/undo/command_merge.h"
 #include "vyn/model/document/presentation.h"
@@ -155,11 +156,22 @@ HRESULT KPresentationUndo::CommitTrans(const WCHAR *name, ZavCommitTransMode mod
     // What is typed after a save must be a step of its own, or undoing couldn't lead back to what was saved.
     if (mode == CommitMerge && isAtSavedMark())
         mode = CommitStep;
+    const auto macro = m_presentation->application()->macroStep();
+    const uint32_t before = newestSerial();
+    if (macro.number && mode != CommitReset) {
+        const bool goesOn = m_macro == macro.number && m_macroSerial == before && !isAtSavedMark();
+        mode = goesOn ? CommitMerge : CommitStep;
+        name = wstr(macro.name);
+    }
     m_name = name;
     m_mode = mode;
     const HRESULT hr = m_tool->CommitTrans(name, mode, abort);
     m_name = nullptr;
     m_mode = CommitStep;
+    if (newestSerial() != before) {
+        m_macro = macro.number;
+        m_macroSerial = newestSerial();
+    }
     return hr;
 }
 

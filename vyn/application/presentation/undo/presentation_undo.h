@@ -85,6 +85,8 @@ private:
     bool m_abort = false; ///< an inner level failed, so the whole step goes back
     const WCHAR *m_name = nullptr; ///< of the step that is being committed
     ZavCommitTransMode m_mode = CommitStep;
+    int m_macro = 0; ///< whose step is the newest one, as long as nothing else happened
+    uint32_t m_macroSerial = 0;
     static constexpr uint32_t NoMark = ~0u;
     uint32_t m_savedMark = 0;
 

@@ -244,6 +244,11 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     key(KeyLeft);
     EXPECT_FALSE(window->IsSectionExpanded(2));
     EXPECT_EQ(key(KeyUpArrow), "4: 4");
+    // In rows of three, a border comes before the next row.
+    window->put_ViewType(ViewType::SlideSorter);
+    use(SorterView);
+    click(3);
+    EXPECT_EQ(key(KeyDownArrow, ShiftKey), "3: 3 4 5");
 }
 
 TEST_F(InteractionTest, aSectionIsDraggedByItsHeader)

@@ -27,7 +27,7 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
-#include "vyn/automation/shapes/media/object_sign.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -37,7 +37,7 @@
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
-#include "vyn/io/objects/embedded_file.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -511,8 +511,9 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     zbase::tv_stdptr<IKBlipAtom> sign;
     HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
+    const QImage picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
     if (SUCCEEDED(hr))
-        hr = data->pictureStore()->createFromImage(BlipPng, signOfFile(path, bstrToQString(iconLabel)), sign.put());
+        hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
         return hr;
     const EmbeddedFile object { isLinked ? file.absoluteFilePath() : file.fileName(), isLinked ? QByteArray() : bytes->read(), isLinked };
@@ -521,7 +522,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
-            embedFile(shape, object);
+            KVynOleCoreObject::embed(shape, object, true, bstrToQString(iconLabel));
         }
         return shape;
     };

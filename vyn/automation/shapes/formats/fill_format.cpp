@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_tree.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/dirs.h"
@@ -187,17 +188,9 @@ HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, 
 
 HRESULT KVynFillFormat::pictureFrom(const QString &path, BlipAtomPtr &blip)
 {
-    IKPictureStore *store = nullptr;
-    const HRESULT hr = m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
-        zbase::tv_stdptr<IKDrawingDataMgr> data;
-        ShapeTree *tree = item.host() ? item.host()->shapeTree() : nullptr;
-        if (tree)
-            tree->GetDrawingDataMgr(data.put());
-        // The document keeps it.
-        store = data ? data->pictureStore() : nullptr;
-        return S_FALSE;
-    });
-    if (FAILED(hr) || !store)
+    const AbstractShape *host = firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); });
+    IKPictureStore *store = pictureStoreOf(host);
+    if (!store)
         return E_FAIL;
     constexpr int FileOfThisComputer = 1;
     return store->createFromFile(FileOfThisComputer, path, blip.put());

@@ -89,7 +89,7 @@ protected:
     {
         return apiCall(
             this, documentOf(m_target->owner()), { apiName(), method },
-            [&] { return m_target->change(reach, change); }, arguments...);
+            [&] { return changeAll(*m_target, reach, change); }, arguments...);
     }
     /// change: (Part &), which starts as what shows.
     template <class Part, class Change, class... Arguments>

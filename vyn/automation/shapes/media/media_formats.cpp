@@ -11,6 +11,7 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/pictures.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -53,12 +54,15 @@ AbstractShape *KVynLinkFormat::living() const
 
 HRESULT KVynLinkFormat::get_SourceFullName(BSTR *result)
 {
-    const AbstractShape *shape = living();
+    AbstractShape *shape = living();
     if (!result || !shape)
         return result ? E_FAIL : E_INVALIDARG;
     *result = nullptr;
     QString source;
-    if (const IKExObjAtom *media = shape->media())
+    if (KVynOleCoreObject::isObject(shape)) {
+        const KVynOleLinkRecord link = KVynOleCoreObject(living()).GetLinkRecord();
+        source = link.linkItem.isEmpty() ? link.linkFile : link.linkFile + QLatin1Char('!') + link.linkItem;
+    } else if (const IKExObjAtom *media = shape->media())
         source = media->text(MediaLink);
     else if (const IKBlipAtom *picture = shape->isLinkedPicture() ? pictureOf(shape).blip().blipAtom() : nullptr)
         source = picture->fileName();
@@ -75,6 +79,13 @@ HRESULT KVynLinkFormat::put_SourceFullName(BSTR value)
     return apiCall(
         this, documentOf(shape), { "KVynLinkFormat", "put_SourceFullName" },
         [&] {
+            if (KVynOleCoreObject::isObject(shape)) {
+                KVynOleCoreObject object(shape);
+                KVynOleLinkRecord link = object.GetLinkRecord();
+                link.linkFile = path.section(QLatin1Char('!'), 0, 0);
+                link.linkItem = path.section(QLatin1Char('!'), 1);
+                return object.SetLinkRecord(link);
+            }
             if (IKExObjAtom *media = shape->media())
                 return media->setText(MediaLink, path);
             Fill picture = pictureOf(shape);
@@ -95,19 +106,31 @@ HRESULT KVynLinkFormat::put_SourceFullName(BSTR value)
 
 // Pictures and media are read when they show. Only objects of other programs are brought up to date.
 
+enum UpdateOption { WhenAsked = 1, ByItself = 2 };
+
 HRESULT KVynLinkFormat::get_AutoUpdate(int32_t *result)
 {
-    constexpr int ByItself = 2;
-    if (!result)
-        return E_INVALIDARG;
-    *result = ByItself;
-    return living() ? S_OK : E_FAIL;
+    AbstractShape *shape = living();
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    const bool isObject = KVynOleCoreObject::isObject(shape);
+    *result = !isObject || KVynOleCoreObject(shape).GetLinkRecord().options & KVynOleLinkRecord::UpdatesByItself ? ByItself : WhenAsked;
+    return S_OK;
 }
 
-HRESULT KVynLinkFormat::put_AutoUpdate(int32_t)
+HRESULT KVynLinkFormat::put_AutoUpdate(int32_t value)
 {
-    const AbstractShape *shape = living();
-    return !shape ? E_FAIL : shape->isOleObjectShape() ? E_NOTIMPL : S_OK;
+    AbstractShape *shape = living();
+    if (!shape || value < WhenAsked || value > ByItself)
+        return shape ? E_INVALIDARG : E_FAIL;
+    if (!KVynOleCoreObject::isObject(shape))
+        return S_OK;
+    return apiCall(this, documentOf(shape), { "KVynLinkFormat", "put_AutoUpdate" }, [&] {
+        KVynOleCoreObject object(shape);
+        KVynOleLinkRecord link = object.GetLinkRecord();
+        link.options = value == ByItself ? link.options | KVynOleLinkRecord::UpdatesByItself : link.options & ~KVynOleLinkRecord::UpdatesByItself;
+        return object.SetLinkRecord(link);
+    }, value);
 }
 
 HRESULT KVynLinkFormat::Update()
@@ -135,11 +158,18 @@ static QString fileOfLink(IKDocument *document, const QString &link)
 HRESULT KVynLinkFormat::BreakLink()
 {
     AbstractShape *shape = living();
-    if (!shape || shape->isOleObjectShape())
-        return shape ? E_NOTIMPL : E_FAIL;
+    if (!shape)
+        return E_FAIL;
     IKDocument *document = documentOf(shape);
     // What the link led to stays in the document.
     return apiCall(this, document, { "KVynLinkFormat", "BreakLink" }, [&] {
+        if (KVynOleCoreObject::isObject(shape)) {
+            KVynOleCoreObject object(shape);
+            if (!object.isLinked())
+                return S_FALSE;
+            object.becomePicture();
+            return S_OK;
+        }
         if (IKExObjAtom *media = shape->media()) {
             const QString link = media->text(MediaLink);
             if (media->data() || link.isEmpty())

@@ -9,11 +9,15 @@
 #include "core/drawing/shape.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/target_names.h"
+#include "vyn/animation/presets/color_mode.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/ui/media/volume_popup.h"
+#include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
 #include "vyn/ui/registration.h"
 
@@ -23,12 +27,13 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QRegularExpression>
+#include <QToolButton>
 
 #include <algorithm>
 
 namespace {
 
-constexpr double Second = 1000, Mixed = -1e9;
+constexpr double Second = 1000, Percent = 100, Mixed = -1e9;
 
 QString soundText(const char *source, const char *key)
 {
@@ -55,9 +60,14 @@ constexpr const char *builds[] = { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg",
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 2nd Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 3rd Level paragraphs"),
     QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 4th Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 5th Level paragraphs") };
 
-/// A number with or without a unit; negative for other texts.
+/// A number with or without a unit, or minutes and seconds; negative for other texts.
 double numberIn(const QString &text)
 {
+    static const QRegularExpression clock(QStringLiteral("^\\s*(\\d+):(\\d{1,2}(?:[.,]\\d+)?)\\s*$"));
+    constexpr double Minute = 60;
+    const QRegularExpressionMatch minutes = clock.match(text);
+    if (minutes.hasMatch())
+        return minutes.captured(1).toDouble() * Minute + QLocale().toDouble(minutes.captured(2));
     static const QRegularExpression unit(QStringLiteral("^\\s*([0-9.,]+)\\s*\\p{L}*\\.?\\s*$"));
     const QRegularExpressionMatch match = unit.match(text);
     bool isNumber = false;
@@ -179,6 +189,16 @@ void KxVynAnimationOptionsDlg::buildEffects(QWidget *page)
     }
 }
 
+void KxVynAnimationOptionsDlg::addColor(QFormLayout *form, const QString &label, Setting setting, int which)
+{
+    auto *box = new KColorCombobox(this);
+    box->setCurrentColor(common(drawing::Color(), [which](const AnimationEffect &effect) { return effectColor(effect, which); }), false);
+    connect(box, &KColorCombobox::currentColorChanged, this, [this, setting, which](const KThemeColorItem &color) {
+        m_writes[setting] = [color, which](AnimationEffect &effect) { setEffectColor(&effect, which, color); };
+    });
+    form->addRow(label, box);
+}
+
 void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
 {
     if (m_preset && !m_preset->variants.empty()) {
@@ -195,21 +215,24 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
             const int number = box->currentData().toInt();
             m_writes[Variant] = [number](AnimationEffect &effect) { setVariant(&effect, number); };
         });
-        form->addRow(tr("Di&rection:"), box);
+        form->addRow(propertyLabel(*m_preset), box);
     }
     const AnimationPreset::Option option = m_preset ? m_preset->option : AnimationPreset::NoOption;
     switch (option) {
     case AnimationPreset::NoOption: break;
     case AnimationPreset::Color: {
         auto *box = new KColorCombobox(this);
-        const drawing::Color now = common(drawing::Color(), [](const AnimationEffect &effect) { return effectColor(effect); });
-        box->setCurrentColor(now, false);
+        box->setCurrentColor(common(drawing::Color(), [](const AnimationEffect &effect) { return effectColor(effect); }), false);
         connect(box, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) {
             m_writes[Option] = [color](AnimationEffect &effect) { setEffectColor(&effect, color); };
         });
-        form->addRow(tr("&Color:"), box);
+        form->addRow(propertyLabel(*m_preset), box);
         break;
     }
+    case AnimationPreset::TwoColors:
+        addColor(form, tr("F&irst Color:"), Option, 0);
+        addColor(form, tr("Se&cond Color:"), SecondColor, 1);
+        break;
     case AnimationPreset::Font: {
         auto *box = new KFontComboBoxEx(this);
         box->selectFont(common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); }));
@@ -217,48 +240,11 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
             const QString family = font.family();
             m_writes[Option] = [family](AnimationEffect &effect) { setEffectFont(&effect, family); };
         });
-        form->addRow(tr("&Font:"), box);
+        form->addRow(propertyLabel(*m_preset), box);
         break;
     }
-    case AnimationPreset::FontStyle: {
-        auto *row = new QHBoxLayout;
-        const EffectFontStyle now = m_ids.empty() ? EffectFontStyle() : effectFontStyle(*m_timing.find(m_ids.front()));
-        const auto style = std::make_shared<EffectFontStyle>(now);
-        const std::pair<bool EffectFontStyle::*, QString> parts[]
-            = { { &EffectFontStyle::isBold, tr("&Bold") }, { &EffectFontStyle::isItalic, tr("&Italic") }, { &EffectFontStyle::isUnderlined, tr("&Underline") } };
-        for (const auto &part : parts) {
-            const auto member = part.first;
-            row->addWidget(check(part.second, now.*member, Option, [style, member](AnimationEffect &effect, bool on) {
-                (*style).*member = on;
-                setEffectFontStyle(&effect, *style);
-            }));
-            connect(static_cast<QCheckBox *>(row->itemAt(row->count() - 1)->widget()), &QCheckBox::toggled, this, [style, member](bool on) { (*style).*member = on; });
-        }
-        auto *label = new QLabel(tr("St&yle:"), this);
-        label->setBuddy(row->itemAt(0)->widget());
-        form->addRow(label, row);
-        break;
-    }
-    default: {
-        const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
-        // People choose how much they see through, the effect says how much is left.
-        const double now = common(Mixed, [=](const AnimationEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
-        auto *box = numberBox(this, isAngle ? -36000 : 0, isAngle ? 36000 : isOpacity ? 100 : 1000, 0, isAngle ? 90 : 25, now);
-        box->setSuffix(isAngle ? QString(QChar(0xB0)) : QStringLiteral("%"));
-        connect(box, &KDoubleSpinBoxBase::valueEdited, this, [this, option, isOpacity](double value) {
-            m_writes[Option] = [=](AnimationEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
-        });
-        form->addRow(isAngle ? tr("&Amount:") : isOpacity ? tr("&Transparency:") : tr("Si&ze:"), box);
-        if (option != AnimationPreset::Size)
-            break;
-        auto *growth = new KComboBox(this);
-        growth->addItems({ tr("Horizontal"), tr("Vertical"), tr("Both") });
-        growth->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effectGrowth(effect)); }) - 1);
-        connect(growth, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-            m_writes[Growing] = [index](AnimationEffect &effect) { setEffectGrowth(&effect, Growth(index + 1)); };
-        });
-        form->addRow(tr("Gro&ws:"), growth);
-    }
+    case AnimationPreset::FontStyle: buildFontStyle(form); break;
+    default: buildAmount(form, option);
     }
     if (common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath) {
         auto *box = new KComboBox(this);
@@ -269,19 +255,118 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         });
         form->addRow(tr("Pat&h:"), box);
     }
-    const bool isTimed = common(Mixed, [](const AnimationEffect &effect) { return effect.duration() > 2 ? 1.0 : 0.0; }) == 1;
-    if (!isTimed)
+    if (m_preset && common(false, [](const AnimationEffect &effect) { return hasColorMode(effect); }))
+        buildStyle(form);
+    buildPace(form);
+}
+
+void KxVynAnimationOptionsDlg::buildFontStyle(QFormLayout *form)
+{
+    auto *row = new QHBoxLayout;
+    const EffectFontStyle now = m_ids.empty() ? EffectFontStyle() : effectFontStyle(*m_timing.find(m_ids.front()));
+    const auto style = std::make_shared<EffectFontStyle>(now);
+    const std::pair<bool EffectFontStyle::*, QString> parts[]
+        = { { &EffectFontStyle::isBold, tr("&Bold") }, { &EffectFontStyle::isItalic, tr("&Italic") }, { &EffectFontStyle::isUnderlined, tr("&Underline") } };
+    for (const auto &part : parts) {
+        const auto member = part.first;
+        row->addWidget(check(part.second, now.*member, Option, [style, member](AnimationEffect &effect, bool on) {
+            (*style).*member = on;
+            setEffectFontStyle(&effect, *style);
+        }));
+        connect(static_cast<QCheckBox *>(row->itemAt(row->count() - 1)->widget()), &QCheckBox::toggled, this, [style, member](bool on) { (*style).*member = on; });
+    }
+    auto *label = new QLabel(propertyLabel(*m_preset), this);
+    label->setBuddy(row->itemAt(0)->widget());
+    form->addRow(label, row);
+}
+
+void KxVynAnimationOptionsDlg::buildAmount(QFormLayout *form, AnimationPreset::Option option)
+{
+    const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
+    // People choose how much they see through, the effect says how much is left.
+    const double now = common(Mixed, [=](const AnimationEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
+    constexpr double Most = 9999;
+    auto *box = numberBox(this, isAngle ? -Most : 0, isOpacity ? 100 : Most, 0, isAngle ? 90 : 25, now);
+    box->setSuffix(isAngle ? QString(QChar(0xB0)) : QStringLiteral("%"));
+    connect(box, &KDoubleSpinBoxBase::valueEdited, this, [this, option, isOpacity](double value) {
+        m_writes[Option] = [=](AnimationEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
+    });
+    form->addRow(propertyLabel(*m_preset), box);
+    if (option != AnimationPreset::Size)
         return;
+    auto *growth = new KComboBox(this);
+    growth->addItems({ tr("Horizontal"), tr("Vertical"), tr("Both") });
+    growth->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effectGrowth(effect)); }) - 1);
+    connect(growth, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        m_writes[Growing] = [index](AnimationEffect &effect) { setEffectGrowth(&effect, Growth(index + 1)); };
+    });
+    form->addRow(tr("Gro&ws:"), growth);
+}
+
+/// At once, or one of the ways from one colour to the other.
+void KxVynAnimationOptionsDlg::buildStyle(QFormLayout *form)
+{
+    auto *box = m_style = new KComboBox(this);
+    box->setObjectName(QStringLiteral("cmbStyle"));
+    box->addItems({ tr("Instant"), tr("Gradual") });
+    if (m_preset->option == AnimationPreset::Color)
+        box->addItems({ tr("Gradual, Through the Rainbow"), tr("Gradual, Back Through the Rainbow") });
+    const int now = common(-1, [](const AnimationEffect &effect) { return int(GetColorMode(effect)); });
+    box->setCurrentIndex(now);
+    connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        m_writes[Style] = [index](AnimationEffect &effect) { SetColorMode(&effect, ColorMode(index)); };
+        setPace(index ? Pace::Speed : Pace::Duration);
+        // As the effect will be then, unless somebody chooses something else.
+        constexpr double Gradual = 2;
+        const QSignalBlocker quiet(m_speed);
+        m_speed->setCurrentIndex(m_speed->findData(index ? Gradual : LastsOn));
+        m_speedEdited = false;
+    });
+    form->addRow(tr("St&yle:"), box);
+}
+
+/// How it begins and ends.
+void KxVynAnimationOptionsDlg::buildPace(QFormLayout *form)
+{
+    const auto areAll = [this](bool (*can)(const AnimationEffect &)) { return common(false, can); };
     const auto state = [](double part) { return part < 0 ? -1 : int(part > 0); };
     constexpr double Half = 0.5;
-    auto *smooth = new QHBoxLayout;
-    smooth->addWidget(check(tr("S&mooth Start"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.acceleration(); })), SmoothStart,
-        [](AnimationEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
-    smooth->addWidget(check(tr("Smooth E&nd"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.deceleration(); })), SmoothEnd,
-        [](AnimationEffect &effect, bool on) { effect.setDeceleration(on ? Half : 0); }));
-    form->addRow(smooth);
-    form->addRow(check(tr("A&uto-reverse"), common(-1, [](const AnimationEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
-        [](AnimationEffect &effect, bool on) { effect.setTurnsBack(on); }));
+    if (areAll(canBeSmooth)) {
+        auto *smooth = new QHBoxLayout;
+        smooth->addWidget(m_smooth[0] = check(tr("S&mooth Start"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.acceleration(); })), SmoothStart,
+            [](AnimationEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
+        smooth->addWidget(m_smooth[1] = check(tr("Smooth E&nd"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.deceleration(); })), SmoothEnd,
+            [](AnimationEffect &effect, bool on) { effect.setDeceleration(on ? Half : 0); }));
+        form->addRow(smooth);
+    }
+    if (areAll(canTurnBack)) {
+        form->addRow(m_smooth[2] = check(tr("A&uto-reverse"), common(-1, [](const AnimationEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
+            [](AnimationEffect &effect, bool on) { effect.setTurnsBack(on); }));
+    }
+}
+
+/// The style decides whether there is a speed at all.
+void KxVynAnimationOptionsDlg::setPace(Pace pace)
+{
+    for (QCheckBox *box : m_smooth) {
+        if (box)
+            box->setEnabled(pace == Pace::Speed);
+    }
+    if (!m_speed)
+        return;
+    const bool lasts = pace == Pace::Duration;
+    const QString text = m_speed->currentText();
+    m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));
+    const QSignalBlocker quiet(m_speed);
+    m_speed->clear();
+    for (const Choice *choice = std::begin(speeds); choice != std::end(speeds) - (lasts ? 0 : 2); ++choice)
+        m_speed->addItem(tr(choice->text), choice->value);
+    m_speed->setCurrentIndex(m_speed->findText(text));
+    m_speed->setEditText(text);
+    m_speed->setEnabled(pace != Pace::None);
+    m_repeats->setEnabled(pace == Pace::Speed || common(false, [](const AnimationEffect &effect) { return effect.kind() == AnimationEffect::Media; }));
+    if (m_letterUnit && m_letterUnit->currentIndex() > 0)
+        showTextDelay(usualDelay(lasts));
 }
 
 void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
@@ -290,6 +375,7 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     mixed.kind = -1;
     const SlideSound now = common(mixed, [this](const AnimationEffect &effect) { return m_timing.soundOf(effect); });
     auto *box = new KComboBox(this);
+    box->setObjectName(QStringLiteral("cmbSoundEffect"));
     const auto sounds = std::make_shared<std::vector<SlideSound>>();
     const auto add = [&](const QString &name, const SlideSound &sound) {
         box->addItem(name);
@@ -298,6 +384,7 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
         if (box->currentIndex() < 1 && sound.kind == now.kind && (isBuiltIn ? sound.name == now.name : sound.isSameAs(now)))
             box->setCurrentIndex(box->count() - 1);
     };
+    constexpr int FirstSound = 2;
     add(soundText("[No Sound]", "VY_SOUNDEFFECT_NOSOUND"), {});
     add(soundText("[Stop Previous Sound]", "VY_SOUNDEFFECT_STOP"), { SlideSound::StopsPrevious });
     for (const SlideSound &sound : ownSounds(selection::presentation()))
@@ -307,6 +394,12 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     box->addItem(soundText("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
     if (now.kind < 0)
         box->setCurrentIndex(-1);
+
+    auto *volume = new QToolButton(this);
+    volume->setObjectName(QStringLiteral("btnEffectVolume"));
+    volume->setIcon(style()->standardIcon(QStyle::SP_MediaVolume));
+    volume->setToolTip(tr("Volume"));
+    volume->setEnabled(box->currentIndex() >= FirstSound);
     const auto last = std::make_shared<int>(box->currentIndex());
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
         SlideSound chosen;
@@ -323,15 +416,38 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
                 box->setCurrentIndex(*last);
                 return;
             }
-            sounds->push_back(chosen);
-            index = int(sounds->size()) - 1;
-            box->insertItem(index, chosen.name);
+            const auto same = std::find_if(sounds->begin(), sounds->end(), [&](const SlideSound &sound) { return sound.isSameAs(chosen); });
+            index = same == sounds->end() ? FirstSound : int(same - sounds->begin());
+            if (same == sounds->end()) {
+                sounds->insert(sounds->begin() + index, chosen);
+                box->insertItem(index, chosen.name);
+            }
             box->setCurrentIndex(index);
         }
         *last = index;
+        volume->setEnabled(index >= FirstSound);
+        chosen.volume = SlideSound().volume;
+        chosen.isMuted = false;
         m_chosenSound = std::make_shared<SlideSound>(chosen);
     });
-    form->addRow(tr("&Sound:"), box);
+    connect(volume, &QToolButton::clicked, this, [=] {
+        constexpr double Percent = 100;
+        const SlideSound sound = m_chosenSound ? *m_chosenSound : m_timing.soundOf(*m_timing.find(m_ids.front()));
+        const int isMuted = m_chosenSound ? int(sound.isMuted) : common(-1, [this](const AnimationEffect &effect) { return int(m_timing.soundOf(effect).isMuted); });
+        KxVolumeRedressDlg popup(this, qRound(sound.volume * Percent), isMuted < 0 ? Qt::PartiallyChecked : isMuted ? Qt::Checked : Qt::Unchecked);
+        if (!popup.exec(volume->mapToGlobal(QPoint(0, volume->height()))))
+            return;
+        if (!m_chosenSound)
+            m_chosenSound = std::make_shared<SlideSound>(sound);
+        m_chosenSound->volume = popup.volume() / Percent;
+        m_chosenSound->isMuted = popup.mute() == Qt::Checked;
+    });
+    auto *row = new QHBoxLayout;
+    row->addWidget(box, 1);
+    row->addWidget(volume);
+    auto *label = new QLabel(tr("&Sound:"), this);
+    label->setBuddy(box);
+    form->addRow(label, row);
 }
 
 void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
@@ -360,34 +476,63 @@ void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
     form->addRow(label, row);
 }
 
+/// lasts: the effects don't end by themselves.
+TextDelay KxVynAnimationOptionsDlg::usualDelay(bool lasts) const
+{
+    constexpr double HalfASecond = 500, Tenth = 0.1;
+    if (m_style)
+        return lasts ? TextDelay { true, HalfASecond } : TextDelay { false, Tenth };
+    const bool isTime = common(lasts, [](const AnimationEffect &effect) { return usualTextDelay(effect).isTime; });
+    return { isTime, common(isTime ? HalfASecond : Tenth, [](const AnimationEffect &effect) { return usualTextDelay(effect).value; }) };
+}
+
+void KxVynAnimationOptionsDlg::showTextDelay(const TextDelay &delay)
+{
+    m_delayIsTime = delay.isTime;
+    m_letterDelay->setDecimals(delay.isTime ? 2 : 0);
+    m_letterDelay->setSingleStep(delay.isTime ? 0.1 : 5);
+    m_letterDelay->setSuffix(delay.isTime ? tr(" seconds") : QStringLiteral("%"));
+    if (delay.value < 0)
+        m_letterDelay->clear();
+    else
+        m_letterDelay->setValue(delay.isTime ? delay.value / Second : delay.value * Percent);
+}
+
 void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
 {
     const bool hasText = std::any_of(m_ids.begin(), m_ids.end(), [this](int id) {
         const AnimationEffect *effect = m_timing.find(id);
         return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
     });
-    auto *box = new KComboBox(this);
-    box->addItems({ tr("All at once"), tr("By Letter"), tr("By Word") });
-    box->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.textUnit()); }));
-    constexpr double Percent = 100;
-    m_letterDelay = numberBox(this, 0, 1024, 0, 5, common(Mixed, [](const AnimationEffect &effect) { return effect.textInterval() * Percent; }));
-    m_letterDelay->setSuffix(QStringLiteral("%"));
-    m_letterDelay->setEnabled(box->currentIndex() > 0);
-    const auto write = [this, box] {
-        const auto unit = AnimationEffect::TextUnit(box->currentIndex());
-        constexpr double Usual = 10;
-        if (unit != AnimationEffect::AllAtOnce && !m_letterDelay->isEnabled())
-            m_letterDelay->setValue(Usual);
-        m_letterDelay->setEnabled(unit != AnimationEffect::AllAtOnce);
-        const double interval = m_letterDelay->value() / Percent;
-        m_writes[Letters] = [unit, interval](AnimationEffect &effect) { effect.setTextUnit(unit, interval); };
+    m_letterUnit = new KComboBox(this);
+    m_letterUnit->setObjectName(QStringLiteral("cmbTextUnitEffect"));
+    m_letterUnit->addItems({ tr("All at once"), tr("By Letter"), tr("By Word") });
+    m_letterUnit->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.textUnit()); }));
+    m_letterDelay = new KDoubleSpinBoxBase(this);
+    m_letterDelay->setObjectName(QStringLiteral("dsbTextUnitInterval"));
+    m_letterDelay->setRange(0, 1024);
+    const bool isTime = common(false, [](const AnimationEffect &effect) { return textDelay(effect).isTime; });
+    showTextDelay({ isTime, common(-1.0, [](const AnimationEffect &effect) { return effect.textUnit() == AnimationEffect::AllAtOnce ? -1 : textDelay(effect).value; }) });
+    const auto write = [this] {
+        const auto unit = AnimationEffect::TextUnit(m_letterUnit->currentIndex());
+        const double value = m_letterDelay->value() / (m_delayIsTime ? 1 / Second : Percent);
+        m_writes[Letters] = [unit, value](AnimationEffect &effect) {
+            setTextUnit(&effect, unit);
+            if (unit != AnimationEffect::AllAtOnce)
+                setTextDelay(&effect, value);
+        };
     };
-    connect(box, QOverload<int>::of(&QComboBox::activated), this, write);
+    connect(m_letterUnit, QOverload<int>::of(&QComboBox::activated), this, [this, write](int unit) {
+        if (unit > 0 && !m_letterDelay->isEnabled())
+            showTextDelay(usualDelay(m_speed && m_speed->findData(LastsOn) >= 0));
+        m_letterDelay->setEnabled(unit > 0);
+        write();
+    });
     connect(m_letterDelay, &KDoubleSpinBoxBase::valueEdited, this, write);
-    form->addRow(tr("Animate Te&xt:"), box);
+    form->addRow(tr("Animate Te&xt:"), m_letterUnit);
     form->addRow(tr("&Delay between letters:"), m_letterDelay);
-    box->setEnabled(hasText);
-    m_letterDelay->setEnabled(hasText && m_letterDelay->isEnabled());
+    m_letterUnit->setEnabled(hasText);
+    m_letterDelay->setEnabled(hasText && m_letterUnit->currentIndex() > 0);
 }
 
 // ---- Timing ----
@@ -399,6 +544,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
     column->addLayout(form);
 
     auto *start = new KComboBox(this);
+    start->setObjectName(QStringLiteral("cmbStartAt"));
     for (const AnimationEffect::Start way : { AnimationEffect::OnClick, AnimationEffect::WithPrevious, AnimationEffect::AfterPrevious })
         start->addItem(nameOfStart(way));
     start->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effect.start()); }) - 1);
@@ -409,6 +555,7 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
 
     constexpr double Longest = 32767;
     auto *delay = numberBox(this, 0, Longest, 2, 0.5, common(Mixed, [](const AnimationEffect &effect) { return effect.delay() / Second; }));
+    delay->setObjectName(QStringLiteral("dsbDelayTime"));
     delay->setSuffix(tr(" seconds"));
     connect(delay, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
         m_writes[Delay] = [value](AnimationEffect &effect) { effect.setDelay(value * Second); };
@@ -431,18 +578,16 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
         return box;
     };
     const double seconds = common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
-    const bool lasts = canLastOn(m_preset);
-    m_speed = choices(std::begin(speeds), std::end(speeds) - (lasts ? 0 : 2), seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
-    constexpr double Shortest = 0.002;
-    if (seconds != Mixed && seconds >= 0 && seconds < Shortest) {
-        m_speed->setEditText({});
-        m_speed->setEnabled(false);
-    }
-    connect(m_speed, &QComboBox::editTextChanged, this, [this] { m_speedEdited = true; });
-    form->addRow(lasts ? tr("Dur&ation:") : tr("Sp&eed:"), m_speed);
+    m_speed = choices(std::begin(speeds), std::end(speeds), seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
+    m_speed->setObjectName(QStringLiteral("cmbSpeed"));
+    m_speedLabel = new QLabel(this);
+    m_speedLabel->setBuddy(m_speed);
+    form->addRow(m_speedLabel, m_speed);
     const double count = common(Mixed, [](const AnimationEffect &effect) { return effect.repeatCount(); });
     m_repeats = choices(std::begin(repeats), std::end(repeats), count, count == Mixed ? QString() : QLocale().toString(count, 'g', 6));
-    m_repeats->setEnabled(m_speed->isEnabled() && !lasts);
+    m_repeats->setObjectName(QStringLiteral("cmbRepeatCount"));
+    setPace(common(Pace::None, paceOf));
+    connect(m_speed, &QComboBox::editTextChanged, this, [this] { m_speedEdited = true; });
     connect(m_repeats, &QComboBox::editTextChanged, this, [this] { m_repeatsEdited = true; });
     form->addRow(tr("&Repeat:"), m_repeats);
     buildTriggers(page);

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/text_units.h"
+#include "vyn/ui/panes/animation/effect_rows.h"
 
 #include <functional>
 #include <map>
@@ -10,6 +12,7 @@ class KComboBox;
 class KDoubleSpinBoxBase;
 class QCheckBox;
 class QFormLayout;
+class QLabel;
 class QRadioButton;
 
 /// Everything that can be set of the selected effects. What they don't have in common is empty, and stays as it is
@@ -27,11 +30,19 @@ public:
 private:
     using Write = std::function<void(AnimationEffect &)>;
     /// In the order in which they are carried out.
-    enum Setting { Variant, Option, PathLock, Growing, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
+    enum Setting { Variant, Option, SecondColor, PathLock, Growing, Style, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
 
     void buildEffects(QWidget *page);
     void buildSettings(QFormLayout *form);
+    void addColor(QFormLayout *form, const QString &label, Setting setting, int which);
+    void buildFontStyle(QFormLayout *form);
+    void buildAmount(QFormLayout *form, AnimationPreset::Option option);
+    void buildStyle(QFormLayout *form);
+    void buildPace(QFormLayout *form);
+    void setPace(Pace pace);
     void buildTextUnit(QFormLayout *form);
+    TextDelay usualDelay(bool lasts) const;
+    void showTextDelay(const TextDelay &delay);
     void buildSounds(QFormLayout *form);
     void buildAfterAnimation(QFormLayout *form);
     void buildTiming(QWidget *page);
@@ -52,7 +63,10 @@ private:
     std::vector<unsigned> m_triggers; ///< ids of shapes
 
     QTabWidget *m_pages;
-    KComboBox *m_speed = nullptr, *m_repeats = nullptr, *m_trigger = nullptr, *m_build = nullptr;
+    KComboBox *m_speed = nullptr, *m_repeats = nullptr, *m_trigger = nullptr, *m_build = nullptr, *m_letterUnit = nullptr, *m_style = nullptr;
+    QLabel *m_speedLabel = nullptr;
+    QCheckBox *m_smooth[3] = {}; ///< start, end, back again; null when the effects can't
+    bool m_delayIsTime = false;
     KDoubleSpinBoxBase *m_letterDelay = nullptr;
     QRadioButton *m_inSequence = nullptr, *m_onClickOf = nullptr;
     bool m_speedEdited = false, m_repeatsEdited = false, m_triggerEdited = false, m_buildEdited = false;

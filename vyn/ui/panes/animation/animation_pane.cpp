@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
@@ -19,10 +20,12 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 #include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
@@ -66,12 +69,24 @@ public:
     {
     }
     void showPopup() override { m_open(); }
-    void show(const QString &text)
+    void show(const EffectProperty &property)
     {
-        if (count() == 1 && itemText(0) == text)
+        QFont look = QApplication::font(this);
+        look.setBold(property.style.isBold);
+        look.setItalic(property.style.isItalic);
+        look.setUnderline(property.style.isUnderlined);
+        setFont(look);
+        const QColor color = property.color.isEmpty() ? QColor() : KThemeColorItem(property.color).toQColor();
+        if (count() == 1 && itemText(0) == property.text && m_color == color)
             return;
+        m_color = color;
         clear();
-        addItem(text);
+        addItem(property.text);
+        if (!color.isValid())
+            return;
+        QPixmap swatch(iconSize());
+        swatch.fill(color);
+        setItemIcon(0, swatch);
     }
 
 protected:
@@ -79,6 +94,7 @@ protected:
 
 private:
     const std::function<void()> m_open;
+    QColor m_color;
 };
 
 QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
@@ -237,6 +253,11 @@ void KxVynCustomAnimationTp::connectControls()
         EffectMarks::get().repaint();
         refresh();
     });
+    connect(m_list, &KxVynAnimationList::foldingEdited, this, [this] {
+        animations::setUnfoldedTexts(m_list->unfolded());
+        m_state = {};
+        refresh();
+    });
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
     connect(m_list, &KxVynAnimationList::inheritedMenuRequested, this, &KxVynCustomAnimationTp::openInheritedMenu);
     connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
@@ -382,6 +403,8 @@ void KxVynCustomAnimationTp::openProperty()
         if (!command)
             continue;
         command->instantUpdate();
+        if (!command->isVisible())
+            continue;
         QAction *action = menu.addAction(command->text(), this, [command] { command->trigger(); });
         action->setEnabled(command->isEnabled());
         action->setCheckable(command->checkedHint());
@@ -409,6 +432,7 @@ void KxVynCustomAnimationTp::refresh()
     if (timing != m_timing || names != m_names) {
         m_timing = timing;
         m_names = names;
+        m_list->setUnfolded(animations::unfoldedTexts());
         m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>(), timing ? inheritedRows(slide.get()) : std::vector<InheritedRow>());
         marks.repaint();
     }
@@ -458,70 +482,25 @@ void KxVynCustomAnimationTp::updateControls()
     m_show->setEnabled(m_timing != nullptr);
 }
 
-static QString textOfAmount(const AnimationEffect &effect, AnimationPreset::Option option)
-{
-    const QLocale locale;
-    const double amount = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
-    const QString number = locale.toString(amount, 'g', 4);
-    return option == AnimationPreset::Angle ? number + QChar(0xB0) : number + QLatin1Char('%');
-}
-
 void KxVynCustomAnimationTp::updateProperty()
 {
     const AnimationPreset *preset
         = animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); });
-    const bool isPath = !m_list->selected().empty()
-        && animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath;
     m_title->setText(m_list->selected().empty() ? tr("Modify effect") : preset ? tr("Modify: %1").arg(preset->name) : tr("Modify selected effects"));
-    QString value;
-    QString label = tr("&Property:");
-    if (isPath) {
-        label = tr("&Path:");
-        value = preset && preset->number ? preset->name : tr("Custom Path");
-    } else if (preset && !preset->variants.empty()) {
-        const int now = animations::common(-1, [](const AnimationEffect &effect) { return variantOf(effect); });
-        for (const AnimationPreset::Variant &variant : preset->variants) {
-            if (variant.number == now)
-                value = variant.name;
-        }
-    } else if (preset && preset->option != AnimationPreset::NoOption) {
-        const AnimationPreset::Option option = preset->option;
-        if (option == AnimationPreset::Font) {
-            label = tr("&Font:");
-            value = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
-        } else if (option == AnimationPreset::Color) {
-            label = tr("&Color:");
-            value = tr("Choose...");
-        } else if (option == AnimationPreset::FontStyle) {
-            value = animations::common(QString(), [](const AnimationEffect &effect) {
-                const EffectFontStyle style = effectFontStyle(effect);
-                QStringList names;
-                if (style.isBold)
-                    names.append(tr("Bold"));
-                if (style.isItalic)
-                    names.append(tr("Italic"));
-                if (style.isUnderlined)
-                    names.append(tr("Underline"));
-                return names.join(QStringLiteral(", "));
-            });
-        } else {
-            value = animations::common(QString(), [option](const AnimationEffect &effect) { return textOfAmount(effect, option); });
-        }
-    }
-    const bool has = animations::canChange() && (isPath || (preset && (!preset->variants.empty() || preset->option != AnimationPreset::NoOption)));
-    m_propertyLabel->setText(label);
+    const EffectProperty property = m_list->selected().empty() ? EffectProperty() : selectedProperty();
+    const bool has = animations::canChange() && property;
+    m_propertyLabel->setText(property ? property.label : tr("&Property:"));
     m_propertyLabel->setEnabled(has);
     m_propertyBox->setEnabled(has);
-    m_propertyBox->show(value);
+    m_propertyBox->show(property);
 }
 
 void KxVynCustomAnimationTp::updateSpeeds()
 {
-    constexpr double Mixed = -2, Shortest = 0.002; // what takes less has no speed
-    const double seconds = m_list->selected().empty() ? 0 : animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
-    const bool has = animations::canChange() && (seconds < 0 || seconds >= Shortest);
-    const bool lasts = has
-        && canLastOn(animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }));
+    constexpr double Mixed = -2;
+    const double seconds = animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const Pace pace = m_list->selected().empty() ? Pace::None : animations::common(Pace::None, paceOf);
+    const bool has = animations::canChange() && pace != Pace::None, lasts = pace == Pace::Duration;
     m_speed->setEnabled(has);
     m_speedLabel->setEnabled(has);
     m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));

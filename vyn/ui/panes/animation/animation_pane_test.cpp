@@ -6,7 +6,9 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -22,6 +24,7 @@
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 #include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/painting/coord_service.h"
@@ -229,6 +232,86 @@ TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
     ASSERT_EQ(timing.sequences.size(), 2u);
     EXPECT_EQ(timing.sequences[1].effects.size(), 2u);
     EXPECT_EQ(timing.sequences[1].trigger, slide->getShapeTree()->childAt(0)->id());
+}
+
+TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
+{
+    auto *title = slide->getShapeTree()->childAt(0);
+    title->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
+    SlideTiming timing(slide);
+    const int color = addPreset(&timing, title, *preset(AnimationEffect::Emphasis, "Change Font Color")).front();
+    timing.store();
+    const auto choose = [](QDialog &dialog, const char *name, int index) {
+        auto *box = dialog.findChild<QComboBox *>(QLatin1String(name));
+        box->setCurrentIndex(index);
+        Q_EMIT box->activated(index);
+    };
+    const auto effect = [&](int id) { return *SlideTiming(slide).find(id); };
+
+    animations::choose({ color });
+    {
+        KxVynAnimationOptionsDlg dialog(window);
+        EXPECT_TRUE(dialog.findChild<QComboBox *>(QStringLiteral("cmbRepeatCount"))->isEnabled());
+        choose(dialog, "cmbStyle", int(ColorMode::AtOnce));
+        EXPECT_EQ(dialog.findChild<QComboBox *>(QStringLiteral("cmbSpeed"))->currentText(), QStringLiteral("Until End of Slide"));
+        EXPECT_FALSE(dialog.findChild<QComboBox *>(QStringLiteral("cmbRepeatCount"))->isEnabled());
+        dialog.accept();
+    }
+    EXPECT_EQ(GetColorMode(effect(color)), ColorMode::AtOnce);
+    EXPECT_TRUE(effect(color).lastsOn());
+
+    const int appear = timing.sequences[0].effects[0].id(), fly = timing.sequences[0].effects[2].id();
+    for (const auto &own : { std::make_pair(appear, 500.0), std::make_pair(fly, 0.1) }) {
+        animations::choose({ own.first });
+        KxVynAnimationOptionsDlg dialog(window);
+        choose(dialog, "cmbTextUnitEffect", AnimationEffect::ByLetter);
+        dialog.accept();
+        EXPECT_EQ(textDelay(effect(own.first)).value, own.second) << "what takes no time has no parts";
+    }
+}
+
+TEST_F(AnimationPaneTest, effectsMoveByLinesOfTheList)
+{
+    auto *title = slide->getShapeTree()->childAt(0), *body = slide->getShapeTree()->childAt(1);
+    body->textFrame()->ensureTextStream()->InsertText(0, 0, u"One\rTwo\rThree", 13, nullptr, 0);
+    SlideTiming timing(slide);
+    timing.sequences[0].effects.clear();
+    const std::vector<int> text = addPreset(&timing, body, *preset(AnimationEffect::Entrance, "Fade"), TextBuild::ByParagraph);
+    const int box = addPreset(&timing, title, *preset(AnimationEffect::Entrance, "Box")).front();
+    const int wipe = addPreset(&timing, title, *preset(AnimationEffect::Entrance, "Wipe")).front();
+    timing.setTrigger(wipe, body->id());
+    timing.store();
+    ASSERT_EQ(text.size(), 3u);
+    animations::choose({ box });
+    animations::move(-1);
+    EXPECT_EQ(order(), QStringLiteral("Box, Fade, Fade, Fade")) << "past the folded text";
+    EXPECT_FALSE(animations::canMove(-1));
+    animations::setUnfoldedTexts({ { body->id(), SlideTiming(slide).find(text[0])->group() } });
+    animations::move(1);
+    EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade"));
+    animations::choose({ wipe });
+    animations::move(-1);
+    EXPECT_EQ(order(), QStringLiteral("Fade, Box, Fade, Fade, Wipe")) << "into the sequence before";
+    EXPECT_FALSE(animations::canMove(1)) << "the click on the text begins nothing any more";
+}
+
+TEST_F(AnimationPaneTest, effectsWithTheSamePropertyShareItsMenu)
+{
+    SlideTiming timing(slide);
+    auto *title = slide->getShapeTree()->childAt(0);
+    std::vector<int> ids;
+    for (const char *name : { "Box", "Circle", "Blinds" })
+        ids.push_back(addPreset(&timing, title, *preset(AnimationEffect::Entrance, name)).front());
+    const int spin = addPreset(&timing, title, *preset(AnimationEffect::Emphasis, "Spin")).front();
+    timing.store();
+    animations::choose({ ids[0], ids[1] });
+    EXPECT_TRUE(selectedProperty());
+    EXPECT_EQ(selectedProperty().label, QStringLiteral("Di&rection:"));
+    animations::choose(ids);
+    EXPECT_FALSE(selectedProperty()) << "blinds don't go in and out";
+    animations::choose({ spin });
+    animations::changeSelected([](SlideTiming &, AnimationEffect &effect) { setEffectAmount(&effect, AnimationPreset::Angle, -90); });
+    EXPECT_EQ(selectedProperty().text, QStringLiteral("90\u00B0 Counterclockwise"));
 }
 
 TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)

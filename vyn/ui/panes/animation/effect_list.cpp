@@ -122,7 +122,7 @@ void KxVynAnimationList::layOut()
             }
             while (i + 1 < int(rows.size()) && rows[size_t(i + 1)].run == run)
                 ++i;
-            if (isOpen(run)) {
+            if (isOpen(rows[size_t(i)])) {
                 for (int row = first; row <= i; ++row)
                     add({ Line::Effect, g, row }, height);
             } else {
@@ -204,8 +204,8 @@ void KxVynAnimationList::ensureVisible(const Line &line)
 void KxVynAnimationList::toggleFold(const Line &line)
 {
     const int run = row(line).run, last = row(line).id;
-    if (!m_open.erase(run)) {
-        m_open.insert(run);
+    if (!m_open.erase(row(line).text)) {
+        m_open.insert(row(line).text);
     } else {
         // What can't be told apart any more is selected as a whole.
         std::vector<int> ids;
@@ -224,6 +224,15 @@ void KxVynAnimationList::toggleFold(const Line &line)
     }
     layOut();
     setCurrent(lineOf(last));
+    Q_EMIT foldingEdited();
+}
+
+void KxVynAnimationList::setUnfolded(const std::set<std::pair<unsigned, int>> &texts)
+{
+    if (texts == m_open)
+        return;
+    m_open = texts;
+    layOut();
 }
 
 // ---- Selection ----
@@ -602,7 +611,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
 QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
 {
     if (line.kind == Line::Fold)
-        return isOpen(row(line).run) ? tr("Click to hide contents") : tr("Click to expand contents");
+        return isOpen(row(line)) ? tr("Click to hide contents") : tr("Click to expand contents");
     if (line.kind == Line::Inherited) {
         const InheritedRow &own = m_inherited[size_t(line.row)];
         return nameOfEffect(own.preset) + QStringLiteral(": ") + own.place;

@@ -25,6 +25,10 @@ public:
     void setSelected(const std::vector<int> &ids);
     void selectAll();
 
+    /// Texts whose effects all show, as EffectRow::text.
+    const std::set<std::pair<unsigned, int>> &unfolded() const { return m_open; }
+    void setUnfolded(const std::set<std::pair<unsigned, int>> &texts);
+
     bool isTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
     KxVynTimeRuler *ruler() const { return m_ruler; }
@@ -36,6 +40,7 @@ public:
 
 Q_SIGNALS:
     void selectionEdited();
+    void foldingEdited();
     /// Of the selected effects, beside a rectangle of the screen.
     void menuRequested(const QRect &beside);
     /// Of what comes from the layout or master, at a point of the screen.
@@ -85,7 +90,7 @@ private:
     std::vector<int> idsOf(const Line &line) const;
     const EffectRow &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
     bool isSelected(int id) const;
-    bool isOpen(int run) const { return m_open.count(run); }
+    bool isOpen(const EffectRow &row) const { return m_open.count(row.text); }
     void toggleFold(const Line &line);
     void ensureVisible(const Line &line);
 
@@ -114,7 +119,7 @@ private:
     std::vector<InheritedRow> m_inherited;
     std::vector<Line> m_lines;
     std::vector<int> m_selected;
-    std::set<int> m_open; ///< runs whose effects all show
+    std::set<std::pair<unsigned, int>> m_open; ///< texts whose effects all show
     int m_current = -1, m_anchor = -1, m_hovered = -1; ///< lines
     bool m_overMenu = false;
     bool m_showsTimes = true;

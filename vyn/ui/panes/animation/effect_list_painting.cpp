@@ -70,7 +70,7 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
         const QRect strip = rect.adjusted(px(2), 1, -px(2), -1);
         KDrawHelper::drawBackGroundPlus(painter, strip, number == m_hovered ? colors.checkedHover : colors.hover, isCurrent ? colors.accent : QColor(), px(3));
         const QPointF c = strip.center();
-        const double up = isOpen(row(line).run) ? -1 : 1, w = px(4), h = px(2);
+        const double up = isOpen(row(line)) ? -1 : 1, w = px(4), h = px(2);
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(QPen(colors.text, qMax(1, px(1.5))));
         painter->drawPolyline(QPolygonF({ { c.x() - w, c.y() - up * h }, { c.x(), c.y() + up * h }, { c.x() + w, c.y() - up * h } }));

@@ -49,7 +49,7 @@ void KxVynAnimationList::dragBar(const QPoint &point)
         const double last = was.begin + was.length - Shortest * qMax(1.0, was.passes);
         m_dragged.begin = qBound(was.earliest, rounded(was.begin + moved), qMax(was.earliest, last));
         m_dragged.length = was.begin + was.length - m_dragged.begin;
-        m_dragged.duration = m_dragged.length / qMax(1.0, was.passes);
+        m_dragged.duration = was.duration * m_dragged.length / was.length;
         tip = tr("Start: %1").arg(textOfSeconds(m_dragged.begin));
     } else {
         const double length = qMax(Shortest, rounded(m_ruler->xToTime(point.x()) - was.begin));
@@ -58,7 +58,8 @@ void KxVynAnimationList::dragBar(const QPoint &point)
             m_dragged.length = m_dragged.passes * was.duration;
         } else {
             m_dragged.length = length;
-            m_dragged.duration = length / qMax(1.0, was.passes);
+            // Passes and letters keep their parts of it.
+            m_dragged.duration = was.length > 0 ? was.duration * length / was.length : length;
         }
         tip = tr("End: %1").arg(textOfSeconds(was.begin + m_dragged.length));
     }

@@ -48,6 +48,31 @@ void setSeconds(AnimationEffect *effect, double seconds)
         effect->setDuration(seconds * Second);
 }
 
+Pace paceOf(const AnimationEffect &effect)
+{
+    constexpr double Shortest = 2;
+    if (canLastOn(effect))
+        return Pace::Duration;
+    const AnimationPreset *preset = presetOf(effect);
+    const bool hasNone = effect.kind() >= AnimationEffect::Verb || (preset && preset->isRandom) || (!effect.lastsOn() && effect.duration() < Shortest);
+    return hasNone ? Pace::None : Pace::Speed;
+}
+
+bool canTurnBack(const AnimationEffect &effect)
+{
+    constexpr int FillColor = 54, FontColor = 56, Size = 59, LineColor = 60, Spin = 61;
+    const AnimationPreset *preset = presetOf(effect);
+    const int number = preset && preset->kind == AnimationEffect::Emphasis ? preset->number : 0;
+    return effect.kind() == AnimationEffect::MotionPath || number == FillColor || number == FontColor || number == Size || number == LineColor || number == Spin;
+}
+
+bool canBeSmooth(const AnimationEffect &effect)
+{
+    constexpr int Fly = 2;
+    const AnimationPreset *preset = presetOf(effect);
+    return canTurnBack(effect) || (preset && preset->number == Fly);
+}
+
 QString textOfSeconds(double seconds)
 {
     const QLocale locale;
@@ -69,6 +94,7 @@ static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, IS
     const drawing::AbstractShape *shape = shapeOf(slide, effect);
     row.target = shape ? getEffectTargetDisplayName(shape, effect.target()) : tr("(deleted object)");
     row.object = shape ? getEffectTargetDisplayName(shape, { effect.target().shape }) : row.target;
+    row.text = { effect.target().shape, effect.group() };
     row.isWhole = effect.target().firstParagraph < 0;
     row.earliest = time.earliest / Second;
     row.begin = time.begin / Second;

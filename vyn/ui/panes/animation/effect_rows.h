@@ -17,6 +17,7 @@ struct EffectRow {
     QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
     bool isWhole = true; ///< not a part of a text
     int run = 0; ///< effects of one text that were made together have one number; 0: stands alone
+    std::pair<unsigned, int> text {}; ///< which text that is: shape and group
 
     double earliest = 0, begin = 0, length = 0; ///< after the click; the length may be Endless
     double duration = 0; ///< of one pass, there and back
@@ -49,6 +50,13 @@ struct InheritedRow {
     }
 };
 std::vector<InheritedRow> inheritedRows(ISlideBase *slide);
+
+/// What people choose of the time that an effect takes: nothing, how fast it is, or how long it lasts.
+enum class Pace { None, Speed, Duration };
+Pace paceOf(const AnimationEffect &effect);
+/// It can begin and end smoothly, or go back at its end.
+bool canBeSmooth(const AnimationEffect &effect);
+bool canTurnBack(const AnimationEffect &effect);
 
 /// "Fly In" or "Custom".
 QString nameOfEffect(const AnimationPreset *preset);

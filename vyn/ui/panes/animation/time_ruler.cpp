@@ -31,6 +31,17 @@ QToolButton *arrow(QWidget *parent, const char *icon, const QString &name)
     return button;
 }
 
+/// "5", "1:05", "1:00:00"
+QString labelOf(int seconds)
+{
+    constexpr int Minute = 60, Hour = 3600;
+    if (seconds < Minute)
+        return QString::number(seconds);
+    const QString rest = QStringLiteral(":%1").arg(seconds % Minute, 2, 10, QLatin1Char('0'));
+    return seconds < Hour ? QString::number(seconds / Minute) + rest
+                          : QStringLiteral("%1:%2").arg(seconds / Hour).arg(seconds % Hour / Minute, 2, 10, QLatin1Char('0')) + rest;
+}
+
 }
 
 KxVynTimeRuler::KxVynTimeRuler(QWidget *parent)
@@ -52,8 +63,8 @@ KxVynTimeRuler::KxVynTimeRuler(QWidget *parent)
     m_menu = menu;
     m_back = arrow(this, "Previous", tr("Earlier"));
     m_forth = arrow(this, "Next", tr("Later"));
-    connect(m_back, &QAbstractButton::clicked, this, [this] { scrollBy(-px(40)); });
-    connect(m_forth, &QAbstractButton::clicked, this, [this] { scrollBy(px(40)); });
+    connect(m_back, &QAbstractButton::clicked, this, [this] { scrollBy(-(m_forth->x() - m_origin) / 4); });
+    connect(m_forth, &QAbstractButton::clicked, this, [this] { scrollBy((m_forth->x() - m_origin) / 4); });
 }
 
 bool KxVynTimeRuler::canZoomOut() const
@@ -156,15 +167,18 @@ void KxVynTimeRuler::paintEvent(QPaintEvent *)
     painter.setFont(small);
     const auto &scale = scales[m_zoom];
     const double part = double(scale.seconds) / scale.parts;
+    // As many labels as have room.
+    const int widest = painter.fontMetrics().horizontalAdvance(labelOf(int(xToTime(right)))) + px(6);
+    const int each = qMax(1, int(std::ceil(double(widest) / px(scale.pixels))));
     for (int i = int(xToTime(m_origin) / part); timeToX(i * part) <= right; ++i) {
         const int x = int(timeToX(i * part));
         const bool isLabelled = i % scale.parts == 0;
         painter.setPen(colors.fieldBorder);
         painter.drawLine(x, 1, x, isLabelled ? px(7) : px(4));
-        if (!isLabelled)
+        if (!isLabelled || i / scale.parts % each)
             continue;
         painter.setPen(colors.secondary);
-        painter.drawText(QRect(x - px(30), px(8), px(60), height() - px(8)), Qt::AlignHCenter | Qt::AlignTop, QString::number(i * scale.seconds / scale.parts));
+        painter.drawText(QRect(x - px(30), px(8), px(60), height() - px(8)), Qt::AlignHCenter | Qt::AlignTop, labelOf(i * scale.seconds / scale.parts));
     }
     if (m_marker >= 0) {
         painter.setPen(QPen(colors.accent, px(2)));

@@ -1,10 +1,10 @@
 // The effects of the selected shapes in the ribbon, and below a button what can be set of them.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
-#include "core/drawing/theme_agent.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/fonts.h"
 #include "vyn/commands/animations/animations.h"
@@ -12,12 +12,14 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/part_painter.h"
+#include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_signs.h"
+#include "vyn/ui/ribbon/colors/color_commands.h"
+#include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
-#include <QColorDialog>
 #include <QCoreApplication>
-#include <QInputDialog>
+#include <QLocale>
 #include <QPainter>
 #include <QTimer>
 
@@ -268,12 +270,25 @@ public:
     }
     void beforePopup() override
     {
+        const bool isOfPane = property("keepsOthers").toBool();
         // What the pane adds is something: it has a button for removing.
-        if (property("keepsOthers").toBool()) {
+        if (isOfPane)
             m_model->leaveOutNone();
+        if (isOfPane || m_isOpened)
             m_model->showRecent(RecentEffects(mainWindow()));
-        }
         KGalleryCommand::beforePopup();
+    }
+    /// What opens below the strip in the ribbon has more in it.
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        if (property("keepsOthers").toBool() || m_isOpened)
+            return KGalleryCommand::createExtendedWidget(parent);
+        if (!m_opened) {
+            m_opened = new KxVynAnimaCommand(host(), this);
+            m_opened->m_isOpened = true;
+        }
+        m_opened->beforePopup();
+        return m_opened->createExtendedWidget(parent);
     }
     /// While it is seen in the ribbon, so are the ways that shapes go.
     QWidget *createInlineWidget(QWidget *parent) override
@@ -328,6 +343,8 @@ protected:
 
 private:
     EffectModel *m_model;
+    KxVynAnimaCommand *m_opened = nullptr;
+    bool m_isOpened = false; ///< it is the one below the ribbon's strip
     std::shared_ptr<const SlideTiming> m_timing; ///< that the marks were painted from
     std::vector<int> m_selected;
 };
@@ -338,11 +355,11 @@ private:
 class OptionItem : public KGalleryModelAbstractItem {
 public:
     using Set = std::function<void(AnimationEffect *)>;
-    OptionItem(KGalleryAbstractModel *model, const QString &name, bool isChosen, Set set, const QImage &picture = {}, const QColor &color = {})
+    /// set: null asks for a value.
+    OptionItem(KGalleryAbstractModel *model, const QString &name, bool isChosen, Set set, const QImage &picture = {})
         : KGalleryModelAbstractItem(model)
         , set(std::move(set))
         , m_picture(picture)
-        , m_color(color)
     {
         setText(name);
         setDetail(name);
@@ -356,8 +373,6 @@ public:
         painter->save();
         if (!m_picture.isNull())
             painter->drawImage(sign, m_picture);
-        else if (m_color.isValid())
-            painter->fillRect(sign.adjusted(px(6), px(1), -px(6), -px(1)), m_color);
         if (isChecked()) {
             painter->setPen(colors.accent);
             painter->drawRect(sign.adjusted(-1, -1, 0, 0));
@@ -370,7 +385,37 @@ public:
 
 private:
     const QImage m_picture;
-    const QColor m_color;
+};
+
+/// Colours for effects, with those that were used last. What takes the colour away elsewhere asks for another one.
+class EffectColorModel : public kxVynColorModel {
+public:
+    EffectColorModel()
+        : kxVynColorModel(Font, false, QCoreApplication::translate("AnimationPreset", "More Colors..."))
+    {
+    }
+};
+
+class EffectColorCommand : public KxVynColorCommand {
+public:
+    using Choose = std::function<void(const drawing::Color &)>;
+    EffectColorCommand(QObject *host, QObject *parent, Choose choose)
+        : KxVynColorCommand(host, parent, new EffectColorModel)
+        , m_choose(std::move(choose))
+    {
+    }
+    void update() override { setEnabled(true); }
+    void putColor(KxColorModel *, const KThemeColorItem &color, bool asks) override
+    {
+        QColor other = color.toQColor();
+        if (!asks)
+            m_choose(color);
+        else if (KxApplication::getColor(&other, QString(), false))
+            m_choose(KThemeColorItem(other));
+    }
+
+private:
+    const Choose m_choose;
 };
 
 class KxVynAnimationPropertyCommand : public KGalleryCommand {
@@ -378,18 +423,21 @@ public:
     KxVynAnimationPropertyCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
         , m_model(new OptionModel(this))
+        , m_colors(new EffectColorCommand(host, this, [this](const drawing::Color &color) { apply([color](AnimationEffect *effect) { setEffectColor(effect, color); }); }))
     {
         m_model->setColumns(1);
         setDataSource(m_model);
     }
-    void update() override
-    {
-        const AnimationPreset *preset = animations::canChange() ? commonPreset() : nullptr;
-        setEnabled(preset && (!preset->variants.empty() || preset->option != AnimationPreset::NoOption));
-    }
+    void update() override { setEnabled(animations::canChange() && selectedProperty().preset); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        fill(commonPreset());
+        const EffectProperty property = selectedProperty();
+        if (property.preset && property.preset->option == AnimationPreset::Color) {
+            QWidget *colors = m_colors->createExtendedWidget(parent);
+            static_cast<KxColorModel *>(m_colors->dataSource())->checkColor(property.color);
+            return colors;
+        }
+        fill(property.preset);
         return KGalleryCommand::createExtendedWidget(parent);
     }
 
@@ -397,13 +445,10 @@ protected:
     void onIndexClicked(int index) override
     {
         const auto *item = dynamic_cast<OptionItem *>(m_model->element(index));
-        if (!item)
-            return;
-        const auto ids = animations::selected();
-        if (FAILED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { item->set(&effect); })))
-            return;
-        animations::choose(ids);
-        playChangedAnimations();
+        if (item && item->set)
+            apply(item->set);
+        else if (item)
+            askForAmount();
     }
 
 private:
@@ -414,10 +459,23 @@ private:
         }
         bool isEnable() const override { return true; }
     };
+    struct Amount {
+        double value;
+        const char *name;
+    };
 
-    template <class Set> void add(const QString &name, bool isChosen, Set &&set, const QImage &picture = {}, const QColor &color = {})
+    void apply(const OptionItem::Set &set)
     {
-        m_model->addElement(new OptionItem(m_model, name, isChosen, std::forward<Set>(set), picture, color));
+        const auto ids = animations::selected();
+        if (FAILED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { set(&effect); })))
+            return;
+        animations::choose(ids);
+        playChangedAnimations();
+    }
+
+    template <class Set> void add(const QString &name, bool isChosen, Set &&set, const QImage &picture = {})
+    {
+        m_model->addElement(new OptionItem(m_model, name, isChosen, std::forward<Set>(set), picture));
     }
 
     void fill(const AnimationPreset *preset)
@@ -425,42 +483,72 @@ private:
         m_model->clear();
         if (!preset)
             return;
+        m_option = preset->option;
         const int now = animations::common(0, [](const AnimationEffect &effect) { return variantOf(effect); });
         for (const AnimationPreset::Variant &variant : preset->variants) {
             const int number = variant.number;
             add(variant.name, number == now, [number](AnimationEffect *effect) { setVariant(effect, number); },
                 effectPicture(*preset, { px(32), px(20) }, colorOfEffectKind(preset->kind), number));
         }
+        static const std::vector<Amount> sizes { { 25, "Tiny" }, { 50, "Smaller" },
+            { 150, "Larger" }, { 400, "Huge" } };
         switch (preset->option) {
-        case AnimationPreset::Color: addColors(); break;
         case AnimationPreset::Font: addFonts(); break;
         case AnimationPreset::FontStyle: addFontStyles(); break;
         case AnimationPreset::Size:
-            addAmounts(preset->option, { { 25, "Tiny" }, { 50, "Smaller" }, { 150, "Larger" }, { 400, "Huge" } });
+            addAmounts(sizes);
             addGrowth();
             break;
-        case AnimationPreset::FontSize:
-            addAmounts(preset->option, { { 25, "Tiny" }, { 50, "Smaller" }, { 150, "Larger" }, { 400, "Huge" } });
-            break;
+        case AnimationPreset::FontSize: addAmounts(sizes); break;
         case AnimationPreset::Angle:
-            addAmounts(preset->option, { { 90, "Quarter Spin" }, { 180, "Half Spin" }, { 360, "Full Spin" }, { 720, "Two Spins" },
-                { -360, "Full Spin, Counterclockwise" } });
+            addAmounts({ { 90, "Quarter Spin" }, { 180, "Half Spin" },
+                { 360, "Full Spin" }, { 720, "Two Spins" } });
+            addTurns();
             break;
         case AnimationPreset::Opacity:
-            addAmounts(preset->option, { { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
+            addAmounts({ { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
             break;
         default: break;
         }
         m_model->setDirty(false);
     }
 
-    void addAmounts(AnimationPreset::Option option, const std::vector<std::pair<double, const char *>> &choices)
+    /// What an angle turns by; its way round is a choice of its own.
+    static void setAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount)
     {
-        const double now = animations::common(-1.0, [option](const AnimationEffect &effect) { return effectAmount(effect, option); });
-        for (const auto &choice : choices) {
-            const double amount = choice.first;
-            add(QCoreApplication::translate("AnimationPreset", choice.second), qFuzzyCompare(amount + 1e4, now + 1e4),
-                [option, amount](AnimationEffect *effect) { setEffectAmount(effect, option, amount); });
+        const bool turnsBack = option == AnimationPreset::Angle && effectAmount(*effect, option) < 0;
+        setEffectAmount(effect, option, turnsBack ? -amount : amount);
+    }
+
+    void addAmounts(const std::vector<Amount> &choices)
+    {
+        const AnimationPreset::Option option = m_option;
+        const double now = animations::common(-1.0, [option](const AnimationEffect &effect) { return qAbs(effectAmount(effect, option)); });
+        for (const Amount &choice : choices) {
+            const double amount = choice.value;
+            add(QCoreApplication::translate("AnimationPreset", choice.name), qAbs(amount - now) < 0.01,
+                [option, amount](AnimationEffect *effect) { setAmount(effect, option, amount); });
+        }
+        m_model->addElement(new OptionItem(m_model, QCoreApplication::translate("AnimationPreset", "Custom..."), false, {}));
+    }
+
+    void askForAmount()
+    {
+        const AnimationPreset::Option option = m_option;
+        const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
+        const double now = animations::common(100.0, [option](const AnimationEffect &effect) { return effectAmount(effect, option); });
+        const QLocale locale;
+        QString text = locale.toString(isOpacity ? 100 - now : now, 'g', 6);
+        constexpr double Most = 9999;
+        const double least = isAngle ? -Most : 0, most = isOpacity ? 100 : Most;
+        const QString range = QCoreApplication::translate("AnimationPreset", "A number from %1 to %2:").arg(locale.toString(least), locale.toString(most));
+        while (KxInputBoxDlg::getText(mainWindow(), QCoreApplication::translate("AnimationPreset", "Custom"), range, &text)) {
+            bool isNumber = false;
+            const double amount = locale.toDouble(QString(text).remove(QLatin1Char('%')).remove(QChar(0xB0)).trimmed(), &isNumber);
+            if (!isNumber || amount < least || amount > most)
+                continue;
+            apply([=](AnimationEffect *effect) { setEffectAmount(effect, option, isOpacity ? 100 - amount : amount); });
+            return;
         }
     }
 
@@ -477,25 +565,16 @@ private:
         }
     }
 
-    void addColors()
+    void addTurns()
     {
-        const auto slide = animations::slide();
-        static constexpr std::pair<const char *, const char *> scheme[] = { { "tx1", "Text 1" }, { "bg1", "Background 1" }, { "tx2", "Text 2" },
-            { "bg2", "Background 2" }, { "accent1", "Accent 1" }, { "accent2", "Accent 2" }, { "accent3", "Accent 3" }, { "accent4", "Accent 4" },
-            { "accent5", "Accent 5" }, { "accent6", "Accent 6" } };
-        for (const auto &choice : scheme) {
-            const drawing::Color color = schemeColor(choice.first);
-            const QColor shown = slide && slide->getThemeAgent() ? color.toRgb(slide->getThemeAgent()->colorInterpreter()) : color.toRgb();
-            add(QCoreApplication::translate("AnimationPreset", choice.second), false,
-                [color](AnimationEffect *effect) { setEffectColor(effect, color); }, {}, shown);
-        }
-        static constexpr std::pair<unsigned, const char *> standard[]
-            = { { 0xC00000, "Dark Red" }, { 0xFF0000, "Red" }, { 0xFFC000, "Orange" }, { 0xFFFF00, "Yellow" }, { 0x00B050, "Green" },
-                  { 0x0070C0, "Blue" }, { 0x7030A0, "Purple" } };
-        for (const auto &choice : standard) {
-            const drawing::Color color = drawing::Color::fromRgb(choice.first);
-            add(QCoreApplication::translate("AnimationPreset", choice.second), false,
-                [color](AnimationEffect *effect) { setEffectColor(effect, color); }, {}, QColor::fromRgb(choice.first));
+        m_model->addSpacing();
+        const int now = animations::common(0, [](const AnimationEffect &effect) { return effectAmount(effect, AnimationPreset::Angle) < 0 ? -1 : 1; });
+        static constexpr std::pair<int, const char *> choices[] = { { 1, "Clockwise" }, { -1, "Counterclockwise" } };
+        for (const auto &choice : choices) {
+            const int way = choice.first;
+            add(QCoreApplication::translate("AnimationPreset", choice.second), way == now, [way](AnimationEffect *effect) {
+                setEffectAmount(effect, AnimationPreset::Angle, way * qAbs(effectAmount(*effect, AnimationPreset::Angle)));
+            });
         }
     }
 
@@ -522,6 +601,8 @@ private:
     }
 
     OptionModel *m_model;
+    EffectColorCommand *m_colors;
+    AnimationPreset::Option m_option = AnimationPreset::NoOption;
 };
 
 const KCommandRegistration<KxVynAnimaCommand, KxMainWindow> gallery(u"KxVynAnimaCommand");

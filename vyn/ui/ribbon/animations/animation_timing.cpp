@@ -52,7 +52,14 @@ private:
 };
 
 class KxVynAnimationDurationEditCommand : public SecondsCommand {
-    using SecondsCommand::SecondsCommand;
+public:
+    KxVynAnimationDurationEditCommand(QObject *host, QObject *parent)
+        : SecondsCommand(host, parent)
+    {
+        setLowerBound(0.01);
+    }
+
+private:
     double read(const AnimationEffect &effect) const override { return effect.duration(); }
     void write(AnimationEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
     /// What comes at once takes no time, and media have their own.

@@ -1,10 +1,10 @@
 #include "vyn/ui/ribbon/base/context_tabs.h"
 
 #include "core/app/command/command_factory.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
+#include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/settings.h"
@@ -29,7 +29,8 @@ QList<AbstractShape *> shapesOf(QObject *host)
     IKShapeRange *range = nullptr;
     if (!KxContextCategory::_getShapeRange(host, &range))
         return {};
-    const QList<AbstractShape *> shapes = KFormatItems::of(range, false, false).shapes();
+    QList<AbstractShape *> shapes;
+    _gatherShapes(range, GatherAsSelected, shapes);
     range->Release();
     return shapes;
 }

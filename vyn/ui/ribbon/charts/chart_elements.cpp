@@ -3,6 +3,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_switches.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
@@ -14,222 +15,60 @@ namespace {
 
 const NamedText kStep { "zav_chart", "Chart Element", "ChartElement" };
 
-Node *axisFor(const Node &root, const QString &which, bool secondary = false)
-{
-    return axisOf(root, which == QLatin1String("category") ? CategoryAxis : ValueAxis, secondary);
-}
-
-const Node *firstLabels(const Node &root)
-{
-    for (const Node *series : seriesOf(root)) {
-        const Node *labels = series->find("c:dLbls");
-        if (labels && (labels->flag("c:showVal") || labels->flag("c:showPercent") || labels->flag("c:showCatName") || labels->flag("c:showSerName")))
-            return labels;
-    }
-    return nullptr;
-}
-
-bool hasInGroups(const Node &root, const QByteArray &path)
-{
-    const std::vector<Node *> groups = groupsOf(root);
-    return std::any_of(groups.begin(), groups.end(), [&](const Node *group) { return group->find(path.constData()); });
-}
-
-
-void toggleGrid(Node &root, const QString &which, const char *name)
-{
-    // Lines that go across belong to the axis beside them.
-    Node *axis = axisFor(root, which);
-    if (!axis)
-        return;
-    if (axis->find(name))
-        axis->remove(name);
-    else
-        setLine(*axis->make(name), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>"
-                                   "</a:solidFill></a:ln>");
-}
-
-struct Element {
-    const char *kind;
-    bool (*isOn)(const Node &root, const QString &which);
-    void (*apply)(Node &root, const QString &which);
-};
-
-const Element kElements[] = {
-    { "axis",
-        [](const Node &root, const QString &which) {
-            const Node *axis = axisFor(root, which);
-            return axis && !axis->flag("c:delete");
-        },
-        [](Node &root, const QString &which) {
-            if (Node *axis = axisFor(root, which))
-                axis->set("c:delete", !axis->flag("c:delete"));
-        } },
-    { "axis2",
-        [](const Node &root, const QString &which) {
-            const Node *axis = axisFor(root, which, true);
-            return axis && !axis->flag("c:delete");
-        },
-        [](Node &root, const QString &which) {
-            if (Node *axis = axisFor(root, which, true))
-                axis->set("c:delete", !axis->flag("c:delete"));
-        } },
-    { "axistitle",
-        [](const Node &root, const QString &which) {
-            const Node *axis = axisFor(root, which);
-            return axis && axis->find("c:title");
-        },
-        [](Node &root, const QString &which) {
-            if (Node *axis = axisFor(root, which))
-                setTitle(*axis, axis->find("c:title") ? QString() : QString(QLatin1String("")));
-        } },
-    { "title",
-        [](const Node &root, const QString &which) {
-            const Node *title = root.find("c:chart/c:title");
-            return which == QLatin1String("none") ? !title : title && title->flag("c:overlay") == (which == QLatin1String("overlay"));
-        },
-        [](Node &root, const QString &which) {
-            Node *chart = root.make("c:chart");
-            if (which == QLatin1String("none")) {
-                setTitle(*chart, QString());
-                return;
-            }
-            setTitle(*chart, QLatin1String(""));
-            chart->set("c:title/c:overlay", which == QLatin1String("overlay"));
-        } },
-    { "labels",
-        [](const Node &root, const QString &which) {
-            const Node *labels = firstLabels(root);
-            return which == QLatin1String("none") ? !labels
-                                                  : labels && labels->value("c:dLblPos") == (which == QLatin1String("auto") ? QString() : which);
-        },
-        [](Node &root, const QString &which) {
-            const PartRef part = charts::element();
-            setLabels(root, part.part == Part::Series ? part.series : -1, which == QLatin1String("auto") ? QByteArray() : which.toLatin1());
-        } },
-    { "table",
-        [](const Node &root, const QString &which) {
-            const Node *table = root.find("c:chart/c:plotArea/c:dTable");
-            return which == QLatin1String("none") ? !table : table && table->flag("c:showKeys") == (which == QLatin1String("keys"));
-        },
-        [](Node &root, const QString &which) { setDataTable(root, which != QLatin1String("none"), which == QLatin1String("keys")); } },
-    { "errors",
-        [](const Node &root, const QString &which) {
-            for (const Node *series : seriesOf(root)) {
-                if (series->find("c:errBars"))
-                    return series->value("c:errBars/c:errValType") == which;
-            }
-            return which == QLatin1String("none");
-        },
-        [](Node &root, const QString &which) {
-            const PartRef part = charts::element();
-            const bool none = which == QLatin1String("none");
-            setErrorBars(root, part.part == Part::Series ? part.series : -1, none ? QByteArray() : which.toLatin1(),
-                which == QLatin1String("percentage") ? 5 : 1);
-        } },
-    { "grid",
-        [](const Node &root, const QString &which) {
-            const Node *axis = axisFor(root, which);
-            return axis && axis->find("c:majorGridlines");
-        },
-        [](Node &root, const QString &which) { toggleGrid(root, which, "c:majorGridlines"); } },
-    { "minorgrid",
-        [](const Node &root, const QString &which) {
-            const Node *axis = axisFor(root, which);
-            return axis && axis->find("c:minorGridlines");
-        },
-        [](Node &root, const QString &which) { toggleGrid(root, which, "c:minorGridlines"); } },
-    { "legend",
-        [](const Node &root, const QString &which) {
-            const Node *legend = root.find("c:chart/c:legend");
-            return which == QLatin1String("none") ? !legend : legend && legend->value("c:legendPos", QStringLiteral("r")) == which;
-        },
-        [](Node &root, const QString &which) { setLegend(root, which == QLatin1String("none") ? 0 : which[0].toLatin1()); } },
-    { "lines", [](const Node &root, const QString &which) { return hasInGroups(root, "c:" + which.toLatin1()); },
-        [](Node &root, const QString &which) {
-            const QByteArray name = "c:" + which.toLatin1();
-            const bool on = !hasInGroups(root, name);
-            for (Node *group : groupsOf(root)) {
-                const bool can = group->is("c:lineChart") || group->is("c:stockChart") || (group->is("c:areaChart") && name == "c:dropLines");
-                group->remove(name.constData());
-                if (!on || !can)
-                    continue;
-                Node *lines = group->make(name.constData());
-                if (name == "c:upDownBars") {
-                    lines->set("c:gapWidth", 150);
-                    lines->make("c:upBars");
-                    lines->make("c:downBars");
-                }
-            }
-        } },
-    { "trend",
-        [](const Node &root, const QString &which) {
-            for (const Node *series : seriesOf(root)) {
-                if (series->find("c:trendline"))
-                    return series->value("c:trendline/c:trendlineType") == which;
-            }
-            return which == QLatin1String("none");
-        },
-        [](Node &root, const QString &which) {
-            const PartRef part = charts::element();
-            const std::vector<Node *> all = seriesOf(root);
-            const int first = all.empty() ? -1 : int(all.front()->number("c:idx"));
-            if (which == QLatin1String("none"))
-                addTrendline(root, part.part == Part::Series ? part.series : -1, {});
-            else
-                addTrendline(root, part.part == Part::Series ? part.series : first, which.toLatin1());
-        } },
-};
-
+/// A number of `applyElement`, or a kind of trend line that has none. With `toggles`, the number is that of nothing, and each
+/// bit adds one thing to it.
 class KxVynChartElementCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
     void update() override
     {
         const Node *root = charts::shown();
-        const Element *element = this->element();
-        setEnabled(charts::canChange() && root && element && isPossible(*root));
-        setCheckState(root && element && element->isOn(*root, which()) ? Qt::Checked : Qt::Unchecked);
+        setEnabled(charts::canChange() && root && isPossible(*root));
+        setCheckState(root && isOn(*root) ? Qt::Checked : Qt::Unchecked);
     }
     void onTriggered() override
     {
-        if (const Element *element = this->element())
-            charts::change(kStep, [&](Node &root) { element->apply(root, which()); });
+        charts::change(kStep, [this](Node &root) {
+            const PartRef selected = charts::element();
+            if (!trend().isEmpty()) {
+                applyElement(root, NoTrend, selected);
+                const std::vector<Node *> all = seriesOf(root);
+                if (!all.empty())
+                    addTrendline(root, selected.part == Part::Series ? selected.series : int(all.front()->number("c:idx")), trend());
+            } else {
+                applyElement(root, toggled() ? number() + toOffset(things(root) ^ toggled()) : number(), selected);
+            }
+        });
     }
 
 private:
-    QString kind() const { return property("what").toString().section(QLatin1Char(' '), 0, 0); }
-    QString which() const { return property("what").toString().section(QLatin1Char(' '), 1); }
-    const Element *element() const
+    enum { NoTrend = 600, NoLines = 800 };
+    int number() const { return property("element").toInt(); }
+    int toggled() const { return property("toggles").toInt(); }
+    QByteArray trend() const { return property("trend").toByteArray(); }
+    // Drop lines and high-low lines together have a number behind that of series lines.
+    int toOffset(int things) const { return number() == NoLines && things == 3 ? 4 : things; }
+    int things(const Node &root) const
     {
-        for (const Element &each : kElements) {
-            if (kind() == QLatin1String(each.kind))
-                return &each;
+        const int offset = elementNow(root, number()) - number();
+        return number() != NoLines ? offset : offset == 4 ? 3 : offset == 3 ? 0 : offset;
+    }
+    bool isOn(const Node &root) const
+    {
+        if (trend().isEmpty())
+            return toggled() ? things(root) & toggled() : elementNow(root, number()) == number();
+        for (const Node *series : seriesOf(root)) {
+            if (series->find("c:trendline"))
+                return series->value("c:trendline/c:trendlineType") == QLatin1String(trend());
         }
-        return nullptr;
+        return false;
     }
     bool isPossible(const Node &root) const
     {
-        const QString kind = this->kind();
-        if (kind == QLatin1String("axis2"))
-            return axisFor(root, which(), true);
-        if (kind.startsWith(QLatin1String("axis")) || kind.endsWith(QLatin1String("grid")))
-            return axisFor(root, which());
-        if (kind == QLatin1String("lines") || kind == QLatin1String("errors") || kind == QLatin1String("trend") || kind == QLatin1String("table"))
-            return axisOf(root, ValueAxis);
-        return true;
-    }
-};
-
-class KxVynChartLayoutCommand : public KTriggerCommand {
-public:
-    using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(charts::canChange()); }
-    void onTriggered() override
-    {
-        static const NamedText name { "zav_chart", "Quick Layout", "ChartQuickLayout" };
-        const int index = property("index").toInt();
-        charts::change(name, [index](Node &root) { applyLayout(root, index); });
+        // What lies along axes needs them; secondary ones are there or not.
+        constexpr int FirstOfAxes = 300, Secondary[] = { 312, 318, 336, 340, 358, 362 };
+        const bool isSecondary = std::find(std::begin(Secondary), std::end(Secondary), number()) != std::end(Secondary);
+        return (number() < FirstOfAxes && trend().isEmpty()) || axisOf(root, ValueAxis, isSecondary);
     }
 };
 
@@ -304,7 +143,6 @@ private:
 };
 
 const KCommandRegistration<KxVynChartElementCommand, KxMainWindow> element(u"KxVynChartElementCommand");
-const KCommandRegistration<KxVynChartLayoutCommand, KxMainWindow> layout(u"KxVynChartLayoutCommand");
 const KCommandRegistration<KxVynChartResetCommand, KxMainWindow> reset(u"KxVynChartResetCommand");
 const KCommandRegistration<KxVynChartElementsCommand, KxMainWindow> elements(u"KxVynChartElementsCommand");
 

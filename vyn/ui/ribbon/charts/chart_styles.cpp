@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_switches.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/context.h"
@@ -22,24 +23,34 @@ using namespace chart;
 
 namespace {
 
-class StyleItem : public KGalleryModelAbstractItem {
+/// A look that the selected chart could have, shown with that chart.
+struct LookKind {
+    ChartSample sample;
+    int width, height;
+    void (*apply)(Node &root, int number);
+    int (*count)(const Node &root);
+    NamedText name;
+};
+
+class LookItem : public KGalleryModelAbstractItem {
 public:
-    StyleItem(KGalleryAbstractModel *model, int style)
+    LookItem(KGalleryAbstractModel *model, const LookKind &kind, int number)
         : KGalleryModelAbstractItem(model)
-        , m_style(style)
+        , m_kind(kind)
+        , m_number(number)
     {
-        setText(QCoreApplication::translate("Charts", "Style %1").arg(style));
+        setText(QCoreApplication::translate("Charts", kind.sample == ChartSample::Small ? "Style %1" : "Layout %1").arg(number));
         setHSpace(px(3));
         setVSpace(px(3));
     }
-    QSize sizeHint(ViewType) const override { return QSize(px(76), px(54)); }
+    QSize sizeHint(ViewType) const override { return QSize(px(m_kind.width), px(m_kind.height)); }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const Node *root = charts::shown();
         if (root && m_picture.isNull()) {
             const std::unique_ptr<Node> copy = root->clone();
-            applyStyle(*copy, m_style);
-            m_picture = chartSample(*copy, rect.size(), ChartSample::Small);
+            m_kind.apply(*copy, m_number);
+            m_picture = chartSample(*copy, rect.size(), m_kind.sample);
         }
         painter->setOpacity(model()->isEnable() ? 1 : 0.4);
         painter->drawPixmap(rect.topLeft(), m_picture);
@@ -48,18 +59,17 @@ public:
     void forget() { m_picture = QPixmap(); }
 
 private:
-    const int m_style;
+    const LookKind &m_kind;
+    const int m_number;
     QPixmap m_picture;
 };
 
-class StyleModel : public KGalleryAbstractModel {
+class LookModel : public KGalleryAbstractModel {
 public:
-    explicit StyleModel(QObject *parent)
+    LookModel(QObject *parent, const LookKind &kind)
         : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+        , m_kind(kind)
     {
-        for (int style = 1; style <= StyleCount; ++style)
-            addElement(new StyleItem(this, style));
-        setDirty(false);
     }
     bool isEnable() const override { return m_enabled; }
     void follow(const QByteArray &markup, bool enabled)
@@ -68,21 +78,32 @@ public:
             return;
         m_known = markup;
         m_enabled = enabled;
-        for (int i = 0; i < count(); ++i)
-            static_cast<StyleItem *>(element(i))->forget();
+        const Node *root = charts::shown();
+        const int wanted = root ? m_kind.count(*root) : 0;
+        if (count() != wanted)
+            clear();
+        for (int i = 0; i < wanted; ++i) {
+            if (i < count())
+                static_cast<LookItem *>(element(i))->forget();
+            else
+                addElement(new LookItem(this, m_kind, i + 1));
+        }
+        setDirty(false);
         changed();
     }
 
 private:
+    const LookKind &m_kind;
     QByteArray m_known;
     bool m_enabled = false;
 };
 
-class KxVynChartStylesCommand : public KGalleryCommand {
+class KChartLookCommand : public KGalleryCommand {
 public:
-    KxVynChartStylesCommand(QObject *host, QObject *parent)
+    KChartLookCommand(QObject *host, QObject *parent, const LookKind &kind)
         : KGalleryCommand(host, parent)
-        , m_model(new StyleModel(this))
+        , m_kind(kind)
+        , m_model(new LookModel(this, kind))
     {
         setDataSource(m_model);
     }
@@ -96,12 +117,31 @@ public:
 protected:
     void onIndexClicked(int index) override
     {
-        static const NamedText name { "zav_chart", "Chart Style", "ChartStyle" };
-        charts::change(name, [index](Node &root) { applyStyle(root, index + 1); });
+        charts::change(m_kind.name, [&](Node &root) { m_kind.apply(root, index + 1); });
     }
 
 private:
-    StyleModel *m_model;
+    const LookKind &m_kind;
+    LookModel *m_model;
+};
+
+const LookKind kStyles { ChartSample::Small, 76, 54, applyStyle, [](const Node &) { return int(StyleCount); }, { "zav_chart", "Chart Style", "ChartStyle" } },
+    kLayouts { ChartSample::Whole, 120, 84, applyLayout, layoutCount, { "zav_chart", "Quick Layout", "ChartQuickLayout" } };
+
+class KxVynChartStylesCommand : public KChartLookCommand {
+public:
+    KxVynChartStylesCommand(QObject *host, QObject *parent)
+        : KChartLookCommand(host, parent, kStyles)
+    {
+    }
+};
+
+class KxVynChartLayoutsCommand : public KChartLookCommand {
+public:
+    KxVynChartLayoutsCommand(QObject *host, QObject *parent)
+        : KChartLookCommand(host, parent, kLayouts)
+    {
+    }
 };
 
 class PaletteItem : public KGalleryModelAbstractItem {
@@ -163,6 +203,7 @@ protected:
 };
 
 const KCommandRegistration<KxVynChartStylesCommand, KxMainWindow> styles(u"KxVynChartStylesCommand");
+const KCommandRegistration<KxVynChartLayoutsCommand, KxMainWindow> layouts(u"KxVynChartLayoutsCommand");
 const KCommandRegistration<KxVynChartColorsCommand, KxMainWindow> colors(u"KxVynChartColorsCommand");
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/format_guard.h"
 #include "vyn/commands/design/page_background.h"
@@ -21,9 +22,10 @@ public:
     }
 };
 
-void inStep(const std::function<void()> &change)
+void setFill(const drawing::Fill &fill)
 {
-    changeInStep(KxApplication::coreApplication(), KxVynBackgroundColorCommand::tr("Background"), change);
+    KxFormatGetter::active().change(FormatOptionBackground, KxVynBackgroundColorCommand::tr("Background"), FormatReach::AsSelected,
+        [&](FormatItem &item) { return item.setFill(fill); });
 }
 
 }
@@ -41,16 +43,14 @@ void KxVynBackgroundColorCommand::update()
 
 void KxVynBackgroundColorCommand::putColor(KxColorModel *, const KThemeColorItem &color, bool noColor)
 {
-    inStep([&] {
-        if (noColor)
-            page_background::follow();
-        else
-            page_background::change([&](drawing::Fill &fill) { fill = drawing::Fill(color); });
-    });
+    if (noColor)
+        changeInStep(KxApplication::coreApplication(), tr("Background"), page_background::follow);
+    else
+        setFill(drawing::Fill(color));
 }
 
 void KxVynBackgroundColorCommand::applyGradient(int index)
 {
     if (const auto *item = qobject_cast<KxGradientFillItem *>(dataSource()->element(index)))
-        inStep([&] { page_background::change([&](drawing::Fill &fill) { fill = item->toFill(); }); });
+        setFill(item->toFill());
 }

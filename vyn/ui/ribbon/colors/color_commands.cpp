@@ -45,17 +45,6 @@ bool isDiagramPart()
 
 }
 
-/// The selected cells of a table, not its frame.
-static void putCellFill(const KThemeColorItem &color, bool noColor)
-{
-    static const NamedText name { "vyn_objtable", "Cell Fill", "ObjTable_CellFill" };
-    tables::change(name, [&](objtable::TableGraphic *table, const KObjTableCellRange &cells) {
-        for (objtable::CellModel *cell : table->cellsIn(cells))
-            cell->setFill(noColor ? drawing::Fill::No : drawing::Fill(color));
-        return KObjTableCellRange();
-    });
-}
-
 KThemeColorItem &KxVynColorCommand::remembered(int modelType)
 {
     using C = drawing::Color;
@@ -91,14 +80,6 @@ void KxVynColorCommand::update()
     if (isEnabled() && !fitsSelection())
         setEnabled(false);
     updateColorIcon(lastColor().toQColor());
-}
-
-void KxVynColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor)
-{
-    if (model && model->modelType() == KxColorModel::Fill && tables::active())
-        putCellFill(color, noColor);
-    else
-        KxColorCommand::putColor(model, color, noColor);
 }
 
 void KxVynColorCommand::onIndexClicked(int index)

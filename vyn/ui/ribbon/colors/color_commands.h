@@ -9,7 +9,6 @@ public:
     KThemeColorItem lastColor() const override { return remembered(m_kind); }
     void setLastColor(const KThemeColorItem &color) override { remembered(m_kind) = color; }
     void update() override;
-    void putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor) override;
     QWidget *createExtendedWidget(QWidget *parent) override;
 
     /// The last colour of all buttons with such a model.

@@ -2,8 +2,8 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/gallery/color_snapper.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/app/window/main_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/formatting/extra_colors.h"
@@ -19,7 +19,7 @@ struct Target {
     int modelType;
     bool text;
     HRESULT (*put)(const KThemeColorItem &, bool);
-    drawing::Color (*get)(const KFormatItem &);
+    drawing::Color (*get)(FormatItem &);
 };
 
 drawing::Color solid(const drawing::Fill &fill)
@@ -28,17 +28,17 @@ drawing::Color solid(const drawing::Fill &fill)
 }
 
 const Target targets[] = {
-    { "FillColor", KxColorModel::Fill, false, PutFillColor, [](const KFormatItem &item) { return solid(item.fill()); } },
-    { "LineColor", KxColorModel::Line, false, PutLineColor, [](const KFormatItem &item) { return solid(item.line().fill()); } },
+    { "FillColor", KxColorModel::Fill, false, PutFillColor, [](FormatItem &item) { return solid(item.fill()); } },
+    { "LineColor", KxColorModel::Line, false, PutLineColor, [](FormatItem &item) { return solid(item.line().fill()); } },
     { "ShadowColor", KxColorModel::Shadow, false, PutShadowColor,
-        [](const KFormatItem &item) {
+        [](FormatItem &item) {
             const drawing::EffectList effects = item.effects();
             return effects.hasOuterShadow() ? effects.getOuterShadow()->color : drawing::Color();
         } },
-    { "3DColor", KxColorModel::ThreeD, false, PutThreeDColor, [](const KFormatItem &item) { return item.shape3D().extrusionColor(); } },
-    { "FontColor", KxColorModel::Font, true, PutFontColor, [](const KFormatItem &item) { return solid(item.fill()); } },
-    { "FontOutlineColor", KxColorModel::FontOutline, true, PutFontOutlineColor, [](const KFormatItem &item) { return solid(item.line().fill()); } },
-    { "HighlightColor", KxColorModel::Highlight, true, PutHighlightColor, [](const KFormatItem &) { return drawing::Color(); } },
+    { "3DColor", KxColorModel::ThreeD, false, PutThreeDColor, [](FormatItem &item) { return item.shape3D().extrusionColor(); } },
+    { "FontColor", KxColorModel::Font, true, PutFontColor, [](FormatItem &item) { return solid(item.fill()); } },
+    { "FontOutlineColor", KxColorModel::FontOutline, true, PutFontOutlineColor, [](FormatItem &item) { return solid(item.line().fill()); } },
+    { "HighlightColor", KxColorModel::Highlight, true, PutHighlightColor, [](FormatItem &) { return drawing::Color(); } },
 };
 
 const Target *targetOf(const QString &name)
@@ -63,8 +63,8 @@ QColor KxVynColorTargetCommand::currentTargetColor() const
     const Target *target = targetOf(zavCmd());
     if (!target)
         return Qt::black;
-    const KFormatItems items = KFormatItems::ofSelection(KxApplication::coreApplication(), target->text);
-    const KThemeColorItem shown = items.isEmpty() ? drawing::Color() : target->get(items.first());
+    const FormatTargetPtr items = KxFormatGetter::active().target(target->text ? FormatOptionText : FormatOptionShape);
+    const KThemeColorItem shown = firstOf(items.get(), FormatReach::Owners, target->get);
     return shown.isEmpty() ? KxVynColorCommand::remembered(target->modelType).toQColor() : shown.toQColor();
 }
 

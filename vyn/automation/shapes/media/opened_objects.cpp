@@ -1,4 +1,4 @@
-#include "vyn/commands/insert/opened_objects.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 
 #include "core/app/dialog/open_outside.h"
 #include "core/drawing/shape.h"
@@ -7,7 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/io/objects/embedded_file.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -42,7 +42,7 @@ static HRESULT openFile(const QUrl &target)
 
 HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape *shape)
 {
-    const EmbeddedFile file = embeddedFile(shape);
+    const EmbeddedFile file = KVynOleCoreObject(shape).file();
     if (file.name.isEmpty())
         return E_FAIL;
     if (file.isLinked)
@@ -91,7 +91,7 @@ void OpenedObjects::takeBack()
         if (bytes.isEmpty() || bytes == object.bytes || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
             continue;
         KTransToolGuard step(presentation->GetTextTransactionTool(), name);
-        step.done = SUCCEEDED(replaceEmbeddedFile(object.shape.get(), bytes));
+        step.done = SUCCEEDED(KVynOleCoreObject(object.shape.get()).replace(bytes));
         object.bytes = bytes;
     }
 }

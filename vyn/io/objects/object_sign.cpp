@@ -1,10 +1,11 @@
-#include "vyn/automation/shapes/media/object_sign.h"
+#include "vyn/io/objects/object_sign.h"
 
 #include <QFileInfo>
 #include <QFontMetrics>
 #include <QGuiApplication>
 #include <QIcon>
 #include <QImage>
+#include <QImageReader>
 #include <QMimeDatabase>
 #include <QPainter>
 #include <QPainterPath>
@@ -34,14 +35,35 @@ static void drawSheet(QPainter &painter, const QRectF &area, const QString &endi
     painter.drawText(sheet.adjusted(0, fold, 0, 0), Qt::AlignCenter, ending.toUpper().left(4));
 }
 
-QImage signOfFile(const QString &path, const QString &label)
+static QImage readIcon(const QString &file, int index)
+{
+    QImageReader reader(file);
+    reader.setDecideFormatFromContent(true);
+    return index == 0 || reader.jumpToImage(index) ? reader.read() : QImage();
+}
+
+/// At most two lines, the first of which ends behind a blank or a sign that parts names.
+static QString inLines(const QString &label, const QFontMetrics &metrics, int width)
+{
+    static const QString breaks = QStringLiteral(" \t\\/!:");
+    for (int end = label.size(); metrics.horizontalAdvance(label) > width && end > 0; --end) {
+        if (breaks.contains(label[end - 1]) && metrics.horizontalAdvance(label.left(end).trimmed()) <= width)
+            return label.left(end) + QLatin1Char('\n') + label.mid(end);
+    }
+    return label;
+}
+
+QImage signOfFile(const QString &path, const QString &label, const QString &iconFile, int iconIndex)
 {
     constexpr int Scale = 3, Width = 110, IconSize = 48, Gap = 4, MostLines = 2, PixelsPerMeter = 2520; // 64 for an inch
+    const QImage own = iconFile.isEmpty() ? QImage() : readIcon(iconFile, iconIndex);
+    if (!iconFile.isEmpty() && own.isNull())
+        return {};
     const QFileInfo file(path);
-    const QString name = label.isEmpty() ? file.fileName() : label;
     QFont font = QGuiApplication::font();
     font.setPixelSize(12);
     const QFontMetrics metrics(font);
+    const QString name = inLines(label.isEmpty() ? file.fileName() : label, metrics, Width);
     constexpr int Breaks = Qt::AlignHCenter | Qt::AlignTop | Qt::TextWrapAnywhere;
     const int most = MostLines * metrics.lineSpacing();
     const int lines = std::min(metrics.boundingRect(0, 0, Width, most, Breaks, name).height(), most);
@@ -57,10 +79,14 @@ QImage signOfFile(const QString &path, const QString &label)
     const QMimeType type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
     const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
     painter.save();
-    if (icon.isNull())
+    if (!own.isNull()) {
+        const QSize size = own.size().scaled(place.size(), Qt::KeepAspectRatio);
+        painter.drawImage(QRect(place.center() - QPoint(size.width(), size.height()) / 2, size), own);
+    } else if (icon.isNull()) {
         drawSheet(painter, place, file.suffix());
-    else
+    } else {
         painter.drawPixmap(place, icon.pixmap(IconSize * Scale));
+    }
     painter.restore();
     painter.setFont(font);
     painter.setPen(Qt::black);

@@ -1,7 +1,8 @@
-#include "vyn/io/objects/embedded_file.h"
+#include "vyn/io/objects/ole_object.h"
 
 #include "core/drawing/fill.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/shapes/shape_type.h"
 
 #include <QDir>
 #include <QFile>
@@ -36,17 +37,19 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
     ASSERT_EQ(page->childCount(), before + 4);
     for (int i = 0; i < 4; ++i) {
         drawing::AbstractShape *shape = page->childAt(before + i);
-        ASSERT_TRUE(hasEmbeddedFile(shape)) << i;
+        ASSERT_TRUE(KVynOleCoreObject::isObject(shape)) << i;
         EXPECT_TRUE(shape->picture().blip().blipAtom()) << i;
-        const EmbeddedFile file = embeddedFile(shape);
+        const EmbeddedFile file = KVynOleCoreObject(shape).file();
         EXPECT_EQ(file.isLinked, files[i].isLinked);
+        EXPECT_EQ(shapeTypeOf(shape) == oldapi::zavLinkedOleObject, file.isLinked);
+        EXPECT_EQ(KVynOleCoreObject(shape).progId(), i == 1 ? "Excel.Sheet.12" : "Package");
         EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();
-        EXPECT_EQ(replaceEmbeddedFile(shape, "changed"), file.isLinked ? E_FAIL : S_OK);
+        EXPECT_EQ(KVynOleCoreObject(shape).replace("changed"), file.isLinked ? E_FAIL : S_OK);
         if (file.isLinked) {
             EXPECT_EQ(file.name, program.file(files[i].name));
         } else {
             EXPECT_EQ(file.bytes, files[i].bytes);
-            EXPECT_EQ(embeddedFile(shape).bytes, "changed");
+            EXPECT_EQ(KVynOleCoreObject(shape).file().bytes, "changed");
         }
     }
     // Slides that nobody changed are copied from the old file: this one was.
@@ -54,7 +57,7 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
     ASSERT_EQ(S_OK, again->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::ZavTriState(-2)));
     again = program.open(copy);
     ASSERT_TRUE(again);
-    EXPECT_EQ(embeddedFile(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).bytes, "changed");
+    EXPECT_EQ(KVynOleCoreObject(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).file().bytes, "changed");
 }
 
 TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
@@ -69,9 +72,9 @@ TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
         ASSERT_TRUE(deck) << name;
         for (int i = 0; ISlide *slide = deck->coreDocument()->slides()->item(i); ++i) {
             for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
-                const drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
-                if (hasEmbeddedFile(shape))
-                    names.append(embeddedFile(shape).name);
+                drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
+                if (KVynOleCoreObject::isObject(shape))
+                    names.append(KVynOleCoreObject(shape).file().name);
             }
         }
     }

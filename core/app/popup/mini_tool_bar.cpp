@@ -1,0 +1,117 @@
+#include "core/app/popup/mini_tool_bar.h"
+
+#include "core/app/command/list_commands.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/app/style/style.h"
+
+#include <QApplication>
+#include <QGraphicsOpacityEffect>
+#include <QHBoxLayout>
+#include <QMouseEvent>
+#include <QPainter>
+
+
+KxMiniToolBar::KxMiniToolBar(KListCommand *commands, QWidget *window)
+    : QWidget(window)
+{
+    setObjectName(commands->commandName());
+    setGraphicsEffect(new QGraphicsOpacityEffect(this));
+    auto *rows = new QVBoxLayout(this);
+    rows->setContentsMargins(px(5), px(5), px(5), px(5));
+    rows->setSpacing(px(2));
+    QHBoxLayout *row = nullptr;
+    for (const KAbstractListCommand::Entry &entry : commands->entries()) {
+        if (!row || entry.mark == KAbstractListCommand::NewLine) {
+            rows->addLayout(row = new QHBoxLayout);
+            row->setSpacing(px(2));
+        }
+        QWidget *item = entry.command ? entry.command->requestWidget(this, KCommand::PocketWidget) : nullptr;
+        if (!item)
+            continue;
+        if (auto *form = dynamic_cast<KRibbonItem *>(item)) {
+            form->setItemForm(KItemForm::Small);
+            item->setFixedSize(form->itemSize(KItemForm::Small));
+        }
+        if (auto *button = qobject_cast<KToolButton *>(item))
+            button->setEntrance(QStringLiteral("miniToolBar"));
+        row->addWidget(item, 0, Qt::AlignLeft);
+    }
+    if (row)
+        row->addStretch();
+    hide();
+}
+
+void KxMiniToolBar::showAt(const QPoint &point)
+{
+    adjustSize();
+    const QPoint place = parentWidget()->mapFromGlobal(point);
+    const int gap = px(12);
+    const int above = place.y() - gap - height();
+    const int left = qBound(0, place.x(), qMax(0, parentWidget()->width() - width()));
+    move(left, above >= 0 ? above : place.y() + 2 * gap);
+    m_near = distance();
+    static_cast<QGraphicsOpacityEffect *>(graphicsEffect())->setOpacity(1);
+    raise();
+    show();
+    qApp->installEventFilter(this);
+    constexpr int Steps = 60;
+    if (!m_timer)
+        m_timer = startTimer(Steps);
+}
+
+void KxMiniToolBar::clickAt(const QPoint &point)
+{
+    QWidget *child = isVisible() ? childAt(mapFromGlobal(point)) : nullptr;
+    for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+        const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+        if (child)
+            QCoreApplication::postEvent(child, new QMouseEvent(type, child->mapFromGlobal(point), point, Qt::LeftButton, held, Qt::NoModifier));
+    }
+}
+
+void KxMiniToolBar::hideEvent(QHideEvent *)
+{
+    qApp->removeEventFilter(this);
+    if (m_timer)
+        killTimer(std::exchange(m_timer, 0));
+}
+
+int KxMiniToolBar::distance() const
+{
+    const QPoint pointer = parentWidget()->mapFromGlobal(QCursor::pos());
+    const QRect place = geometry();
+    const QPoint nearest(qBound(place.left(), pointer.x(), place.right()), qBound(place.top(), pointer.y(), place.bottom()));
+    return (pointer - nearest).manhattanLength();
+}
+
+void KxMiniToolBar::timerEvent(QTimerEvent *)
+{
+    // Not while a menu is open, be it the one next to it or its own.
+    if (QApplication::activePopupWidget())
+        return;
+    const int away = distance(), reach = px(160);
+    m_near = qMin(m_near, away);
+    const double opacity = 1 - double(away - m_near) / reach;
+    if (opacity <= 0)
+        hide();
+    else
+        static_cast<QGraphicsOpacityEffect *>(graphicsEffect())->setOpacity(qMin(1.0, opacity));
+}
+
+bool KxMiniToolBar::eventFilter(QObject *watched, QEvent *event)
+{
+    const bool ends = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress || event->type() == QEvent::Wheel;
+    const auto *widget = ends && watched->isWidgetType() ? static_cast<QWidget *>(watched) : nullptr;
+    if (widget && !QApplication::activePopupWidget() && widget != this && !isAncestorOf(widget))
+        hide();
+    return QWidget::eventFilter(watched, event);
+}
+
+void KxMiniToolBar::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(palette().color(QPalette::Mid));
+    painter.setBrush(palette().color(QPalette::Base));
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), px(6), px(6));
+}

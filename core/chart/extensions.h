@@ -1,0 +1,22 @@
+#pragma once
+// Where files keep what older programs don't know: in extensions of an element, each under an id.
+#include "core/chart/markup_node.h"
+
+namespace chart {
+
+struct ExtensionId {
+    const char *uri, *prefix, *space;
+};
+constexpr char kSpace2012[] = "http://schemas.microsoft.com/office/drawing/2012/chart";
+/// Hidden series and categories, and cells that labels take their words from.
+constexpr ExtensionId kDataExtension { "{02D57815-91ED-43cb-92C2-25804820EDAC}", "c15", kSpace2012 };
+constexpr ExtensionId kLabelExtension { "{CE6537A1-D6FC-4f65-9D91-7224C49458BB}", "c15", kSpace2012 };
+/// The colour of bars below zero.
+constexpr ExtensionId kInvertExtension { "{6F2FDCE9-48DA-4B69-8628-5D25D57E5C99}", "c14", "http://schemas.microsoft.com/office/drawing/2007/8/2/chart" };
+
+/// Null when there is none and `make` doesn't ask for one.
+Node *extensionOf(const Node &owner, const ExtensionId &id, bool make = false);
+/// Takes an element out of it, and the extension when it is empty then.
+void removeFromExtension(Node &owner, const ExtensionId &id, const char *name);
+
+}

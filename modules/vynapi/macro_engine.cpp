@@ -1,0 +1,94 @@
+#include "modules/vynapi/macro_engine.h"
+
+#include "modules/vynapi/macro_watch.h"
+#include "vyn/api/framework/index_argument.h"
+#include "vyn/application/application.h"
+
+#include <cstdio>
+
+namespace script {
+
+static ScriptEngine *s_running = nullptr;
+
+/// The innermost macro is the one that people want to stop.
+class Running {
+public:
+    explicit Running(ScriptEngine *engine)
+        : m_outer(std::exchange(s_running, engine))
+        , m_watch(engine)
+    {
+    }
+    ~Running() { s_running = m_outer; }
+    Running(const Running &) = delete;
+
+private:
+    ScriptEngine *const m_outer;
+    const MacroWatch m_watch;
+};
+
+MacroProject::MacroProject(IUnknown *application)
+    : m_engine(application, {}, [](const QString &text) { std::fprintf(stdout, "%s\n", qUtf8Printable(text)); })
+{
+}
+
+MacroProject::~MacroProject() = default;
+
+HRESULT MacroProject::load(const QString &name, const QString &text, QString *problem)
+{
+    const Running running(&m_engine);
+    *problem = m_engine.run(text, name);
+    return problem->isEmpty() ? S_OK : E_FAIL;
+}
+
+HRESULT MacroProject::run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem)
+{
+    const Running running(&m_engine);
+    std::vector<KVariant> given;
+    if (arguments) {
+        VARIANT list {};
+        list.vt = VT_ARRAY | VT_VARIANT;
+        list.parray = const_cast<SAFEARRAY *>(arguments);
+        for (KVariant &value : elementsOf(list))
+            given.push_back(std::move(value));
+    }
+    KVariant answer;
+    if (!m_engine.call(macro, given, &answer, problem))
+        return DISP_E_MEMBERNOTFOUND;
+    if (result)
+        VariantCopy(result, &answer);
+    return problem->isEmpty() ? S_OK : E_FAIL;
+}
+
+MacroEngine &MacroEngine::instance()
+{
+    static MacroEngine engine;
+    return engine;
+}
+
+HRESULT MacroEngine::QueryInterface(const GUID &, void **out)
+{
+    if (out)
+        *out = nullptr;
+    return E_NOINTERFACE;
+}
+
+HRESULT MacroEngine::load(const QString &name, const QString &text, IKMacroProject **out, QString *problem)
+{
+    zbase::tv_stdptr<IUnknown> application;
+    KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get()));
+    const HRESULT hr = project->load(name, text, problem);
+    if (SUCCEEDED(hr)) {
+        project->AddRef();
+        *out = project.get();
+    }
+    return hr;
+}
+
+void MacroEngine::interrupt()
+{
+    if (s_running)
+        s_running->interrupt();
+}
+
+}

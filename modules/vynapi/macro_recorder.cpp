@@ -1,0 +1,273 @@
+#include "modules/vynapi/macro_recorder.h"
+
+#include "core/app/command/legacy_command.h"
+#include "core/layer/command_ids.h"
+#include "modules/vynapi/api_dispatch.h"
+#include "modules/vynapi/api_table.h"
+#include "modules/vynapi/macro_writer.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+
+using zbase::tv_stdptr;
+
+namespace script {
+
+struct MacroRecorder::Ears : ITransactionEvent {
+    Z_MAP_BEGIN(Ears)
+    Z_ITEM(ITransactionEvent)
+    Z_MAP_END
+public:
+    HRESULT OnStartTransEvent(ITransactionEventHost *) override { return S_OK; }
+    HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *, ZavCommitTransMode mode) override
+    {
+        if (recorder && mode != CommitNothing)
+            recorder->stepMade(mode);
+        return S_OK;
+    }
+    HRESULT OnRollbackEvent(ITransactionEventHost *) override { return S_OK; }
+    HRESULT OnUndoRedoEvent(ITransactionEventHost *, int steps) override
+    {
+        if (recorder)
+            recorder->stepsUndone(steps);
+        return S_OK;
+    }
+    HRESULT OnTransactionIdle() override { return S_OK; }
+    MacroRecorder *recorder = nullptr;
+};
+
+MacroRecorder &MacroRecorder::instance()
+{
+    static MacroRecorder recorder;
+    return recorder;
+}
+
+MacroRecorder::~MacroRecorder() = default;
+
+HRESULT MacroRecorder::QueryInterface(const GUID &, void **out)
+{
+    if (out)
+        *out = nullptr;
+    return E_NOINTERFACE;
+}
+
+HRESULT MacroRecorder::start()
+{
+    if (m_presentation)
+        return S_FALSE;
+    m_presentation = KVApplication::getInstance()->activePresentation();
+    if (!m_presentation)
+        return E_FAIL;
+    m_lines.clear();
+    m_selection.clear();
+    m_marks.clear();
+    m_undone.clear();
+    m_isEnabled = true;
+    m_inCommand = m_wroteStep = false;
+    look();
+    m_ears.attach(zbase::KComObject<Ears>::create());
+    m_ears->recorder = this;
+    m_presentation->transactionListeners().Advise(m_ears.get(), 0);
+    listenToCommands(this, true);
+    setMacroRecorderFinder([](IKApplication *) -> IKMacroRecorder * { return &instance(); });
+    return S_OK;
+}
+
+QString MacroRecorder::stop(const QString &name)
+{
+    if (!m_presentation)
+        return {};
+    setMacroRecorderFinder(nullptr);
+    listenToCommands(this, false);
+    m_ears->recorder = nullptr;
+    m_presentation->transactionListeners().Unadvise(m_ears.get());
+    m_ears.reset();
+    m_presentation.reset();
+    QString text = QStringLiteral("function %1()\n{\n    const deck = Application.ActivePresentation;\n").arg(name);
+    for (const QString &line : qAsConst(m_lines))
+        text += QLatin1String("    ") + line + QLatin1String(";\n");
+    return text + QLatin1String("}\n");
+}
+
+void MacroRecorder::write(const QString &line)
+{
+    m_lines.append(line);
+    m_undone.clear();
+}
+
+// ---- Steps ----
+
+void MacroRecorder::stepMade(ZavCommitTransMode mode)
+{
+    // Typing goes on in the step before: its line says all of it.
+    const bool goesOn = mode == CommitMerge && m_wroteStep && !m_inCommand && m_isEnabled;
+    if (goesOn) {
+        while (m_lines.size() > m_marks.back())
+            m_lines.removeLast();
+    } else if (mode != CommitMerge) {
+        m_marks.push_back(m_lines.size());
+        m_beforeStep = m_page;
+    }
+    m_wroteStep = !m_inCommand && m_isEnabled;
+    if (!m_wroteStep)
+        return;
+    look();
+    for (const QString &line : differences(m_beforeStep, m_page))
+        write(line);
+}
+
+void MacroRecorder::stepsUndone(int steps)
+{
+    for (; steps > 0 && !m_marks.empty(); --steps) {
+        m_undone.push_back(m_lines.mid(m_marks.back()));
+        m_lines = m_lines.mid(0, m_marks.back());
+        m_marks.pop_back();
+    }
+    for (; steps < 0 && !m_undone.empty(); ++steps) {
+        m_marks.push_back(m_lines.size());
+        m_lines += m_undone.back();
+        m_undone.pop_back();
+    }
+    m_wroteStep = false;
+    m_selection.clear();
+    look();
+}
+
+// ---- Calls of scripts and other programs ----
+
+HRESULT MacroRecorder::EnableRecording(BOOL enable)
+{
+    m_isEnabled = enable != 0;
+    return S_OK;
+}
+
+static KVariant argumentOf(const zavMacroNotify::Argument &argument)
+{
+    const std::type_info &type = *argument.type;
+    if (type == typeid(float))
+        return KVariant(double(*static_cast<const float *>(argument.value)));
+    if (type == typeid(double))
+        return KVariant(*static_cast<const double *>(argument.value));
+    if (type == typeid(BSTR) || type == typeid(const WCHAR *))
+        return KVariant(toQString(*static_cast<const WCHAR *const *>(argument.value)));
+    if (type == typeid(VARIANT))
+        return KVariant(*static_cast<const VARIANT *>(argument.value));
+    // Objects begin with their first interface, which is one of theirs.
+    if (type.name()[0] == 'P')
+        return KVariant(*static_cast<IUnknown *const *>(argument.value));
+    if (type == typeid(VARIANT_BOOL))
+        return KVariant(*static_cast<const VARIANT_BOOL *>(argument.value) != 0);
+    return KVariant(*static_cast<const int32_t *>(argument.value));
+}
+
+void MacroRecorder::called(const zavMacroNotify &call)
+{
+    if (m_inCommand || !m_presentation || m_presentation->undo().GetTransDepth())
+        return;
+    const QString method = QString::fromLatin1(call.methodName), path = pathOf(call.sender);
+    QString line;
+    if (path.isEmpty()) {
+        const Interface *face = Interface::of(call.sender);
+        line = QStringLiteral("// %1.%2 can't be recorded").arg(face ? face->displayName() : QString(), method);
+    } else if (method.startsWith(QLatin1String("put_"))) {
+        // Some setters don't tell their value, so it is read back.
+        const QString property = method.mid(4);
+        KVariant value = read(call.sender, property.toLatin1().constData());
+        if (value.vt == VT_EMPTY && call.argumentCount())
+            value = argumentOf(call.argument(0));
+        line = QStringLiteral("%1.%2 = %3").arg(path, property, literal(value));
+    } else {
+        QStringList arguments;
+        for (int i = 0; i < call.argumentCount(); ++i)
+            arguments.append(literal(argumentOf(call.argument(i))));
+        line = QStringLiteral("%1.%2(%3)").arg(path, method, arguments.join(QLatin1String(", ")));
+    }
+    write(line);
+    look();
+}
+
+// ---- Commands ----
+
+void MacroRecorder::writeSelection()
+{
+    enum Kind { Slides = 1, Shapes = 2, Text = 3 };
+    const KVariant window = read(static_cast<IKCoreObject *>(static_cast<vynoldapi::_Application *>(KVApplication::getInstance())), "ActiveWindow");
+    const KVariant selection = window.vt == VT_UNKNOWN ? read(window.punkVal, "Selection") : KVariant();
+    if (selection.vt != VT_UNKNOWN || !m_page.shown)
+        return;
+    const QString slide = QStringLiteral("deck.Slides(%1)").arg(m_page.slides.indexOf(m_page.shown) + 1);
+    QString line;
+    switch (read(selection.punkVal, "Type").lVal) {
+    case Slides: {
+        const KVariant range = read(selection.punkVal, "SlideRange");
+        const int count = range.vt == VT_UNKNOWN ? read(range.punkVal, "Count").lVal : 0;
+        QStringList numbers;
+        for (int i = 1; i <= count; ++i) {
+            const Outcome one = access(range.punkVal, QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
+            numbers.append(QString::number(read(one.value.punkVal, "SlideIndex").lVal));
+        }
+        line = count > 1 ? QStringLiteral("deck.Slides.Range([%1]).Select()").arg(numbers.join(QLatin1String(", ")))
+                         : slide + QStringLiteral(".Select()");
+        break;
+    }
+    case Shapes: {
+        const KVariant range = read(selection.punkVal, "ShapeRange");
+        const QString path = range.vt == VT_UNKNOWN ? pathOf(range.punkVal) : QString();
+        const int bracket = path.indexOf(QLatin1String(".Shapes"));
+        if (bracket > 0)
+            line = slide + path.mid(bracket) + QStringLiteral(".Select()");
+        break;
+    }
+    case Text: {
+        const KVariant shapes = read(selection.punkVal, "ShapeRange"), text = read(selection.punkVal, "TextRange");
+        const QString path = shapes.vt == VT_UNKNOWN ? pathOf(shapes.punkVal) : QString();
+        const int bracket = path.indexOf(QLatin1String(".Shapes"));
+        if (bracket > 0 && text.vt == VT_UNKNOWN)
+            line = QStringLiteral("%1%2.TextFrame.TextRange.Characters(%3, %4).Select()")
+                       .arg(slide, path.mid(bracket)).arg(read(text.punkVal, "Start").lVal).arg(read(text.punkVal, "Length").lVal);
+        break;
+    }
+    }
+    if (line.isEmpty() || line == m_selection)
+        return;
+    m_selection = line;
+    write(line);
+}
+
+/// What goes along with a command. Only some know texts: others answer a number for everything.
+static QString argumentOf(const CommandCall &call)
+{
+    const auto *given = dynamic_cast<CommandValue *>(call.arguments);
+    const bool hasText = given ? given->value().type() == QVariant::String
+                               : dynamic_cast<KxComboBoxCommand *>(call.arguments) || dynamic_cast<KxLiteLineEditorCommand *>(call.arguments);
+    if (const QString text = hasText ? call.text() : QString(); !text.isEmpty())
+        return QLatin1String(", ") + literal(text);
+    const int number = call.number(StateValue, call.number(StateIndex, call.number(StateChecked, NoValue)));
+    return number == NoValue ? QString() : QStringLiteral(", %1").arg(number);
+}
+
+void MacroRecorder::commandBegins(const CommandCall &call)
+{
+    m_inCommand = true;
+    m_argument = argumentOf(call);
+    // Undoing takes lines out; recording, and what only asks, is none of the work.
+    if (call.preview || call.id == CmdUndo || call.id == CmdRedo || call.id == CmdRecordMacro)
+        return;
+    look();
+    writeSelection();
+}
+
+void MacroRecorder::commandEnded(const CommandCall &call, HRESULT result)
+{
+    m_inCommand = false;
+    if (!m_presentation)
+        return;
+    const CommandInfo *info = commandInfo(call.id);
+    const bool isWork = result == S_OK && info && !call.preview && call.id != CmdUndo && call.id != CmdRedo && call.id != CmdRecordMacro;
+    if (isWork) {
+        write(QStringLiteral("runCommand(%1%2)").arg(literal(QString::fromLatin1(info->name)), m_argument));
+    }
+    m_wroteStep = false;
+    look();
+}
+
+}

@@ -1,0 +1,54 @@
+#pragma once
+#include "core/base/com_object.h"
+#include "core/base/macro_notify.h"
+#include "core/store/transaction.h"
+#include "modules/vynapi/page_record.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_route.h"
+
+namespace script {
+
+/// Writes down what people do in the active presentation, as lines of a macro: commands, calls of other programs, and what
+/// the mouse and typing changed. What is undone meanwhile is taken out again.
+class MacroRecorder final : public zbase::KNonAddRefReleaseUnknown<IKMacroRecorder>, public CommandListener {
+public:
+    static MacroRecorder &instance();
+    ~MacroRecorder();
+
+    /// E_FAIL without a presentation; S_FALSE when it records already.
+    HRESULT start();
+    /// Ends it. Everything within the body of a function.
+    QString stop(const QString &name);
+
+    HRESULT QueryInterface(const GUID &, void **out) override;
+    BOOL IsRecording() override { return m_presentation != nullptr; }
+    HRESULT EnableRecording(BOOL enable) override;
+    BOOL IsRecordingEnabled() override { return m_isEnabled; }
+    void called(const zavMacroNotify &call) override;
+
+    void commandBegins(const CommandCall &call) override;
+    void commandEnded(const CommandCall &call, HRESULT result) override;
+
+private:
+    /// Hears of steps; counted, as whoever tells news holds it meanwhile.
+    struct Ears;
+
+    void stepMade(ZavCommitTransMode mode);
+    void stepsUndone(int steps); ///< negative: redone
+    void write(const QString &line);
+    /// What is selected has to be so again when the next command runs.
+    void writeSelection();
+    void look() { m_page = PageRecord::now(); }
+
+    zbase::tv_stdptr<KVPresentation> m_presentation;
+    zbase::tv_stdptr<Ears> m_ears;
+    QStringList m_lines;
+    QString m_selection;
+    QString m_argument; ///< of the command that runs, as the macro passes it on
+    PageRecord m_page, m_beforeStep; ///< as it is known; as it was before the newest step
+    std::vector<int> m_marks; ///< how many lines there were before each step
+    std::vector<QStringList> m_undone;
+    bool m_isEnabled = true, m_inCommand = false, m_wroteStep = false;
+};
+
+}

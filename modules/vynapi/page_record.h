@@ -1,0 +1,25 @@
+#pragma once
+// What people change with the mouse or by typing, seen by what differs afterwards.
+#include <QStringList>
+#include <QVector>
+
+namespace script {
+
+/// The order of the slides, and what lies on the one that people see.
+struct PageRecord {
+    struct Shape {
+        int id = 0, number = 0, type = 0;
+        double left = 0, top = 0, width = 0, height = 0, rotation = 0;
+        QString text, path;
+    };
+    QVector<int> slides; ///< their ids
+    int shown = 0; ///< id
+    QVector<Shape> shapes;
+
+    static PageRecord now();
+};
+
+/// Lines of a macro that lead from one to the other.
+QStringList differences(const PageRecord &before, const PageRecord &after);
+
+}

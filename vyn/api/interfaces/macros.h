@@ -1,0 +1,32 @@
+#pragma once
+// Macros are functions that people write in JavaScript. The module for scripts runs them.
+#include "core/base/unknown.h"
+
+class QString;
+struct SAFEARRAY;
+struct VARIANT;
+
+/// A text with macros, in an engine of its own that ends with this object.
+struct IKMacroProject : IUnknown {
+    /// Result may be null. DISP_E_MEMBERNOTFOUND when the text has no such function, E_FAIL when it failed: then problem
+    /// says "FILE:LINE: why".
+    virtual HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) = 0;
+};
+Z_NAMED_IID(IKMacroProject)
+
+struct IKMacroEngine : IUnknown {
+    /// Runs the text once, so that its functions are there. The name stands in problems.
+    virtual HRESULT load(const QString &name, const QString &text, IKMacroProject **out, QString *problem) = 0;
+    /// Ends what is running at its next step; from any thread.
+    virtual void interrupt() = 0;
+
+    /// Writes down what people do from here on.
+    virtual HRESULT startRecording() = 0;
+    /// The lines that do the same again, a macro of this name.
+    virtual QString stopRecording(const QString &name) = 0;
+    virtual bool isRecording() = 0;
+};
+Z_NAMED_IID(IKMacroEngine)
+
+/// Not counted for the caller.
+using VynMacroEngineFunction = IKMacroEngine *();

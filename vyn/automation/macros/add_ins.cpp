@@ -1,0 +1,246 @@
+#include "vyn/automation/macros/add_ins.h"
+
+#include "core/base/strings.h"
+#include "core/runtime/settings_store.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+using zbase::tv_stdptr;
+
+template <class T, class V> static HRESULT answer(T *result, const V &value)
+{
+    return result ? (*result = T(value), S_OK) : E_INVALIDARG;
+}
+
+// ---- One ----
+
+void KVynAddIn::init(KVynAddIns *all, KMacroStore *macros, const QString &path)
+{
+    m_macros = macros;
+    m_path = path;
+    m_lock = _XFileLockWrite(wstr(path));
+    // Its parent is the application: a collection would never let it go.
+    _Create(all->GetApplication(), all->GetParent());
+}
+
+KVynAddIn::~KVynAddIn()
+{
+    if (m_lock != NoFileLock && m_lock != FileLockFailed)
+        _XFileUnlockWrite(m_lock);
+}
+
+QString KVynAddIn::name() const
+{
+    return QFileInfo(m_path).completeBaseName();
+}
+
+HRESULT KVynAddIn::get_FullName(BSTR *result)
+{
+    return answer(result, result ? bstrFrom(m_path) : nullptr);
+}
+
+HRESULT KVynAddIn::get_Name(BSTR *result)
+{
+    return answer(result, result ? bstrFrom(name()) : nullptr);
+}
+
+HRESULT KVynAddIn::get_Path(BSTR *result)
+{
+    return answer(result, result ? bstrFrom(QDir::toNativeSeparators(QFileInfo(m_path).absolutePath())) : nullptr);
+}
+
+HRESULT KVynAddIn::get_Registered(int32_t *result)
+{
+    return answer(result, m_registered);
+}
+
+HRESULT KVynAddIn::put_Registered(int32_t value)
+{
+    m_registered = value;
+    return S_OK;
+}
+
+HRESULT KVynAddIn::get_AutoLoad(int32_t *result)
+{
+    return answer(result, m_autoLoad);
+}
+
+HRESULT KVynAddIn::put_AutoLoad(int32_t value)
+{
+    m_autoLoad = value;
+    return value ? put_Registered(1) : S_OK;
+}
+
+HRESULT KVynAddIn::get_MacroTrust(int32_t *result)
+{
+    if (m_trust == Undecided)
+        return S_FALSE;
+    if (result)
+        *result = m_trust;
+    return S_OK;
+}
+
+HRESULT KVynAddIn::get_Loaded(int32_t *result)
+{
+    return answer(result, isLoaded());
+}
+
+HRESULT KVynAddIn::put_Loaded(int32_t value)
+{
+    if ((value != 0) == isLoaded())
+        return S_OK;
+    if (value)
+        return load();
+    QString problem;
+    m_project->run(QStringLiteral("Auto_Close"), nullptr, nullptr, &problem);
+    m_project.reset();
+    return S_OK;
+}
+
+HRESULT KVynAddIn::read()
+{
+    const QFileInfo file(m_path);
+    m_source = { MacroSource::OfAddIn, file.fileName(), file.absoluteFilePath(), {} };
+    if (file.suffix().compare(QLatin1String("js"), Qt::CaseInsensitive) == 0) {
+        QFile text(m_path);
+        if (!text.open(QFile::ReadOnly))
+            return STG_E_FILENOTFOUND;
+        m_source.text = QString::fromUtf8(text.readAll());
+        return S_OK;
+    }
+    ScratchPresentation presentation;
+    const HRESULT hr = presentation.read(m_path, nullptr);
+    if (SUCCEEDED(hr))
+        m_source.text = macrosOf(presentation.document());
+    return hr;
+}
+
+HRESULT KVynAddIn::load()
+{
+    HRESULT hr = read();
+    if (FAILED(hr))
+        return hr;
+    if (!m_macros->engine() || m_source.text.isEmpty())
+        return E_FAIL;
+    // Asked at most once in each run.
+    if (m_trust == Undecided)
+        m_trust = SUCCEEDED(m_macros->askTrust(m_source)) ? Trusted : Refused;
+    if (m_trust == Refused)
+        return E_ACCESSDENIED;
+    QString problem;
+    hr = m_macros->engine()->load(m_source.name, m_source.text, m_project.put(), &problem);
+    if (SUCCEEDED(hr))
+        m_project->run(QStringLiteral("Auto_Open"), nullptr, nullptr, &problem);
+    return hr;
+}
+
+// ---- All ----
+
+static const QString kGroup = QStringLiteral("6.0/vyn/AddIns"), kPath = QStringLiteral("Path"), kAutoLoad = QStringLiteral("AutoLoad");
+
+void KVynAddIns::init(IKApplication *application, KMacroStore *macros)
+{
+    m_macros = macros;
+    _Create(application, application);
+}
+
+HRESULT KVynAddIns::get_Count(int32_t *result)
+{
+    return answer(result, GetCount());
+}
+
+HRESULT KVynAddIns::Item(VARIANT index, vynoldapi::AddIn **result)
+{
+    const VariantArg argument(index);
+    if (!result || argument.isMissing() || (!argument.isNumber() && !argument.isText()))
+        return E_INVALIDARG;
+    vynoldapi::AddIn *found = nullptr;
+    if (argument.isNumber()) {
+        found = itemAt(uint32_t(argument.toLong() - 1));
+    } else {
+        const QString wanted = toQString(argument.toBstr());
+        for (uint32_t i = 0; !found && i < GetCount(); ++i) {
+            if (static_cast<KVynAddIn *>(itemAt(i))->name().compare(wanted, Qt::CaseInsensitive) == 0)
+                found = itemAt(i);
+        }
+    }
+    if (!found)
+        return argument.isNumber() ? E_INVALIDARG : DISP_E_BADINDEX;
+    found->AddRef();
+    *result = found;
+    return S_OK;
+}
+
+HRESULT KVynAddIns::Add(BSTR fileName, vynoldapi::AddIn **result)
+{
+    if (!fileName || !result)
+        return E_INVALIDARG;
+    const QString path = bstrToQString(fileName), name = QFileInfo(path).completeBaseName();
+    if (SUCCEEDED(Item(KVariant(name), result)))
+        return S_OK;
+    if (!QFileInfo::exists(path))
+        return STG_E_FILENOTFOUND;
+    auto *made = zbase::KComObject<KVynAddIn>::create();
+    made->init(this, m_macros, path);
+    uint32_t place = 0;
+    while (place < GetCount() && static_cast<KVynAddIn *>(itemAt(place))->name().compare(name, Qt::CaseInsensitive) <= 0)
+        ++place;
+    insertItem(place, made);
+    *result = made;
+    return S_OK;
+}
+
+HRESULT KVynAddIns::Remove(VARIANT index)
+{
+    tv_stdptr<vynoldapi::AddIn> found;
+    if (FAILED(Item(index, found.put())))
+        return E_FAIL;
+    found->put_Loaded(0);
+    removeItem(found.get());
+    return S_OK;
+}
+
+HRESULT KVynAddIns::LoadRegistered()
+{
+    KSettingsStore &store = KSettingsStore::user();
+    for (const QString &name : store.subgroups(kGroup)) {
+        const QString group = kGroup + QLatin1Char('/') + name, path = store.value(group, kPath).toString();
+        tv_stdptr<vynoldapi::AddIn> addIn;
+        if (path.isEmpty() || FAILED(Add(zbase::tv_bstr(path).get(), addIn.put())))
+            continue;
+        if (store.value(group, kAutoLoad).toString() == QLatin1String("1")) {
+            addIn->put_AutoLoad(1);
+            addIn->put_Loaded(1);
+        }
+        addIn->put_Registered(1);
+    }
+    return S_OK;
+}
+
+void KVynAddIns::unloadAll()
+{
+    for (uint32_t i = 0; i < GetCount(); ++i)
+        itemAt(i)->put_Loaded(0);
+}
+
+void KVynAddIns::saveRegistered()
+{
+    KSettingsStore &store = KSettingsStore::user();
+    store.removeGroup(kGroup);
+    for (uint32_t i = 0; i < GetCount(); ++i) {
+        int32_t registered = 0, autoLoad = 0;
+        zbase::tv_bstr path;
+        itemAt(i)->get_Registered(&registered);
+        itemAt(i)->get_AutoLoad(&autoLoad);
+        itemAt(i)->get_FullName(path.put());
+        if (!registered)
+            continue;
+        const QString group = kGroup + QLatin1Char('/') + static_cast<KVynAddIn *>(itemAt(i))->name();
+        store.setValue(group, kPath, path.toQString());
+        store.setValue(group, kAutoLoad, autoLoad ? 1 : 0);
+    }
+}

@@ -1,0 +1,74 @@
+#pragma once
+#include "core/base/files.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/automation/macros/macro_store.h"
+
+class KVynAddIns;
+
+/// A file whose macros are there as long as the program runs: JavaScript, or a presentation with macros. Auto_Open runs
+/// when it is loaded, Auto_Close before it goes. Nobody else writes the file meanwhile.
+class KVynAddIn : public KCoreObject<vynoldapi::AddIn> {
+    Z_MAP_BEGIN(KVynAddIn)
+    Z_ITEM(vynoldapi::AddIn)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(KVynAddIns *all, KMacroStore *macros, const QString &path);
+    virtual ~KVynAddIn();
+
+    QString name() const; ///< of the file, without folder and ending
+    bool isLoaded() const { return m_project != nullptr; }
+    MacroSource source() const
+    {
+        MacroSource own = m_source;
+        own.project = m_project;
+        return own;
+    }
+
+    Z_GETTER(BSTR, FullName)
+    Z_GETTER(BSTR, Name)
+    Z_GETTER(BSTR, Path)
+    Z_PROPERTY(int32_t, Registered)
+    Z_PROPERTY(int32_t, AutoLoad)
+    Z_PROPERTY(int32_t, Loaded)
+    /// S_FALSE until somebody decided.
+    Z_GETTER(int32_t, MacroTrust)
+
+private:
+    enum Trust { Undecided = -1, Refused = 0, Trusted = 1 };
+    HRESULT load();
+    HRESULT read();
+
+    KMacroStore *m_macros = nullptr;
+    QString m_path; ///< as it was given
+    MacroSource m_source;
+    zbase::tv_stdptr<IKMacroProject> m_project; ///< while it is loaded
+    FileLock m_lock = NoFileLock;
+    int m_trust = Undecided;
+    int m_registered = 0, m_autoLoad = 0;
+};
+
+/// By name. Which are registered, and which of them load at each start, stands in the user's settings.
+class KVynAddIns : public KCoreObjectVector<vynoldapi::AddIns, vynoldapi::AddIn> {
+    Z_MAP_BEGIN(KVynAddIns)
+    Z_ITEM(vynoldapi::AddIns)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKApplication *application, KMacroStore *macros);
+
+    HRESULT Item(VARIANT index, vynoldapi::AddIn **result) override;
+    /// The one of that name, whatever its folder and ending.
+    HRESULT Add(BSTR fileName, vynoldapi::AddIn **result) override;
+    HRESULT Remove(VARIANT index) override;
+    HRESULT get_Count(int32_t *result) override;
+    HRESULT LoadRegistered() override;
+    void unloadAll();
+    /// Before the program ends.
+    void saveRegistered();
+
+private:
+    KMacroStore *m_macros = nullptr;
+};

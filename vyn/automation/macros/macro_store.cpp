@@ -1,0 +1,215 @@
+#include "vyn/automation/macros/macro_store.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/module_loader.h"
+#include "core/base/strings.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/settings_store.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/automation/macros/add_ins.h"
+#include "vyn/automation/macros/macro_security.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSaveFile>
+
+using zbase::tv_stdptr;
+
+static QString tr(const char *text)
+{
+    return QCoreApplication::translate("vyn_vynuil", text);
+}
+
+QString KMacroStore::userFolder()
+{
+    return zrt::dirs::userData() + QStringLiteral("/macros");
+}
+
+static MacroSource macrosIn(KVPresentation *presentation)
+{
+    KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
+    const QString path = presentation ? presentation->fullPath() : QString();
+    return { MacroSource::OfPresentation, QFileInfo(path).fileName(), presentation && presentation->hasFile() ? path : QString(),
+        document ? macrosOf(document) : QString() };
+}
+
+QVector<MacroSource> KMacroStore::sources() const
+{
+    QVector<MacroSource> all { macrosIn(m_application->activePresentation()) };
+    KVPresentations *open = m_application->presentations();
+    for (uint32_t i = 0; i < open->GetCount(); ++i) {
+        if (open->presentationAt(i) != m_application->activePresentation())
+            all.append(macrosIn(open->presentationAt(i)));
+    }
+    tv_stdptr<vynoldapi::AddIns> addIns;
+    m_application->get_AddIns(addIns.put());
+    for (uint32_t i = 0; addIns && i < addIns->GetCount(); ++i) {
+        if (const auto *addIn = dynamic_cast<KVynAddIn *>(addIns->GetItem(i)); addIn && addIn->isLoaded())
+            all.append(addIn->source());
+    }
+    const QDir folder(userFolder());
+    for (const QFileInfo &file : folder.entryInfoList({ QStringLiteral("*.js") }, QDir::Files, QDir::Name)) {
+        QFile text(file.filePath());
+        if (text.open(QFile::ReadOnly))
+            all.append({ MacroSource::OfUser, file.fileName(), file.filePath(), QString::fromUtf8(text.readAll()) });
+    }
+    all.erase(std::remove_if(all.begin(), all.end(), [](const MacroSource &source) { return source.text.isEmpty(); }), all.end());
+    return all;
+}
+
+QStringList KMacroStore::macros(const QString &text)
+{
+    static const QRegularExpression function(QStringLiteral("^function\\s+([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\("),
+        QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
+    QStringList names;
+    for (auto found = function.globalMatch(text); found.hasNext();)
+        names.append(found.next().captured(1));
+    return names;
+}
+
+IKMacroEngine *KMacroStore::engine()
+{
+    if (!std::exchange(m_wasLoaded, true)) {
+        KModule module(QStringLiteral("vynapi"));
+        const auto make = module.resolve<VynMacroEngineFunction>("VynMacroEngine");
+        m_engine = make ? make() : nullptr;
+    }
+    return m_engine;
+}
+
+static const QString kTrusted = QStringLiteral("6.0/vyn/TrustedMacros");
+
+static QString fingerprint(const QString &text)
+{
+    return QString::fromLatin1(QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex());
+}
+
+HRESULT KMacroStore::askTrust(const MacroSource &source)
+{
+    if (source.kind == MacroSource::OfUser)
+        return S_OK;
+    const int level = macroSecurityLevel();
+    if (level != AskAboutMacros)
+        return level == RunAllMacros ? S_OK : E_ACCESSDENIED;
+    const QString text = fingerprint(source.text);
+    KSettingsStore &store = KSettingsStore::user();
+    if (store.value(kTrusted, text).toInt())
+        return S_OK;
+    const QString question = tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
+                                "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?");
+    const QString name = source.path.isEmpty() ? source.name : QDir::toNativeSeparators(source.path);
+    if (m_application->showMessage(question.arg(name), BoxYesNo | BoxQuestion) != AnswerYes)
+        return E_ACCESSDENIED;
+    store.setValue(kTrusted, text, 1);
+    return S_OK;
+}
+
+HRESULT KMacroStore::run(
+    const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem)
+{
+    if (!engine())
+        return E_FAIL;
+    HRESULT hr = source.project ? S_OK : askTrust(source);
+    if (FAILED(hr))
+        return hr;
+    const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
+    tv_stdptr<IKMacroProject> project = source.project;
+    if (!project)
+        hr = engine()->load(source.name, source.text, project.put(), problem);
+    return SUCCEEDED(hr) ? project->run(macro, arguments, result, problem) : hr;
+}
+
+HRESULT KMacroStore::run(const QString &name, const SAFEARRAY *arguments, VARIANT *result)
+{
+    const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
+    const QString file = name.left(qMax(0, behindFile - 1));
+    const QString inside = name.mid(behindFile);
+    const QString module = inside.contains(QLatin1Char('.')) ? inside.section(QLatin1Char('.'), 0, 0) : QString();
+    const QString macro = module.isEmpty() ? inside : inside.section(QLatin1Char('.'), 1);
+    const auto isNamed = [](const MacroSource &source, const QString &wanted) {
+        return wanted.isEmpty() || source.name.compare(wanted, Qt::CaseInsensitive) == 0
+            || source.module().compare(wanted, Qt::CaseInsensitive) == 0;
+    };
+    const QVector<MacroSource> all = sources();
+    // A presentation's macros lie in one module, whatever it is called.
+    const MacroSource *found = nullptr;
+    for (const MacroSource &source : all) {
+        if (!isNamed(source, file) || !macros(source.text).contains(macro))
+            continue;
+        if (!found || (isNamed(source, module) && !isNamed(*found, module)))
+            found = &source;
+    }
+    if (!found)
+        return E_FAIL;
+    return runForPeople(*found, macro, arguments, result);
+}
+
+HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result)
+{
+    QString problem;
+    const HRESULT hr = run(source, macro, arguments, result, &problem);
+    if (!problem.isEmpty())
+        m_application->showMessage(
+            tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone.").arg(macro, problem), BoxWarning);
+    return hr;
+}
+
+// ---- Writing ----
+
+HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
+{
+    if (source.kind == MacroSource::OfUser) {
+        QDir().mkpath(QFileInfo(source.path).path());
+        QSaveFile file(source.path);
+        return file.open(QFile::WriteOnly) && file.write(text.toUtf8()) >= 0 && file.commit() ? S_OK : E_ACCESSDENIED;
+    }
+    KVPresentations *open = m_application->presentations();
+    for (uint32_t i = 0; source.kind == MacroSource::OfPresentation && i < open->GetCount(); ++i) {
+        KVPresentation *presentation = open->presentationAt(i);
+        if (macrosIn(presentation).name != source.name || macrosIn(presentation).path != source.path)
+            continue;
+        KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
+        const HRESULT hr = setMacros(presentation->coreDocument(), text);
+        step.done = SUCCEEDED(hr);
+        if (step.done)
+            KSettingsStore::user().setValue(kTrusted, fingerprint(text), 1);
+        return hr;
+    }
+    return E_FAIL;
+}
+
+static MacroSource recordedMacros()
+{
+    MacroSource source { MacroSource::OfUser, QStringLiteral("Recorded.js"), KMacroStore::userFolder() + QStringLiteral("/Recorded.js"), {} };
+    QFile file(source.path);
+    if (file.open(QFile::ReadOnly))
+        source.text = QString::fromUtf8(file.readAll());
+    return source;
+}
+
+int KMacroStore::recordedCount() const
+{
+    return macros(recordedMacros().text).size();
+}
+
+HRESULT KMacroStore::keepRecorded(const QString &wanted, const QString &lines)
+{
+    const MacroSource source = recordedMacros();
+    QString name = wanted;
+    name.replace(QRegularExpression(QStringLiteral("[^\\p{L}\\p{N}_$]"), QRegularExpression::UseUnicodePropertiesOption), QStringLiteral("_"));
+    if (name.isEmpty() || name[0].isDigit())
+        name.prepend(QLatin1Char('_'));
+    while (macros(source.text).contains(name))
+        name += QLatin1Char('_');
+    QString text = lines;
+    text.replace(QLatin1String("$name"), name);
+    return write(source, source.text.isEmpty() ? text : source.text + QLatin1Char('\n') + text);
+}

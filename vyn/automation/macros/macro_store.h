@@ -1,0 +1,64 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "core/base/variant.h"
+#include "vyn/api/interfaces/macros.h"
+
+#include <QStringList>
+#include <QVector>
+
+class KVApplication;
+
+/// A text with macros.
+struct MacroSource {
+    enum Kind { OfPresentation, OfAddIn, OfUser };
+    Kind kind = OfUser;
+    QString name; ///< "Tools.js", "Deck.pptm"
+    QString path; ///< empty for presentations without a file
+    QString text;
+    zbase::tv_stdptr<IKMacroProject> project = nullptr; ///< of what stays loaded
+
+    /// How its macros are called beside those of others: "Tools".
+    QString module() const { return name.section(QLatin1Char('.'), 0, 0); }
+};
+
+/// The macros that people can run: those of the open presentations, of add-ins, and of the user's own folder.
+class KMacroStore {
+public:
+    explicit KMacroStore(KVApplication *application)
+        : m_application(application)
+    {
+    }
+
+    /// Those of the presentation in front come first.
+    QVector<MacroSource> sources() const;
+    /// The functions that begin at the left margin. Runs nothing.
+    static QStringList macros(const QString &text);
+    /// Where files of the user's own macros lie.
+    static QString userFolder();
+
+    /// name: "file!module.macro", file and module may be left out. E_FAIL when there is none of this name.
+    HRESULT run(const QString &name, const SAFEARRAY *arguments, VARIANT *result);
+    /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
+    HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
+    /// Whatever goes wrong is told.
+    HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
+    /// Into its file or presentation. Who writes a text himself trusts it.
+    HRESULT write(const MacroSource &source, const QString &text);
+    /// E_ACCESSDENIED when people or the security level refuse. Trust counts for the text, wherever it lies.
+    HRESULT askTrust(const MacroSource &source);
+
+    // What was recorded lies in a file of its own among the user's macros.
+    int recordedCount() const;
+    /// lines: a macro called "$name".
+    HRESULT keepRecorded(const QString &name, const QString &lines);
+
+    /// Null when the module for scripts is missing.
+    IKMacroEngine *engine();
+    /// The same, but null until somebody needed it.
+    IKMacroEngine *knownEngine() const { return m_engine; }
+
+private:
+    KVApplication *const m_application;
+    IKMacroEngine *m_engine = nullptr;
+    bool m_wasLoaded = false;
+};

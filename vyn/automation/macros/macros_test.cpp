@@ -1,0 +1,133 @@
+#include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/automation/macros/macro_security.h"
+#include "vyn/automation/presentation/script_application.h"
+#include "vyn/model/document/macros.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QDir>
+#include <QFile>
+#include <gtest/gtest.h>
+
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Macros : testing::Test {
+    Macros()
+    {
+        presentation = program.addPresentation();
+        setMacroSecurityLevel(AskAboutMacros);
+    }
+    QString write(const QString &path, const QByteArray &text)
+    {
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        file.open(QFile::WriteOnly);
+        file.write(text);
+        return path;
+    }
+    HRESULT run(const char *name, VARIANT *result = nullptr)
+    {
+        return program.application->Run(tv_bstr(QString::fromUtf8(name)).get(), nullptr, result);
+    }
+    int slides() const
+    {
+        int count = 0;
+        presentation->coreDocument()->slides()->getCount(&count);
+        return count;
+    }
+    void giveMacros(const QString &text)
+    {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(presentation->coreDocument(), text));
+    }
+
+    TestProgram program;
+    KVPresentation *presentation;
+};
+
+}
+
+TEST_F(Macros, areOneStepToUndo)
+{
+    const QString file = write(KMacroStore::userFolder() + "/Tools.js",
+        "function Fill(count) {\n  const s = ActivePresentation().Slides;\n  s.Add(1, 1); s.Add(1, 1); return s.Count; }\n"
+        "function ActivePresentation() { return Application.Presentations(1) }\n"
+        "function Fail() { Application.Presentations(1).Slides.Add(1, 1);\n  nonsense() }\n  function notOne() { }");
+    EXPECT_EQ(QStringList({ "Fill", "ActivePresentation", "Fail" }), KMacroStore::macros(QString::fromUtf8([&] { QFile f(file); f.open(QFile::ReadOnly); return f.readAll(); }())));
+    KVariant result;
+    EXPECT_EQ(S_OK, run("Tools.js!Tools.Fill", result.put()));
+    EXPECT_EQ(3, result.lVal);
+    EXPECT_EQ(3, slides());
+    presentation->Undo(1);
+    EXPECT_EQ(1, slides());
+
+    EXPECT_EQ(E_FAIL, run("Fail"));
+    ASSERT_EQ(1, program.shell.told.size());
+    EXPECT_TRUE(program.shell.told[0].contains("Tools.js:6: ReferenceError")) << qPrintable(program.shell.told[0]);
+    EXPECT_EQ(2, slides()) << "people decide what becomes of it";
+    EXPECT_EQ(S_OK, run(""));
+    EXPECT_EQ(E_FAIL, run("notOne"));
+    QFile::remove(file);
+}
+
+TEST_F(Macros, ofPresentationsRunOnlyWithTrust)
+{
+    const QString text = QStringLiteral("function Add() { Application.Presentations(1).Slides.Add(1, 1) }");
+    giveMacros(text);
+    program.shell.answer = AnswerNo;
+    EXPECT_EQ(E_ACCESSDENIED, run("Add"));
+    program.shell.answer = AnswerYes;
+    EXPECT_EQ(S_OK, run("Add"));
+    program.shell.answer = AnswerNo;
+    EXPECT_EQ(S_OK, run("Add")) << "the same text again";
+    giveMacros(text + QStringLiteral("\n// changed"));
+    EXPECT_EQ(E_ACCESSDENIED, run("Add"));
+    setMacroSecurityLevel(RunNoMacros);
+    program.shell.told.clear();
+    EXPECT_EQ(E_ACCESSDENIED, run("Add"));
+    EXPECT_TRUE(program.shell.told.isEmpty());
+
+    // They go with the file, where such files have macros.
+    const struct {
+        const char *file;
+        bool has;
+    } cases[] = { { "deck.pptm", true }, { "deck.pptx", false } };
+    for (const auto &c : cases) {
+        const QString path = program.file(c.file);
+        ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
+        KVPresentation *copy = program.open(path);
+        ASSERT_TRUE(copy) << c.file;
+        EXPECT_EQ(c.has ? text + QStringLiteral("\n// changed") : QString(), macrosOf(copy->coreDocument())) << c.file;
+    }
+}
+
+TEST_F(Macros, addInsStayAndComeBack)
+{
+    setMacroSecurityLevel(RunAllMacros);
+    const QString path = write(program.file("Tools.js"),
+        "let n = 0;\nfunction Auto_Open() { n = 5 }\nfunction Next() { return ++n }\nfunction Auto_Close() { Application.Presentations(1).Slides.Add(1, 1) }");
+    tv_stdptr<vynoldapi::AddIns> all;
+    ASSERT_EQ(S_OK, program.application->get_AddIns(all.put()));
+    tv_stdptr<vynoldapi::AddIn> addIn, again, other;
+    EXPECT_EQ(STG_E_FILENOTFOUND, all->Add(tv_bstr(program.file("none.js")).get(), addIn.put()));
+    ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
+    EXPECT_EQ(S_OK, all->Add(tv_bstr(program.file("tools.ppam")).get(), again.put()));
+    EXPECT_EQ(addIn, again) << "one for each name";
+    EXPECT_EQ(S_OK, all->Add(tv_bstr(write(program.file("a.js"), "1")).get(), other.put()));
+    EXPECT_EQ(static_cast<IKCoreObject *>(other.get()), all->GetItem(0)) << "by name";
+
+    int32_t loaded = 0;
+    EXPECT_EQ(S_OK, addIn->put_Loaded(1));
+    addIn->get_Loaded(&loaded);
+    EXPECT_EQ(1, loaded);
+    KVariant result;
+    EXPECT_EQ(S_OK, run("Next", result.put()));
+    EXPECT_EQ(6, result.lVal) << "it keeps what it knows";
+    EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("TOOLS"))));
+    EXPECT_EQ(2, slides());
+}

@@ -1,0 +1,76 @@
+// What scripts see of an object of another program.
+#include "core/api/shape_formats.h"
+#include "core/base/com_object.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using drawing::AbstractShape;
+
+namespace {
+
+class KApiOleFormat : public KCoreObject<oldapi::ZavOLEFormat> {
+    Z_MAP_BEGIN(KApiOleFormat)
+    Z_ITEM(oldapi::ZavOLEFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, AbstractShape *shape)
+    {
+        m_shape = shape;
+        _Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+
+    HRESULT get_ProgID(BSTR *result) override
+    {
+        AbstractShape *shape = living();
+        if (!result || !shape)
+            return result ? E_FAIL : E_INVALIDARG;
+        *result = bstrFrom(KVynOleCoreObject(shape).progId());
+        return S_OK;
+    }
+    /// The program that made it runs for itself and can't be driven from here.
+    HRESULT get_Object(IUnknown **result) override
+    {
+        if (result)
+            *result = nullptr;
+        return result ? E_FAIL : E_INVALIDARG;
+    }
+    HRESULT Activate() override
+    {
+        AbstractShape *shape = living();
+        auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
+        return presentation ? OpenedObjects::get().open(presentation, shape) : E_FAIL;
+    }
+    HRESULT DoVerb(VARIANT verb) override
+    {
+        enum Verb { Primary = 0, Show = -1, Open = -2 };
+        KVariant number;
+        VariantCopyInd(number.put(), &verb);
+        if (number.vt == VT_EMPTY || number.vt == VT_ERROR)
+            return Activate();
+        if (FAILED(VariantChangeType(&number, &number, 0, VT_I4)) || number.lVal < Open || number.lVal > Primary)
+            return E_INVALIDARG;
+        return Activate();
+    }
+
+private:
+    AbstractShape *living() const { return documentOf(m_shape.get()) ? m_shape.get() : nullptr; }
+    ObjectRef<AbstractShape> m_shape;
+};
+
+}
+
+HRESULT createOleFormat(IKCoreObject *parent, AbstractShape *shape, oldapi::ZavOLEFormat **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *format = zbase::KComObject<KApiOleFormat>::create();
+    format->init(parent, shape);
+    *out = format;
+    return S_OK;
+}

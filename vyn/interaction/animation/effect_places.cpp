@@ -1,0 +1,59 @@
+#include "vyn/interaction/animation/effect_places.h"
+
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+QRectF placeOfParagraphs(const drawing::ShapeVisual *shape, int first, int last)
+{
+    const AbstractVisual *slide = shape->findStableCoordinateVisual();
+    if (drawing::AbstractTextframeVisual *text = shape->textFrameVisual()) {
+        const AnimatedParagraphs paragraphs = paragraphsOf(shape->coreShape());
+        TxBeanGCPRange range;
+        for (int i = 0; i < int(paragraphs.size()) && i <= last; ++i)
+            (i < first ? range.start : range.length) += paragraphs[size_t(i)].text.size() + 1;
+        RECT rect;
+        if (SUCCEEDED(text->getTxtRangeRect(&range, true, &rect, 0, false)))
+            return text->calcTransFromCurrent2AncestorVisual(slide).mapRect(QRectF(rect.left, rect.top, rect.width(), rect.height()));
+    }
+    return shape->calcTransFromCurrent2AncestorVisual(slide).mapRect(shape->rect());
+}
+
+QRectF placeOf(const AnimationEffect &effect, const drawing::ShapeVisual *shape)
+{
+    if (!shape || shape->isHidden())
+        return {};
+    const EffectTarget target = effect.target();
+    return target.firstParagraph < 0 ? shape->calcTransFromCurrent2AncestorVisual(shape->findStableCoordinateVisual()).mapRect(shape->rect())
+                                     : placeOfParagraphs(shape, target.firstParagraph, target.lastParagraph);
+}
+
+QRectF placeOf(const AnimationEffect &effect, const SlideVisual *slide)
+{
+    drawing::AbstractShape *shape = shapeOf(slide->getCoreSlide(), effect);
+    return shape ? placeOf(effect, dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()))) : QRectF();
+}
+
+std::vector<PlacedPath> placedPaths(const SlideVisual *slide)
+{
+    std::vector<PlacedPath> paths;
+    const QSizeF size = slide->rect().size();
+    const auto timing = timingOf(slide->getCoreSlide());
+    for (const EffectSequence &sequence : timing->sequences) {
+        for (const AnimationEffect &effect : sequence.effects) {
+            const TurnedPath path = effect.hasOwnPath() ? effect.turnedPath() : TurnedPath();
+            const QRectF place = path.way.elementCount() < 2 ? QRectF() : placeOf(effect, slide);
+            if (place.isEmpty())
+                continue;
+            const QPointF origin = place.center();
+            paths.push_back({ effect.id(), path.mapped(QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y())), origin });
+        }
+    }
+    return paths;
+}

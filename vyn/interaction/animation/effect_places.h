@@ -1,0 +1,27 @@
+#pragma once
+#include "vyn/animation/model/motion_path.h"
+
+#include <QRectF>
+
+#include <vector>
+
+class AnimationEffect;
+class SlideVisual;
+namespace drawing {
+class ShapeVisual;
+}
+
+/// Where an effect's target lies, in twips of the slide; its path leads from the centre. shape: how the target's shape is
+/// seen. Null when it isn't.
+QRectF placeOf(const AnimationEffect &effect, const drawing::ShapeVisual *shape);
+QRectF placeOf(const AnimationEffect &effect, const SlideVisual *slide);
+/// Some paragraphs of it, both included.
+QRectF placeOfParagraphs(const drawing::ShapeVisual *shape, int first, int last);
+
+/// The motion paths of a slide where people see them, in its twips.
+struct PlacedPath {
+    int id = 0; ///< of the effect
+    TurnedPath path {};
+    QPointF origin {}; ///< where its target is
+};
+std::vector<PlacedPath> placedPaths(const SlideVisual *slide);

@@ -1,0 +1,34 @@
+#pragma once
+#include <QImage>
+#include <QPainterPath>
+
+class SlideVisual;
+namespace drawing {
+class AbstractShape;
+class ShapeVisual;
+}
+
+/// Around all that has about the colour of that pixel and hangs together with it. tolerance: of each of the three parts
+/// of a colour.
+QPainterPath outlineOfColor(const QImage &image, const QPoint &pixel, int tolerance);
+
+/// Finds outlines on a slide for motion paths to follow: of shapes, and of areas of one colour in pictures.
+class OutlineFinder {
+public:
+    /// Twips of the slide; empty beside all shapes. pixel: of the screen, in twips.
+    QPainterPath outlineAt(const SlideVisual *slide, const QPointF &point, double pixel);
+    /// Areas take in more colours, or fewer.
+    void changeTolerance(int by) { m_tolerance = (m_tolerance + by + 256) % 256; }
+
+private:
+    struct Outline {
+        QPainterPath path {};
+        double area = 0;
+    };
+    void findIn(drawing::AbstractShape *shape, const SlideVisual *slide, const QPointF &point, double pixel, Outline *smallest);
+    QPainterPath areaOf(const drawing::AbstractShape *shape, const QPointF &part, const QSizeF &pixels);
+
+    int m_tolerance = 32;
+    unsigned m_pictured = 0; ///< the shape whose picture it is
+    QImage m_picture;
+};

@@ -1,0 +1,292 @@
+// The ways of motion paths on a slide: moved by their handles, drawn, and changed point by point.
+#include "core/edit/shape_tree_control.h"
+#include "core/edit/snapper.h"
+#include "core/edit/uil_base.h"
+#include "core/layer/context.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view_objects.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/model/effect_selection.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/interaction/animation/slide_marks.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/shape_tree_control.h"
+#include "vyn/view/controls/slide_control.h"
+#include "vyn/view/controls/view_options.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+#include <QLineF>
+
+#include <algorithm>
+
+constexpr double GripReach = 6; // unscaled pixels
+
+// ---- Dragging ----
+
+static drawing::ShapeTreeControl *drawingOf(VynAbstractDocumentControl *document)
+{
+    VynSlideControl *slide = document->getActiveSlideControl();
+    return slide ? slide->getShapeTreeControl() : nullptr;
+}
+
+void SlideMarks::startDrag(const PlacedPath &way, PathDrag::Grip grip, const QPointF &point)
+{
+    m_drag = PathDrag(grip, way.path, point);
+    m_dragged = way.id;
+    drawing::ShapeTreeControl *drawing = drawingOf(m_control);
+    m_snapper = drawing ? std::make_unique<drawing::Snapper>(drawing) : nullptr;
+}
+
+void SlideMarks::drag(const QPointF &point, ZAV_ShiftState shift)
+{
+    QPointF to = point;
+    if (m_snapper && !(shift & AltKey) && m_drag.grip() != PathDrag::Turn) {
+        m_drag.moveTo(point);
+        to += m_drag.grip() == PathDrag::Outline ? m_snapper->correction(m_drag.path().way.boundingRect().translated(m_drag.way()))
+                                                 : m_snapper->correction({ point, QSizeF(0, 0) });
+    }
+    m_drag.moveTo(to);
+    m_drag.setKeys(shift);
+    repaint();
+}
+
+TurnedPath SlideMarks::changed(const PlacedPath &way) const
+{
+    const bool isDragged = m_drag.grip() != PathDrag::None && !m_drag.way().isNull() && isSelected(way.id);
+    return isDragged ? m_drag.changed(way.path, way.id == m_dragged) : way.path;
+}
+
+void SlideMarks::drop(bool changes)
+{
+    constexpr double Trembling = 2; // pixels
+    const QPointF way = m_drag.way();
+    const bool isClick = QLineF(QPointF(), way).length() <= Trembling * pixel();
+    std::vector<std::pair<int, TurnedPath>> paths;
+    for (const PlacedPath &own : m_ways) {
+        if (changes && !isClick && isSelected(own.id))
+            paths.emplace_back(own.id, changed(own));
+    }
+    m_drag = {};
+    m_snapper.reset();
+    store(paths);
+    if (isClick && m_deselects)
+        choose({ m_dragged }, true);
+    repaint();
+}
+
+/// With arrow keys. changes: else it only says whether it would.
+bool SlideMarks::nudge(ULONG key, ZAV_ShiftState shift, bool changes)
+{
+    const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
+    layOut();
+    // From one line of the grid to the next, as shapes go.
+    float spacing = 0;
+    const bool snaps = ViewOptions::get().snapToGrid && !(shift & ShiftKey)
+        && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0;
+    constexpr int Far = 10;
+    const QPointF by = way * (snaps ? double(spacing) : (shift & ShiftKey ? Far : 1) * pixel());
+    std::vector<std::pair<int, TurnedPath>> moved;
+    for (const PlacedPath &own : m_ways) {
+        if (!way.isNull() && isSelected(own.id))
+            moved.emplace_back(own.id, own.path.mapped(QTransform::fromTranslate(by.x(), by.y())));
+    }
+    if (changes)
+        store(moved);
+    return !moved.empty();
+}
+
+void SlideMarks::store(const std::vector<std::pair<int, TurnedPath>> &paths)
+{
+    if (paths.empty() || !m_control->canEdit())
+        return;
+    const QSizeF size = slide()->rect().size();
+    KTransToolGuard guard(m_control->getTransactionTool(), animationStep);
+    SlideTiming timing(page());
+    for (const auto &path : paths) {
+        AnimationEffect *effect = timing.find(path.first);
+        const PlacedPath *way = wayOf(path.first);
+        if (effect && way)
+            effect->setTurnedPath(path.second.mapped(QTransform(size.width(), 0, 0, size.height(), way->origin.x(), way->origin.y()).inverted()));
+    }
+    guard.done = SUCCEEDED(timing.store());
+    repaint();
+}
+
+// ---- Drawing ----
+
+bool SlideMarks::isOtherToolActive() const
+{
+    drawing::ShapeTreeControl *drawing = drawingOf(m_control);
+    LayerUilControl *tools = drawing ? drawing->getUilControl() : nullptr;
+    return tools && tools->IsInLocalUil();
+}
+
+HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
+{
+    EffectMarks &marks = EffectMarks::get();
+    PathDrawing &drawing = marks.drawing;
+    if (event == MousePress && !marks.drawnOn)
+        marks.drawnOn = page();
+    if (marks.drawnOn && marks.drawnOn != page()) {
+        marks.endTools(); // it was begun on another slide
+        return NotHandled;
+    }
+    QPointF to = point;
+    if (drawing::ShapeTreeControl *shapes = drawing.snaps() && !(shift & AltKey) ? drawingOf(m_control) : nullptr)
+        to = drawing::Snapper(shapes).snapped(point);
+    if (drawing.wantsOutline())
+        drawing.setOutline(m_outlines.outlineAt(slide(), point, pixel()));
+    if (ICursor *cursor = m_control->getCursor())
+        cursor->setCursor(drawing.cursor());
+    drawing.onMouse(event, shift, to, GripReach * pixel());
+    // What follows the last press belongs to nobody else.
+    m_swallows = !drawing.isActive() && event != MouseRelease;
+    repaint();
+    return S_OK;
+}
+
+// ---- Points ----
+
+HRESULT SlideMarks::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
+{
+    const PlacedPath *way = wayOf(EffectMarks::get().edited);
+    if (!way || !m_control->canEdit()) {
+        EffectMarks::get().edited = 0;
+        return NotHandled;
+    }
+    if (m_isPointHeld) {
+        if (event == MouseMove) {
+            m_to = point;
+            m_points->move(m_point, m_part, point);
+            repaint();
+        } else if (event == MouseRelease || event == MouseLostCapture) {
+            m_isPointHeld = false;
+            if (m_from != m_to)
+                storePoints(*way);
+        }
+        return S_OK;
+    }
+    if (event == MousePress || event == MouseRightPress)
+        return pressPoints(event, shift, point, *way);
+    if (event == MouseRightRelease && (m_point >= 0 || m_segment >= 0)) {
+        const QPointF pane = slide()->mapToParent(point);
+        showPopupMenu(m_control, pane.x(), pane.y(), m_point >= 0 ? u"Motion Path Point Popup Menu" : u"Motion Path Segment Popup Menu");
+        return S_OK;
+    }
+    if (event != MouseMove)
+        return S_OK;
+    const PathPoints points(way->path.way, way->path.pointTypes);
+    const double reach = GripReach * pixel();
+    const bool isPoint = points.pointAt(point, reach) >= 0;
+    if (!isPoint && points.segmentAt(point, reach) < 0)
+        return NotHandled;
+    if (ICursor *cursor = m_control->getCursor())
+        cursor->setCursor(isPoint ? CursorEditPoint : CursorOverPath);
+    return S_OK;
+}
+
+HRESULT SlideMarks::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point, const PlacedPath &way)
+{
+    EffectMarks &marks = EffectMarks::get();
+    const double reach = GripReach * pixel();
+    PathPoints points(way.path.way, way.path.pointTypes);
+    m_point = m_segment = -1;
+    m_part = PathPoints::Itself;
+    for (const auto part : { PathPoints::Before, PathPoints::After }) {
+        if (m_active < 0 || m_active >= points.count() || !points.has(m_active, part))
+            continue;
+        const PathPoints::Point &active = points.point(m_active);
+        if (m_point < 0 && QLineF(part == PathPoints::Before ? active.before : active.after, point).length() <= reach) {
+            m_point = m_active;
+            m_part = part;
+        }
+    }
+    if (m_point < 0)
+        m_point = points.pointAt(point, reach);
+    if (m_point < 0)
+        m_segment = points.segmentAt(point, reach);
+    if (m_point < 0 && m_segment < 0) {
+        m_active = -1;
+        // Another path is edited next; a press beside all of them ends it.
+        const PlacedPath *other = wayAt(point);
+        const int next = other ? other->id : 0;
+        if (next)
+            choose({ next }, false);
+        marks.editPoints(next);
+        return next ? S_OK : NotHandled;
+    }
+    m_points = std::make_unique<PathPoints>(points);
+    m_from = m_to = point;
+    if (m_part == PathPoints::Itself)
+        m_active = m_point;
+    if (event == MousePress && shift & CtrlKey) {
+        marks.run(m_point >= 0 ? EffectMarks::RemovePoint : EffectMarks::AddPoint);
+        return S_OK;
+    }
+    if (event == MousePress) {
+        // Dragging the way itself bends it at a new point.
+        if (m_segment >= 0)
+            m_active = m_point = m_points->insert(m_segment, point);
+        m_isPointHeld = true;
+    }
+    repaint();
+    return S_OK;
+}
+
+void SlideMarks::storePoints(const PlacedPath &way)
+{
+    TurnedPath path = way.path;
+    path.way = m_points->path();
+    path.pointTypes = m_points->types();
+    store({ { way.id, path } });
+}
+
+bool SlideMarks::can(EffectMarks::PointCommand command) const
+{
+    if (!m_points || !wayOf(EffectMarks::get().edited) || !m_control->canEdit())
+        return false;
+    switch (command) {
+    case EffectMarks::RemovePoint: return m_point >= 0 && m_points->canRemove();
+    case EffectMarks::PointType: return m_point >= 0;
+    case EffectMarks::RemoveSegment: return m_segment >= 0 && m_points->isClosed();
+    default: return m_segment >= 0;
+    }
+}
+
+int SlideMarks::valueOf(EffectMarks::PointCommand command) const
+{
+    if (!can(command))
+        return -1;
+    if (command == EffectMarks::PointType)
+        return m_points->point(m_point).type;
+    return command == EffectMarks::CurveSegment && m_points->point(m_segment).isCurve;
+}
+
+bool SlideMarks::run(EffectMarks::PointCommand command, int value)
+{
+    const PlacedPath *way = wayOf(EffectMarks::get().edited);
+    if (!way || !can(command))
+        return false;
+    switch (command) {
+    case EffectMarks::AddPoint: m_active = m_points->insert(m_segment, m_from); break;
+    case EffectMarks::RemoveSegment: m_points->removeSegment(m_segment); break;
+    case EffectMarks::CurveSegment: m_points->setCurved(m_segment, !m_points->point(m_segment).isCurve); break;
+    case EffectMarks::RemovePoint:
+        m_points->remove(m_point);
+        m_active = -1;
+        break;
+    case EffectMarks::PointType:
+        if (value == m_points->point(m_point).type)
+            return true;
+        m_points->setType(m_point, PathPoints::Type(value));
+        m_active = m_point;
+        break;
+    }
+    storePoints(*way);
+    m_points.reset();
+    m_point = m_segment = -1;
+    return true;
+}

@@ -1,0 +1,480 @@
+#include "vyn/io/objects/ole_object.h"
+
+#include "core/base/class_table.h"
+#include "core/base/compound_file.h"
+#include "core/chart/markup_node.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+#include "core/store/raw_parts.h"
+#include "vyn/io/objects/object_sign.h"
+
+#include <QFileInfo>
+#include <QMimeDatabase>
+#include <QUrl>
+#include <QtEndian>
+
+using chart::Node;
+using drawing::AbstractShape;
+using zav::RawParts;
+
+namespace {
+
+constexpr char kPlace[] = "graphicData", kObjects[] = "http://schemas.openxmlformats.org/presentationml/2006/ole",
+               kRelation[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
+
+/// Files that others know as parts of a package. All else is wrapped.
+constexpr struct {
+    const char *suffix, *program, *contentType, *part;
+} kPackages[] = {
+    { "xlsx", "Excel.Sheet.12", "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet", "Microsoft_Excel_Sheet" },
+    { "docx", "Word.Document.12", "application/vnd.openxmlformats-officedocument.wordprocessingml.document", "Microsoft_Word_Document" },
+    { "pptx", "PowerPoint.Show.12", "application/vnd.openxmlformats-officedocument.presentationml.presentation",
+        "Microsoft_PowerPoint_Presentation" },
+};
+
+/// Programs whose files are compound files themselves, by the stream that holds the document.
+constexpr struct {
+    const char *stream, *suffix;
+} kDocuments[] = { { "Workbook", "xls" }, { "Book", "xls" }, { "WordDocument", "doc" }, { "PowerPoint Document", "ppt" } };
+
+constexpr char kAnyFile[] = "\1Ole10Native";
+
+QByteArray bytesOf(const StorageEntry &stream) { return stream.data ? gblBytes(stream.data.get()) : QByteArray(); }
+
+bool isMarkup(const RawParts::Part &part)
+{
+    return part.owner == QLatin1String(kPlace) && part.name == QLatin1String(kObjects);
+}
+
+QString ownerOf(const QString &relation) { return QLatin1String(kPlace) + QLatin1Char('#') + relation; }
+
+// ---- Any file, wrapped: names, then the size and the bytes
+
+struct Wrapped {
+    int size = -1; ///< where the number stands; -1: damaged
+    QString name;
+};
+
+Wrapped readWrapped(const QByteArray &stream)
+{
+    constexpr int Names = 6, SkippedWords = 4;
+    const auto textAt = [&](int *at) {
+        const int end = stream.indexOf('\0', *at);
+        const QByteArray text = end < 0 ? QByteArray() : stream.mid(*at, end - *at);
+        *at = end < 0 ? stream.size() : end + 1;
+        return text;
+    };
+    int at = Names;
+    const QByteArray label = textAt(&at), path = textAt(&at);
+    at += SkippedWords;
+    if (at + 4 > stream.size())
+        return {};
+    const auto temporary = qFromLittleEndian<quint32>(stream.constData() + at);
+    if (temporary > quint32(stream.size()) || at + 8 + int(temporary) > stream.size())
+        return {};
+    const QString name = QString::fromLocal8Bit(label.isEmpty() ? path : label);
+    return { at + 4 + int(temporary), name.section(QLatin1Char('\\'), -1).section(QLatin1Char('/'), -1) };
+}
+
+template <class Number> void append(QByteArray &bytes, Number number)
+{
+    const Number little = qToLittleEndian(number);
+    bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
+}
+
+QByteArray wrapped(const QString &name, const QByteArray &file)
+{
+    const QByteArray label = name.toLocal8Bit() + '\0';
+    QByteArray content;
+    append(content, quint16(2));
+    content += label + label;
+    append(content, quint16(0));
+    append(content, quint16(3)); // a file, not a link
+    append(content, quint32(label.size()));
+    content += label;
+    append(content, quint32(file.size()));
+    content += file;
+    append(content, quint16(0));
+    QByteArray stream;
+    append(stream, quint32(content.size()));
+    return stream + content;
+}
+
+QByteArray wrapper(const QString &name, const QByteArray &file)
+{
+    StorageEntry root;
+    root.isStorage = true;
+    root.classId = guidFromText("0003000C-0000-0000-C000-000000000046");
+    const auto stream = std::make_shared<StorageEntry>();
+    stream->name = QLatin1String(kAnyFile);
+    stream->data = shareBlock(gblFromBytes(wrapped(name, file)));
+    root.insert(stream);
+    return writeCompoundFile(root);
+}
+
+/// What lies in a compound file, and where.
+struct Found {
+    QString name;
+    std::shared_ptr<StorageEntry> stream; ///< null: the compound file itself is the document
+    int start = 0, size = 0;
+};
+
+Found findFile(const StorageEntry &root, const QString &program)
+{
+    if (const auto stream = root.find(QLatin1String(kAnyFile))) {
+        const QByteArray bytes = bytesOf(*stream);
+        const Wrapped file = readWrapped(bytes);
+        if (file.size < 0)
+            return {};
+        const auto size = qFromLittleEndian<quint32>(bytes.constData() + file.size);
+        const int start = file.size + 4;
+        return { file.name, stream, start, int(std::min<quint32>(size, quint32(bytes.size() - start))) };
+    }
+    for (const auto &document : kDocuments) {
+        if (root.find(QLatin1String(document.stream)))
+            return { QLatin1String("object.") + QLatin1String(document.suffix), nullptr };
+    }
+    const auto whole = [&](const char *name, const QString &suffix) -> Found {
+        const auto stream = root.find(QLatin1String(name));
+        return !stream || suffix.isEmpty() ? Found() : Found { QLatin1String("object.") + suffix, stream, 0, bytesOf(*stream).size() };
+    };
+    for (const auto &package : kPackages) {
+        if (program.section(QLatin1Char('.'), 0, 0) == QString::fromLatin1(package.program).section(QLatin1Char('.'), 0, 0))
+            return whole("Package", QLatin1String(package.suffix));
+    }
+    const auto contents = root.find(QStringLiteral("CONTENTS"));
+    return whole("CONTENTS", contents ? QMimeDatabase().mimeTypeForData(bytesOf(*contents)).preferredSuffix() : QString());
+}
+
+/// Newer files tell an object twice: with a drawing for older programs, and with a picture of its own.
+Node *objectIn(const Node &parent)
+{
+    Node *found = nullptr;
+    for (const auto &child : parent.children()) {
+        Node *object = child->is("p:oleObj") ? child.get() : objectIn(*child);
+        found = object && (!found || object->find("p:pic")) ? object : found;
+    }
+    return found;
+}
+
+/// The element that shows it.
+std::unique_ptr<Node> pictureElement(const AbstractShape *frame, const QString &relation)
+{
+    constexpr int Others = 1 << 16; // ids that the page's shapes don't reach
+    const auto pair = [](const char *element, const char *x, double first, const char *y, double second) {
+        auto node = std::make_unique<Node>(element);
+        node->setAttribute(x, QString::number(qint64(first)));
+        node->setAttribute(y, QString::number(qint64(second)));
+        return node;
+    };
+    auto picture = std::make_unique<Node>("p:pic");
+    Node *names = picture->add("p:nvPicPr");
+    names->add("p:cNvPr")->setAttribute("id", QString::number(int(frame->id()) + Others));
+    names->find("p:cNvPr")->setAttribute("name", "");
+    names->add("p:cNvPicPr");
+    names->add("p:nvPr");
+    Node *fill = picture->add("p:blipFill");
+    fill->add("a:blip")->setAttribute("r:embed", relation);
+    fill->add("a:stretch")->add("a:fillRect");
+    Node *look = picture->add("p:spPr"), *place = look->add("a:xfrm");
+    place->put(pair("a:off", "x", frame->offset().x(), "y", frame->offset().y()));
+    place->put(pair("a:ext", "cx", frame->extents().width(), "cy", frame->extents().height()));
+    look->add("a:prstGeom")->setAttribute("prst", "rect");
+    look->find("a:prstGeom")->add("a:avLst");
+    return picture;
+}
+
+/// EMU.
+QSizeF naturalSize(const QImage &picture)
+{
+    constexpr double PerMeter = 36000000;
+    return { picture.width() * PerMeter / qMax(1, picture.dotsPerMeterX()), picture.height() * PerMeter / qMax(1, picture.dotsPerMeterY()) };
+}
+
+}
+
+struct KVynOleCoreObject::Markup {
+    std::unique_ptr<Node> root; ///< null when it is broken
+    Node *object = nullptr;
+    const RawParts::Part *content = nullptr; ///< the part that holds the file, or the address of a linked one
+};
+
+KVynOleCoreObject::KVynOleCoreObject(AbstractShape *shape)
+    : m_shape(shape)
+{
+}
+
+bool KVynOleCoreObject::isObject(const AbstractShape *shape)
+{
+    return shape && !shape->control() && shape->isOleObjectShape();
+}
+
+KVynOleCoreObject::Markup KVynOleCoreObject::read() const
+{
+    Markup markup;
+    const std::vector<RawParts::Part> &parts = m_shape->rawParts().parts();
+    const auto own = std::find_if(parts.begin(), parts.end(), isMarkup);
+    markup.root = own == parts.end() ? nullptr : Node::parse(own->bytes->read());
+    markup.object = markup.root ? objectIn(*markup.root) : nullptr;
+    const QString owner = markup.object ? ownerOf(markup.object->attribute("r:id")) : QString();
+    for (const RawParts::Part &part : parts) {
+        if (part.owner == owner)
+            markup.content = &part;
+    }
+    return markup;
+}
+
+/// What is changed is told once from then on.
+void KVynOleCoreObject::edit(const std::function<void(Node &)> &changeObject)
+{
+    Markup markup = read();
+    if (!markup.object)
+        return;
+    changeObject(*markup.object);
+    std::unique_ptr<Node> object = markup.object->clone();
+    markup.root->clear();
+    markup.root->put(std::move(object));
+    RawParts changed;
+    for (RawParts::Part part : m_shape->rawParts().parts()) {
+        if (isMarkup(part))
+            part.bytes = zbase::byteSource(markup.root->toFragment());
+        changed.append(part);
+    }
+    m_shape->setRawParts(changed);
+}
+
+bool KVynOleCoreObject::isLinked() const
+{
+    const Markup markup = read();
+    return markup.content && markup.content->contentType.isEmpty();
+}
+
+bool KVynOleCoreObject::isIcon() const
+{
+    const Markup markup = read();
+    const QString icon = markup.object ? markup.object->attribute("showAsIcon") : QString();
+    return icon == QLatin1String("1") || icon == QLatin1String("true");
+}
+
+QString KVynOleCoreObject::progId() const
+{
+    const Markup markup = read();
+    const QString named = markup.object ? markup.object->attribute("progId") : QString();
+    if (!named.isEmpty() || !markup.content || markup.content->contentType.isEmpty())
+        return named;
+    const QByteArray bytes = markup.content->bytes->read();
+    const auto root = isCompoundFile(bytes) ? readCompoundFile(bytes) : nullptr;
+    const zbase::KClassTable::Row *known = root ? zbase::KClassTable::instance().find(root->classId) : nullptr;
+    return known ? known->progId : QString();
+}
+
+EmbeddedFile KVynOleCoreObject::file() const
+{
+    const Markup markup = read();
+    if (!markup.content)
+        return {};
+    const QByteArray bytes = markup.content->bytes->read();
+    if (markup.content->contentType.isEmpty()) {
+        const QString address = QString::fromUtf8(bytes).section(QLatin1Char('!'), 0, 0);
+        const QUrl url(address);
+        return { url.isLocalFile() ? url.toLocalFile() : address, {}, true };
+    }
+    if (!isCompoundFile(bytes))
+        return { markup.content->bytes->name().section(QLatin1Char('/'), -1), bytes };
+    const auto root = readCompoundFile(bytes);
+    const Found found = root ? findFile(*root, markup.object->attribute("progId")) : Found();
+    return { found.name, found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
+}
+
+HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &picture)
+{
+    const Markup markup = read();
+    if (!markup.content || markup.content->contentType.isEmpty())
+        return E_FAIL;
+    QByteArray content = bytes;
+    const QByteArray old = markup.content->bytes->read();
+    if (const auto root = isCompoundFile(old) ? readCompoundFile(old) : nullptr) {
+        const Found found = findFile(*root, markup.object->attribute("progId"));
+        if (found.stream) {
+            const bool isWrapped = found.stream->name == QLatin1String(kAnyFile);
+            found.stream->data = shareBlock(gblFromBytes(isWrapped ? wrapped(found.name, bytes) : bytes));
+            content = writeCompoundFile(*root);
+        }
+    }
+    // The order of the parts is that of the relationships.
+    RawParts changed;
+    for (const RawParts::Part &each : m_shape->rawParts().parts()) {
+        RawParts::Part copy = each;
+        if (&each == markup.content)
+            copy.bytes = zbase::byteSource(content, each.bytes->name());
+        changed.append(copy);
+    }
+    m_shape->setRawParts(changed);
+    return picture.isNull() ? S_OK : SetPresentationPicture(picture);
+}
+
+KVynOleLinkRecord KVynOleCoreObject::GetLinkRecord() const
+{
+    using Record = KVynOleLinkRecord;
+    const Markup markup = read();
+    Record record;
+    record.object = m_shape;
+    if (!markup.object)
+        return record;
+    record.progId = progId();
+    record.iconLabel = isIcon() ? markup.object->attribute("name") : QString();
+    record.options = isIcon() ? Record::ShownAsIcon : 0;
+    if (!isLinked())
+        return record;
+    record.linkFile = file().name;
+    record.linkItem = QString::fromUtf8(markup.content->bytes->read()).section(QLatin1Char('!'), 1);
+    const Node *link = markup.object->find("p:link");
+    const QString updates = link ? link->attribute("updateAutomatic") : QString();
+    if (updates == QLatin1String("1") || updates == QLatin1String("true"))
+        record.options |= Record::UpdatesByItself;
+    return record;
+}
+
+HRESULT KVynOleCoreObject::SetLinkRecord(const KVynOleLinkRecord &record)
+{
+    if (!isLinked())
+        return E_FAIL;
+    const QString relation = ownerOf(read().object->attribute("r:id"));
+    QByteArray address = QUrl(record.linkFile).scheme().size() > 1 ? record.linkFile.toUtf8() : QUrl::fromLocalFile(record.linkFile).toEncoded();
+    if (!record.linkItem.isEmpty())
+        address += '!' + record.linkItem.toUtf8();
+    RawParts changed;
+    for (RawParts::Part part : m_shape->rawParts().parts()) {
+        if (part.owner == relation && part.bytes->read() != address)
+            part.bytes = zbase::byteSource(address);
+        changed.append(part);
+    }
+    m_shape->setRawParts(changed);
+    edit([&record](Node &object) {
+        Node *link = object.make("p:link");
+        if (record.options & KVynOleLinkRecord::UpdatesByItself)
+            link->setAttribute("updateAutomatic", "1");
+        else
+            link->removeAttribute("updateAutomatic");
+    });
+    return S_OK;
+}
+
+HRESULT KVynOleCoreObject::SetIconDisplay(const QString &iconFile, int index, const QString &label)
+{
+    const QImage sign = signOfFile(file().name, label, iconFile, index);
+    if (sign.isNull())
+        return S_FALSE;
+    edit([&label](Node &object) {
+        object.setAttribute("showAsIcon", "1");
+        if (!label.isEmpty())
+            object.setAttribute("name", label);
+    });
+    return SetPresentationPicture(sign);
+}
+
+HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &picture)
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> atom;
+    IKDrawingCanvas *canvas = m_shape->GetCanvas();
+    HRESULT hr = canvas ? canvas->GetDrawingDataMgr(data.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = data->pictureStore()->createFromImage(BlipPng, picture, atom.put());
+    if (FAILED(hr))
+        return hr;
+    const Markup markup = read();
+    const QSizeF natural = naturalSize(picture), size = m_shape->extents();
+    const auto before = [&](const char *attribute, double missing) {
+        const double stored = markup.object ? markup.object->attribute(attribute).toDouble() : 0;
+        return stored > 0 ? stored : missing;
+    };
+    const QSizeF old(before("imgW", size.width()), before("imgH", size.height()));
+    const QSizeF fitted(natural.width() * size.width() / old.width(), natural.height() * size.height() / old.height());
+    const QPointF center = m_shape->offset() + QPointF(size.width(), size.height()) / 2;
+    m_shape->setExtents(fitted);
+    m_shape->setOffset(center - QPointF(fitted.width(), fitted.height()) / 2);
+
+    drawing::Fill fill = m_shape->picture();
+    if (fill.isNull())
+        fill = drawing::Fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(atom.get()));
+    fill.setStretched(true);
+    m_shape->setPicture(fill);
+    showPicture(natural);
+    return S_OK;
+}
+
+/// The markup shows what the shape does.
+void KVynOleCoreObject::showPicture(const QSizeF &natural)
+{
+    const IKBlipAtom *picture = m_shape->picture().blip().blipAtom();
+    const QString relation = QStringLiteral("rIdPicture");
+    edit([&](Node &object) {
+        object.removeAttribute("spid"); // a drawing of the old picture
+        object.setAttribute("imgW", QString::number(qint64(natural.width())));
+        object.setAttribute("imgH", QString::number(qint64(natural.height())));
+        object.remove("p:pic");
+        object.put(pictureElement(m_shape, relation));
+    });
+    RawParts changed;
+    for (const RawParts::Part &part : m_shape->rawParts().parts()) {
+        if (!part.owner.startsWith(QLatin1String(kPlace) + QLatin1Char('#')) || !part.name.endsWith(QLatin1String("/image")))
+            changed.append(part);
+    }
+    changed.append({ ownerOf(relation), QLatin1String(kRelation) + QLatin1String("image"), QStringLiteral("image/png"),
+        zbase::byteSource(picture->source()->read(), QStringLiteral("ppt/media/image1.png")) });
+    m_shape->setRawParts(changed);
+}
+
+void KVynOleCoreObject::becomePicture()
+{
+    RawParts changed;
+    for (const RawParts::Part &part : m_shape->rawParts().parts()) {
+        if (!part.owner.startsWith(QLatin1String(kPlace)))
+            changed.append(part);
+    }
+    m_shape->setRawParts(changed);
+}
+
+void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bool asIcon, const QString &label)
+{
+    const QString suffix = QFileInfo(file.name).suffix().toLower(), name = QFileInfo(file.name).fileName();
+    const auto *const known = std::find_if(
+        std::begin(kPackages), std::end(kPackages), [&](const auto &row) { return suffix == QLatin1String(row.suffix); });
+    const bool isPackage = known != std::end(kPackages) && file.bytes.startsWith("PK");
+
+    Node root("a:graphicData");
+    const std::pair<const char *, const char *> spaces[] = { { "xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main" },
+        { "xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main" },
+        { "xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships" }, { "uri", kObjects } };
+    for (const auto &[attribute, value] : spaces)
+        root.setAttribute(attribute, value);
+    Node *object = root.add("p:oleObj");
+    object->setAttribute("name", label.isEmpty() ? name : label);
+    if (asIcon)
+        object->setAttribute("showAsIcon", "1");
+    object->setAttribute("r:id", "rId1");
+    object->setAttribute("progId", isPackage ? known->program : "Package");
+    if (file.isLinked)
+        object->add("p:link")->setAttribute("updateAutomatic", "1");
+    else
+        object->add("p:embed");
+
+    RawParts raw = frame->rawParts();
+    const auto relation = [&](const char *type, const QString &contentType, const zbase::ByteSourcePtr &bytes) {
+        raw.append({ ownerOf(QStringLiteral("rId1")), QLatin1String(kRelation) + QLatin1String(type), contentType, bytes });
+    };
+    raw.append({ QLatin1String(kPlace), QLatin1String(kObjects), {}, zbase::byteSource(root.toFragment()) });
+    if (file.isLinked)
+        relation("oleObject", {}, zbase::byteSource(QUrl::fromLocalFile(file.name).toEncoded()));
+    else if (isPackage)
+        relation("package", QLatin1String(known->contentType),
+            zbase::byteSource(file.bytes, QStringLiteral("ppt/embeddings/%1.%2").arg(QLatin1String(known->part), suffix)));
+    else
+        relation("oleObject", QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"),
+            zbase::byteSource(wrapper(name, file.bytes), QStringLiteral("ppt/embeddings/oleObject1.bin")));
+    frame->setRawParts(raw);
+    KVynOleCoreObject(frame).showPicture(frame->extents());
+}

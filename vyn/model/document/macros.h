@@ -1,0 +1,13 @@
+#pragma once
+#include "core/base/types.h"
+
+#include <QString>
+
+class KPresentation;
+
+/// The macros that a presentation brings along: one text of JavaScript, a part of its own in the file.
+QString macrosOf(KPresentation *presentation);
+/// Within the caller's step; an empty text removes them.
+HRESULT setMacros(KPresentation *presentation, const QString &text);
+/// Kinds of files without macros leave these parts out.
+bool isMacroPart(const QString &relationshipType);

@@ -1,0 +1,132 @@
+#include "vyn/ui/dialogs/macros/macro_editor.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "vyn/automation/presentation/script_application.h"
+
+#include <QCloseEvent>
+#include <QFontDatabase>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QShortcut>
+#include <QTextBlock>
+#include <QVBoxLayout>
+
+static KMacroStore &store()
+{
+    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
+}
+
+KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro)
+    : QDialog(parent)
+    , m_source(source)
+    , m_text(new QPlainTextEdit(source.text, this))
+    , m_message(new QLabel(this))
+{
+    setWindowTitle(tr("Macros of “%1”").arg(source.name));
+    setAttribute(Qt::WA_DeleteOnClose);
+    m_text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    m_text->setTabStopDistance(4 * m_text->fontMetrics().horizontalAdvance(QLatin1Char(' ')));
+    m_text->setLineWrapMode(QPlainTextEdit::NoWrap);
+    m_message->setWordWrap(true);
+    auto *run = new QPushButton(tr("&Run"), this), *save = new QPushButton(tr("&Save"), this), *close = new QPushButton(tr("&Close"), this);
+    run->setToolTip(tr("Runs the macro around the cursor (F5)"));
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(m_message, 1);
+    for (QPushButton *button : { run, save, close }) {
+        button->setAutoDefault(false);
+        buttons->addWidget(button);
+    }
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(m_text);
+    column->addLayout(buttons);
+    resize(qRound(KQIVStyle::dpiScaled(640)), qRound(KQIVStyle::dpiScaled(480)));
+    connect(run, &QPushButton::clicked, this, &KxMacroEditor::run);
+    connect(save, &QPushButton::clicked, this, &KxMacroEditor::save);
+    connect(close, &QPushButton::clicked, this, &QWidget::close);
+    connect(new QShortcut(QKeySequence(Qt::Key_F5), this), &QShortcut::activated, this, &KxMacroEditor::run);
+    connect(new QShortcut(QKeySequence::Save, this), &QShortcut::activated, this, &KxMacroEditor::save);
+    connect(m_text, &QPlainTextEdit::textChanged, this, [this] { mark(0); });
+
+    QTextCursor cursor = m_text->document()->find(QRegularExpression(QStringLiteral("^function\\s+%1\\b").arg(QRegularExpression::escape(macro))));
+    if (cursor.isNull() && !macro.isEmpty()) {
+        cursor = m_text->textCursor();
+        cursor.movePosition(QTextCursor::End);
+        cursor.insertText(QStringLiteral("%1function %2()\n{\n    const deck = Application.ActivePresentation;\n    ")
+                              .arg(QLatin1String(source.text.isEmpty() ? "" : "\n"), macro));
+        const int caret = cursor.position();
+        cursor.insertText(QStringLiteral("\n}\n"));
+        cursor.setPosition(caret);
+    }
+    if (!cursor.isNull()) {
+        cursor.setPosition(cursor.position());
+        m_text->setTextCursor(cursor);
+    }
+}
+
+void KxMacroEditor::mark(int line)
+{
+    QList<QTextEdit::ExtraSelection> marks;
+    const QTextBlock block = m_text->document()->findBlockByNumber(line - 1);
+    if (line > 0 && block.isValid()) {
+        QTextEdit::ExtraSelection mark;
+        mark.cursor = QTextCursor(block);
+        mark.format.setBackground(QColor(255, 214, 214));
+        mark.format.setProperty(QTextFormat::FullWidthSelection, true);
+        marks.append(mark);
+        m_text->setTextCursor(mark.cursor);
+    }
+    m_text->setExtraSelections(marks);
+}
+
+bool KxMacroEditor::save()
+{
+    const QString text = m_text->toPlainText();
+    if (FAILED(store().write(m_source, text))) {
+        zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.name), {}, BoxWarning);
+        return false;
+    }
+    m_source.text = text;
+    m_text->document()->setModified(false);
+    m_message->setText(tr("Saved"));
+    return true;
+}
+
+void KxMacroEditor::run()
+{
+    // The one that begins last before the caret.
+    static const QRegularExpression function(QStringLiteral("^function\\s+([\\p{L}_$][\\p{L}\\p{N}_$]*)"));
+    QString macro;
+    for (QTextBlock block = m_text->textCursor().block(); macro.isEmpty() && block.isValid(); block = block.previous())
+        macro = function.match(block.text()).captured(1);
+    if (macro.isEmpty()) {
+        m_message->setText(tr("Put the cursor into a macro first."));
+        return;
+    }
+    if (m_text->document()->isModified() && !save())
+        return;
+    QString problem;
+    store().run(m_source, macro, nullptr, nullptr, &problem);
+    m_message->setText(problem.isEmpty() ? tr("“%1” has run").arg(macro) : problem);
+    mark(problem.mid(m_source.name.size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
+}
+
+bool KxMacroEditor::mayClose()
+{
+    if (!m_text->document()->isModified())
+        return true;
+    const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.name), {}, BoxYesNoCancel | BoxQuestion);
+    return chosen == AnswerNo || (chosen == AnswerYes && save());
+}
+
+void KxMacroEditor::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(mayClose());
+}
+
+void KxMacroEditor::reject()
+{
+    close(); // Escape asks, too
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "vyn/automation/macros/macro_store.h"
+
+#include <QDialog>
+
+class QLabel;
+class QPlainTextEdit;
+
+/// A plain editor for one text with macros. Ctrl+S keeps it, F5 runs the macro around the caret; a line that fails is marked.
+class KxMacroEditor : public QDialog {
+    Q_OBJECT
+public:
+    /// macro: where the caret begins; a new one is written there.
+    KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro);
+
+    QPlainTextEdit *text() const { return m_text; }
+    void run();
+    bool save();
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    void reject() override;
+
+private:
+    void mark(int line);
+    bool mayClose();
+
+    MacroSource m_source;
+    QPlainTextEdit *m_text;
+    QLabel *m_message;
+};

@@ -1,0 +1,150 @@
+#include "vyn/ui/dialogs/macros/macros_dialog.h"
+
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/window/main_window.h"
+#include "vyn/automation/presentation/script_application.h"
+#include "vyn/commands/file/macros.h"
+#include "vyn/ui/dialogs/macros/macro_editor.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QVBoxLayout>
+
+static KMacroStore &store()
+{
+    return static_cast<ScriptApplication *>(KVApplication::getInstance())->macros();
+}
+
+KxMacrosDlg::KxMacrosDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_where(new QComboBox(this))
+    , m_list(new QListWidget(this))
+    , m_run(new QPushButton(tr("&Run"), this))
+    , m_edit(new QPushButton(tr("&Edit..."), this))
+    , m_remove(new QPushButton(tr("&Delete"), this))
+{
+    setWindowTitle(tr("Macros"));
+    auto *create = new QPushButton(tr("&New..."), this), *close = new QPushButton(tr("Close"), this);
+    auto *buttons = new QVBoxLayout;
+    for (QPushButton *button : { m_run, m_edit, create, m_remove })
+        buttons->addWidget(button);
+    buttons->addStretch();
+    buttons->addWidget(close);
+    auto *left = new QVBoxLayout;
+    left->addWidget(m_list);
+    left->addWidget(new QLabel(tr("Macros in:"), this));
+    left->addWidget(m_where);
+    auto *row = new QHBoxLayout(this);
+    row->addLayout(left, 1);
+    row->addLayout(buttons);
+    m_run->setDefault(true);
+
+    m_where->addItem(tr("All open presentations, add-ins and my own"));
+    m_sources = store().sources();
+    for (const MacroSource &source : qAsConst(m_sources))
+        m_where->addItem(source.kind == MacroSource::OfUser ? tr("My macros: %1").arg(source.name) : source.name);
+    fill();
+    connect(m_where, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxMacrosDlg::fill);
+    connect(m_list, &QListWidget::currentRowChanged, this, &KxMacrosDlg::updateButtons);
+    connect(m_list, &QListWidget::itemDoubleClicked, this, &KxMacrosDlg::runChosen);
+    connect(m_run, &QPushButton::clicked, this, &KxMacrosDlg::runChosen);
+    connect(m_edit, &QPushButton::clicked, this, [this] { edit(false); });
+    connect(create, &QPushButton::clicked, this, [this] { edit(true); });
+    connect(m_remove, &QPushButton::clicked, this, &KxMacrosDlg::removeChosen);
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+}
+
+int KxMacrosDlg::dialogType() const
+{
+    return MacrosDialog;
+}
+
+void KxMacrosDlg::fill()
+{
+    const int only = m_where->currentIndex() - 1;
+    m_entries.clear();
+    m_list->clear();
+    for (int i = 0; i < m_sources.size(); ++i) {
+        for (const QString &macro : only < 0 || only == i ? KMacroStore::macros(m_sources[i].text) : QStringList()) {
+            m_entries.append({ i, macro });
+            m_list->addItem(only < 0 ? QStringLiteral("%1 — %2").arg(macro, m_sources[i].name) : macro);
+        }
+    }
+    m_list->setCurrentRow(m_entries.isEmpty() ? -1 : 0);
+    updateButtons();
+}
+
+void KxMacrosDlg::updateButtons()
+{
+    const Entry *entry = chosen();
+    m_run->setEnabled(entry);
+    // An add-in's file is kept as it is while the program works with it.
+    const bool mayChange = entry && m_sources[entry->source].kind != MacroSource::OfAddIn;
+    m_edit->setEnabled(mayChange);
+    m_remove->setEnabled(mayChange);
+}
+
+const KxMacrosDlg::Entry *KxMacrosDlg::chosen() const
+{
+    const int row = m_list->currentRow();
+    return row >= 0 && row < m_entries.size() ? &m_entries[row] : nullptr;
+}
+
+void KxMacrosDlg::runChosen()
+{
+    if (!chosen())
+        return;
+    const MacroSource source = m_sources[chosen()->source];
+    const QString macro = chosen()->macro;
+    // The macro finds the window as people see it.
+    accept();
+    QMetaObject::invokeMethod(qApp, [source, macro] { store().runForPeople(source, macro); }, Qt::QueuedConnection);
+}
+
+void KxMacrosDlg::edit(bool isNew)
+{
+    const int only = m_where->currentIndex() - 1;
+    MacroSource source = only >= 0 ? m_sources[only] : MacroSource { MacroSource::OfUser, QStringLiteral("Macros.js"), KMacroStore::userFolder() + QStringLiteral("/Macros.js"), {} };
+    QString macro;
+    if (isNew) {
+        macro = tr("NewMacro");
+        if (!KxInputBoxDlg::getText(this, tr("New Macro"), tr("Name:"), &macro))
+            return;
+        static const QRegularExpression name(QStringLiteral("^[\\p{L}_$][\\p{L}\\p{N}_$]*$"));
+        if (!name.match(macro).hasMatch()) {
+            zMessageBox(this, tr("“%1” can't be the name of a macro: it may have letters, digits and _ only.").arg(macro), {}, BoxWarning);
+            return;
+        }
+        for (const MacroSource &known : qAsConst(m_sources)) {
+            if (only < 0 && known.path == source.path)
+                source = known;
+        }
+    } else {
+        source = m_sources[chosen()->source];
+        macro = chosen()->macro;
+    }
+    QWidget *window = KxApplication::currentMainWindow();
+    accept();
+    (new KxMacroEditor(window, source, macro))->show();
+}
+
+void KxMacrosDlg::removeChosen()
+{
+    const Entry entry = *chosen();
+    MacroSource &source = m_sources[entry.source];
+    if (zMessageBox(this, tr("Delete the macro “%1”?").arg(entry.macro), {}, BoxYesNo | BoxQuestion) != AnswerYes)
+        return;
+    // To the next line that begins at the margin and is no end.
+    const QRegularExpression whole(QStringLiteral("^function\\s+%1\\b.*?(?=^[^\\s}]|\\z)").arg(QRegularExpression::escape(entry.macro)),
+        QRegularExpression::MultilineOption | QRegularExpression::DotMatchesEverythingOption);
+    QString text = source.text;
+    text.remove(whole);
+    if (SUCCEEDED(store().write(source, text)))
+        source.text = text;
+    fill();
+}
