@@ -183,8 +183,7 @@ bool AbstractShape::isPicture() const
 
 bool AbstractShape::isLinkedPicture() const
 {
-    const IKBlipAtom *atom = isPicture() ? picID() : nullptr;
-    return atom && !atom->source() && !atom->fileName().isEmpty();
+    return isPicture() && isLinkedBlip(picID());
 }
 
 bool AbstractShape::hasSvg() const

@@ -4,6 +4,7 @@
 #include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
 #include "modules/pptreader/kept_packages.h"
+#include "modules/pptreader/shape_digest.h"
 
 #include <QtMath>
 
@@ -261,13 +262,15 @@ static void writeMedium(Part &part, const Medium &medium)
     }
 }
 
-void writeRole(Part &part, const Shape &shape)
+void writeRole(Part &part, const Shape &shape, const KeptMedium &medium)
 {
     part.w.start("p:nvPr");
     writePlaceholderElement(part.w, shape.placeholder);
-    if (const Record reference = shape.client().find(RtExObjRef))
+    part.w.raw(medium.element);
+    if (const Record reference = shape.client().find(RtExObjRef); reference && medium.element.isEmpty())
         writeMedium(part, part.deck.medium(reference.cursor().u32()));
     writeTags(part, shape.client());
+    part.w.raw(medium.extensions);
     part.w.end();
 }
 
@@ -423,10 +426,24 @@ static std::optional<QStringList> textsOf(const PageShapes &page, const std::vec
     return texts;
 }
 
+/// Our own files tell it. `rest`: what follows in the record of a group.
+static bool isChangedSinceKept(const Shape &shape, const QByteArray &rest)
+{
+    const Record known = taggedRecord(shape.client(), kDigestTag);
+    const auto contents = [&shape](int type) {
+        const Record record = shape.record.find(type);
+        return QByteArray(record.data, record.size);
+    };
+    const bool isGroup = shape.has(Shape::Group);
+    return known && QByteArray(known.data, known.size)
+        != (isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox)));
+}
+
 /// As newer programs left it.
 static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, const std::vector<Record> &records, bool isInGroup)
 {
-    if (!shape.options.has(KeptPackage))
+    const char *const start = shape.record.data + shape.record.size, *const end = records.back().data + records.back().size;
+    if (!shape.options.has(KeptPackage) || isChangedSinceKept(shape, QByteArray(start, int(end - start))))
         return false;
     const std::optional<QStringList> texts = textsOf(page, records);
     return texts && writeKeptShape(part, shape, *texts, isInGroup);

@@ -65,8 +65,12 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape);
 void startTree(xml::Writer &w);
 /// p:nvPr of a shape that has only this.
 void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark);
+/// Markup of a film or sound that the records can't hold.
+struct KeptMedium {
+    QByteArray element, extensions;
+};
 /// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
-void writeRole(Part &part, const Shape &shape);
+void writeRole(Part &part, const Shape &shape, const KeptMedium &medium = {});
 /// p:cNvPr with name, description and what a click does.
 void writeProperties(Part &part, const char *fallback, const Shape &shape);
 void writePicture(Part &part, const Shape &shape, const QString &picture);

@@ -133,6 +133,8 @@ public:
     HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
+    /// As scripts ask for it: `type` is their number for a kind of file.
+    HRESULT saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts);
     /// Gives the document's file another name or folder. Never replaces another file.
     HRESULT moveFile(const QString &path);
     void addToRecentFiles();
@@ -234,7 +236,17 @@ public:
     HRESULT SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT Export(BSTR path, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight) override;
+    HRESULT get_Password(BSTR *result) override;
+    HRESULT put_Password(BSTR value) override;
+    HRESULT get_WritePassword(BSTR *result) override { return get_Password(result); }
+    HRESULT put_WritePassword(BSTR value) override;
+    HRESULT get_PasswordEncryptionProvider(BSTR *result) override;
+    HRESULT get_PasswordEncryptionAlgorithm(BSTR *result) override;
+    HRESULT get_PasswordEncryptionKeyLength(int32_t *result) override;
+    HRESULT get_PasswordEncryptionFileProperties(VARIANT_BOOL *result) override;
+    HRESULT SetPasswordEncryptionOptions(BSTR provider, BSTR algorithm, int32_t keyLength, VARIANT_BOOL encryptsProperties) override;
     HRESULT ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword) override;
+    HRESULT ExportToOfd(BSTR fileName) override;
     HRESULT ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword) override;
     HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
         oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,

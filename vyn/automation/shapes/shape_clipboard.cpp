@@ -27,6 +27,8 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QImage>
 #include <QMimeData>
@@ -264,11 +266,9 @@ HRESULT copyToClipboard(IKShapeRange *range)
     return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
-HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
 {
     using namespace vynMimeData;
-    if (!data || !tree || !added)
-        return E_FAIL;
     Page page(tree, wish, added);
     switch (wish.type) {
     case PasteDefault: {
@@ -304,6 +304,19 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
     }
     return E_NOTIMPL;
+}
+
+HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+{
+    if (!data || !tree || !added)
+        return E_FAIL;
+    const int first = added->size();
+    const HRESULT hr = paste(data, tree, wish, added);
+    // What somebody puts on a master stays when another design comes.
+    const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
+    for (int i = first; i < added->size(); ++i)
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+    return hr;
 }
 
 /// Placeholders may stand where their layout has them.

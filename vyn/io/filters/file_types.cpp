@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "vyn/io/export/picture_file.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -27,12 +28,16 @@ const std::vector<FileType> &fileTypes()
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "XML Presentation") },
         { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
-        { FormatPpt, ".ppt", 0x20200001, "pptreader", FilterOpen, 1,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
-        { FormatPot, ".pot", 0x20200002, "pptreader", FilterOpen, 5,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template") },
-        { FormatPps, ".pps", 0x20200007, "pptreader", FilterOpen, 7,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
+        { FormatPpt, ".ppt", 0x20200001, "pptreader", Both, 1, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatPot, ".pot", 0x20200002, "pptreader", Both, 5, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatPps, ".pps", 0x20200007, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Presentation"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Template"),
+            FileWay::Module, nullptr, "pptwriter" },
         { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
         { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, NoScriptNumber,
@@ -46,6 +51,7 @@ const std::vector<FileType> &fileTypes()
         { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File"), FileWay::Module, ".htm" },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF"), FileWay::Pages },
+        { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MP4 Video"), FileWay::Film },
         { FormatWebm, ".webm", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "WebM Video"),
             FileWay::Film },
@@ -56,6 +62,10 @@ const std::vector<FileType> &fileTypes()
         { FormatTif, ".tif", 0, "", FilterSave, 21, QT_TRANSLATE_NOOP("vyn_vyncore", "TIFF Pictures"), FileWay::Pictures,
             ".tiff" },
         { FormatBmp, ".bmp", 0, "", FilterSave, 19, QT_TRANSLATE_NOOP("vyn_vyncore", "BMP Pictures"), FileWay::Pictures },
+        { FormatEmf, ".emf", 0, "", FilterSave, 23, QT_TRANSLATE_NOOP("vyn_vyncore", "Enhanced Metafiles"),
+            FileWay::Pictures },
+        { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafiles"),
+            FileWay::Pictures },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
     return types;
@@ -91,10 +101,25 @@ PresentationFormat formatOfPath(const QString &path)
     return type ? type->format : FormatUnknown;
 }
 
-PresentationFormat formatOfScriptNumber(int number)
+PresentationFormat formatOfScriptNumber(int number, const QString &path)
 {
+    const PresentationFormat byName = formatOfPath(path);
+    if (number == ScriptTypeByName)
+        return byName;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
-    return type ? type->format : FormatPptx;
+    const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
+    return !type || (needsEnding && byName && byName != type->format) ? FormatPptx : type->format;
+}
+
+PresentationFormat formatOfSetting(int number)
+{
+    constexpr std::pair<int, PresentationFormat> formats[]
+        = { { 1, FormatVyd }, { 3, FormatPpt }, { 44, FormatUop3 }, { 45, FormatUopt3 } };
+    for (const auto &[known, format] : formats) {
+        if (known == number && canSaveFormat(format))
+            return format;
+    }
+    return FormatPptx;
 }
 
 QStringList openPatterns()
@@ -120,7 +145,23 @@ QStringList presentationsIn(const QMimeData *data)
 bool canSaveFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && type->directions & FilterSave;
+    if (!type || !(type->directions & FilterSave))
+        return false;
+    switch (type->way) {
+    case FileWay::Module: return zbase::moduleExists(QLatin1String(type->writingModule()));
+    case FileWay::Pictures: return canWritePicture(QLatin1String(type->extension + 1));
+    default: return true;
+    }
+}
+
+std::vector<const FileType *> savedTypes()
+{
+    std::vector<const FileType *> types;
+    for (const FileType &type : fileTypes()) {
+        if (canSaveFormat(type.format))
+            types.push_back(&type);
+    }
+    return types;
 }
 
 bool isExportFormat(int format)
@@ -137,5 +178,5 @@ bool isConverted(int format)
 
 bool isXmlPackage(int format)
 {
-    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml || format == FormatThmx;
+    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
 }

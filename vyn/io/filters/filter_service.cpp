@@ -11,9 +11,9 @@
 
 using zbase::tv_stdptr;
 
-template <class Entry> static Entry *entryOf(const FileType &type, const char *name)
+template <class Entry> static Entry *entryOf(const char *owner, const char *name)
 {
-    KModule module(QLatin1String(type.module));
+    KModule module { QLatin1String(owner) };
     return module.load() ? module.resolve<Entry>(name) : nullptr;
 }
 
@@ -29,7 +29,7 @@ std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *m
             if (!(type.directions & FilterOpen) || fits != byName || asked.contains(module) || !zbase::moduleExists(module))
                 continue;
             asked.insert(module);
-            if (auto *prepare = entryOf<FilterPrepare>(type, "filterpluginImportPrepare"))
+            if (auto *prepare = entryOf<FilterPrepare>(type.module, "filterpluginImportPrepare"))
                 readers.push_back({ &type, prepare });
         }
     }
@@ -40,7 +40,7 @@ FilterReader KVynFilterService::readerOf(int format)
 {
     const FileType *type = fileType(format);
     const bool isRead = type && type->directions & FilterOpen;
-    return { type, isRead ? entryOf<FilterPrepare>(*type, "filterpluginImportPrepare") : nullptr };
+    return { type, isRead ? entryOf<FilterPrepare>(type->module, "filterpluginImportPrepare") : nullptr };
 }
 
 bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
@@ -83,11 +83,11 @@ HRESULT KVynFilterService::load(const tagFILTERMEDIUM *medium, IKFilterEventNoti
 HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
     const FileType *type = fileType(format);
-    if (!type || !(type->directions & FilterSave))
+    if (!canSaveFormat(format))
         return IoUnknownFormat;
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
-    auto *take = entryOf<FilterSnapshot>(*type, "filterpluginExportSnapshot");
+    auto *take = entryOf<FilterSnapshot>(type->writingModule(), "filterpluginExportSnapshot");
     return take ? take(type->filterId, notifier, document, out) : E_FAIL;
 }
 

@@ -15,7 +15,6 @@
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
-#include "vyn/commands/show/show_video.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
@@ -69,10 +68,13 @@ constexpr struct {
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
+    { ExportOfdDialog, make<KxExportOFDDlg> },
     { PdfProgressDialog, make<KxExportToPDFProgressDlg> },
     { KxExportPicturesDlg::Id, make<KxExportPicturesDlg> },
     { KxPackgeDlg::Id, make<KxPackgeDlg> },
     { ExportVideoDialog, makeExportVideoDialog },
+    { WhichSlidesDialog, makeWhichSlidesDialog },
+    { CompatibilityDialog, makeCompatibilityDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },

@@ -15,3 +15,5 @@ IShellDialogInit *makeShowHelpDialog(QWidget *parent);
 IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);
 IShellDialogInit *makeTextLanguageDialog(QWidget *parent);
 IShellDialogInit *makeThesaurusDialog(QWidget *parent);
+IShellDialogInit *makeWhichSlidesDialog(QWidget *parent);
+IShellDialogInit *makeCompatibilityDialog(QWidget *parent);

@@ -17,6 +17,7 @@
 #include "vyn/model/records/sound_effect.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_copy.h"
+#include "vyn/model/slides/slide_address.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -359,9 +360,20 @@ HRESULT KVShapeHyperlink::setText(const char *method, BSTR value, HRESULT (IKHyp
             const auto record = m_action.record(true);
             if (!link || !record)
                 return E_FAIL;
-            if (record->GetAction() <= NoAction)
+            // Who says where it leads to doesn't want the next slide any more.
+            const bool isAddress = set == &IKHyperlink::SetAddress || set == &IKHyperlink::SetSubAddress;
+            const bool isNew = isAddress && SysStringLen(value) && record->GetAction() != OpenLink;
+            if (isNew) {
+                link->SetAddress(nullptr);
+                link->SetSubAddress(nullptr);
+            }
+            if (isNew || record->GetAction() <= NoAction)
                 record->SetAction(OpenLink);
-            return (link.get()->*set)(value);
+            const QString address = toQString(link->GetAddress()), place = bstrToQString(value);
+            if (set != &IKHyperlink::SetSubAddress || !address.isEmpty() || place.isEmpty())
+                return (link.get()->*set)(value);
+            const QString slide = findSlideAddress(m_action.presentation(), place);
+            return slide.isNull() ? E_INVALIDARG : link->SetSubAddress(wstr(slide));
         },
         value);
 }
@@ -531,7 +543,7 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
 HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 {
     const QFileInfo file(bstrToQString(fileName));
-    if (!file.isFile())
+    if (soundOfFile(file.filePath()).kind != SlideSound::Plays)
         return E_INVALIDARG;
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "ImportFromFile" },

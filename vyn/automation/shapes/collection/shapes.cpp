@@ -453,7 +453,10 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
     Fill picture;
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
-    const HRESULT hr = readPicture(m_tree.get(), path, linkToFile != zavFalse, &picture);
+    const PictureFile way = linkToFile == zavFalse ? PictureFile::Stored
+        : saveWithDocument == zavFalse             ? PictureFile::Linked
+                                                   : PictureFile::StoredAndLinked;
+    const HRESULT hr = readPicture(m_tree.get(), path, way, &picture);
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {

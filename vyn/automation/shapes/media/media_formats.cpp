@@ -182,7 +182,7 @@ HRESULT KVynLinkFormat::BreakLink()
         if (!shape->isLinkedPicture() || !page)
             return S_FALSE;
         Fill picture = pictureOf(shape), read;
-        const HRESULT hr = readPicture(page, fileOfLink(document, picture.blip().blipAtom()->fileName()), false, &read);
+        const HRESULT hr = readPicture(page, fileOfLink(document, picture.blip().blipAtom()->fileName()), PictureFile::Stored, &read);
         if (FAILED(hr))
             return hr;
         picture.setBlip(read.blip());

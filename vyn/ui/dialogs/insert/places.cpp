@@ -7,6 +7,7 @@
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_address.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -24,16 +25,6 @@ QString nameOfSlide(IPresentation *presentation, int index)
     ISlide *slide = presentation->slides()->item(index);
     const QString title = slide ? slideTitleText(slide).simplified() : QString();
     return QStringLiteral("%1. %2").arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
-}
-
-QString placeOfSlide(IPresentation *presentation, int index)
-{
-    ISlide *slide = presentation->slides()->item(index);
-    int id = 0;
-    if (!slide || FAILED(slide->getSlideId(&id)))
-        return {};
-    const QString title = slideTitleText(slide).simplified();
-    return QStringLiteral("%1,%2,%3").arg(id & int(SlideNumberMask)).arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
 }
 
 QStringList customShows(IPresentation *presentation)
@@ -85,7 +76,7 @@ void fillWithPlaces(QTreeWidget *tree, IPresentation *presentation, const LinkVa
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         int id = 0;
         slide->getSlideId(&id);
-        addPlace(slides, nameOfSlide(presentation, i), LinkValue::ToAddress, placeOfSlide(presentation, i),
+        addPlace(slides, nameOfSlide(presentation, i), LinkValue::ToAddress, addressOfSlide(presentation, i),
             linked && linked == (id & int(SlideNumberMask)));
     }
     slides->setExpanded(true);
