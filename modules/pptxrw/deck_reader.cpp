@@ -134,8 +134,10 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     readAuthors(related(m_main, "commentAuthors"));
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
     xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
-    if (const auto byDefault = styleList.readRoot() ? objtable::table_styles::find(styleList.string("def"_x).toLatin1()) : nullptr)
-        m_presentation->setDefaultTableStyle(byDefault->index + 1);
+    if (styleList.readRoot()) {
+        const auto byDefault = objtable::table_styles::find(styleList.string("def"_x).toLatin1());
+        m_presentation->setDefaultTableStyle(byDefault ? byDefault->index : -1); // one of the file's own stays as it is there
+    }
     // Before any text is measured. The list of them is kept as it is.
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
         if (!way.external && opc::Relationships::isType(way, "font"))

@@ -263,9 +263,10 @@ void DeckWriter::writePresentation(const char *mainType)
     dml::WriteContext c = context(out, QStringLiteral("ppt/presentation.xml"), &raw);
     m_package.reserve(c.part);
     m_host.tableStyles.take(raw, c);
-    int tableStyle = 0;
-    if (SUCCEEDED(m_presentation->getDefaultTableStyle(&tableStyle)) && tableStyle > 0)
-        m_host.tableStyles.setDefault(objtable::table_styles::all()[size_t(tableStyle - 1)]->id);
+    int tableStyle = -1;
+    m_presentation->getDefaultTableStyle(&tableStyle);
+    if (const auto style = objtable::table_styles::at(tableStyle))
+        m_host.tableStyles.setDefault(style->id);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
     out.start("p:presentation")

@@ -40,11 +40,11 @@ AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, c
     }
     auto *table = adopt<objtable::TableGraphic>(frame, new objtable::TableGraphic);
     table->setOptions(objtable::NewTableOptions);
-    int style = 0;
-    const ISlideBase *page = getSlideBase(frame);
-    if (page)
-        const_cast<ISlideBase *>(page)->getPresentation()->getDefaultTableStyle(&style);
-    table->setStyle(style > 0 ? objtable::table_styles::all()[size_t(style - 1)]->id : QByteArray(objtable::table_styles::Default));
+    int index = -1;
+    if (const ISlideBase *page = getSlideBase(frame))
+        const_cast<ISlideBase *>(page)->getPresentation()->getDefaultTableStyle(&index);
+    const objtable::TableStylePtr style = objtable::table_styles::at(index);
+    table->setStyle(style ? style->id : QByteArray(objtable::table_styles::Default));
     table->initialize(rows, columns, frame->extents().toSize());
     return frame;
 }

@@ -234,10 +234,10 @@ class DefaultStyleCommand final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         const int index = call.number(StateIndex, call.number(StateValue, -1));
-        if (index < 0 || size_t(index) >= table_styles::all().size())
+        if (!table_styles::at(index))
             return E_INVALIDARG;
         static const NamedText name { "vyn_vyncore", "Set As Default", "VY_SETDEFAULTTABLESTYLE" };
-        return call.change(name, [=] { return selection::presentation()->setDefaultTableStyle(index + 1); });
+        return call.change(name, [=] { return selection::presentation()->setDefaultTableStyle(index); });
     }
 };
 

@@ -26,7 +26,7 @@ public:
         Value13,
         Value14,
         Value15,
-        DefaultTableStyle, ///< position among all table styles, from 1
+        DefaultTableStyle, ///< index in the list of all table styles
         Sections,
         Tags
     };

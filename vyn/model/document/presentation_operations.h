@@ -114,7 +114,6 @@ struct IPresentation : IUnknown {
 
     virtual HRESULT getModelChangedFlag(int *out) = 0;
     virtual HRESULT setModelChangedFlag(int value) = 0; ///< guarded
-    /// Of new tables: its position among all table styles, from 1; 0: the usual one.
     virtual HRESULT getDefaultTableStyle(int *out) = 0;
     virtual HRESULT setDefaultTableStyle(int index) = 0; ///< guarded
     /// Of the root record: 5, 14, 15 guarded; 7, 10, 12, 13 not.

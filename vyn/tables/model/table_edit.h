@@ -1,6 +1,7 @@
 #pragma once
 // Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
 #include "vyn/tables/model/cell_range.h"
+#include "vyn/tables/styles/table_style.h"
 
 namespace drawing {
 class Outline;
@@ -27,6 +28,9 @@ bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range);
 KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &range);
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
 KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
+
+/// Null keeps the one it has. Fills, lines, faces and colours of the cells' own go: they would hide it.
+void applyStyle(TableGraphic *table, const TableStylePtr &style);
 
 void distributeRows(TableGraphic *table, int first, int end);
 void distributeColumns(TableGraphic *table, int first, int end);

@@ -25,19 +25,28 @@ public:
         if (state == checkState())
             return;
         KCheckBoxCommand::setCheckState(state);
-        static const NamedText name { "vyn_vyncore", "Table Style Options", "VY_TABLESTYLEOPTIONS" };
-        tables::changeLook(name, [&](TableGraphic *table) {
+        tables::changeLook(style().name, [&](TableGraphic *table) {
             table->setOptions(state ? table->options() | option() : table->options() & ~option());
         });
     }
 
 private:
+    struct Option {
+        TableOption option;
+        NamedText name;
+    };
     /// By the number that the description gives.
-    TableOption option() const
+    const Option &style() const
     {
-        constexpr TableOption options[] = { UseFirstRow, UseLastRow, UseBandRow, UseFirstCol, UseLastCol, UseBandCol };
+        static const Option options[] = { { UseFirstRow, { "vyn_vyncore", "First Row", "VY_Header_Row" } },
+            { UseLastRow, { "vyn_vyncore", "Last Row", "VY_Last_Row" } },
+            { UseBandRow, { "vyn_vyncore", "Banded Rows", "VY_Banded_Rows" } },
+            { UseBandCol, { "vyn_vyncore", "Banded Columns", "VY_Banded_Columns" } },
+            { UseFirstCol, { "vyn_vyncore", "First Column", "VY_Header_Column" } },
+            { UseLastCol, { "vyn_vyncore", "Last Column", "VY_Last_Column" } } };
         return options[qBound(0, property("index").toInt(), 5)];
     }
+    TableOption option() const { return style().option; }
 };
 
 const KCommandRegistration<KxZavCheckBoxCommand, KxMainWindow> options(u"KxZavCheckBoxCommand");

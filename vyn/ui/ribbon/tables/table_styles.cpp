@@ -13,6 +13,7 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
@@ -191,10 +192,8 @@ protected:
     void apply(int index) override
     {
         const auto *item = dynamic_cast<StyleItem *>(m_model->element(index));
-        for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>()) {
-            const TableChange change(table);
-            table->setStyle(item->style->id);
-        }
+        for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>())
+            applyStyle(table, item->style);
     }
 
 private:
@@ -208,14 +207,8 @@ public:
     void update() override { setEnabled(!tables::selected().empty()); }
     void onTriggered() override
     {
-        tables::changeLook(kStyleStep, [](TableGraphic *table) {
-            table->setStyle(table_styles::Plain);
-            for (CellModel *cell : table->cellsIn(table->wholeRange())) {
-                cell->setFill({});
-                for (int line = LeftLine; line < CellPartEnd; ++line)
-                    cell->setLine(CellPart(line), {});
-            }
-        });
+        static const NamedText name { "vyn_vynuil", "Clear Table Style", "VyCLEARTABLESTYLE" };
+        tables::changeLook(name, [](TableGraphic *table) { applyStyle(table, table_styles::find(table_styles::Plain)); });
     }
 };
 
