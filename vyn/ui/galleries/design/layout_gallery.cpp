@@ -38,17 +38,24 @@ public:
     void update() override
     {
         BOOL shows = 0;
-        options()->get_ShowLayoutTaskpaneWhenInsertSlide(&shows);
+        setEnabled(options());
+        if (options())
+            options()->get_ShowLayoutTaskpaneWhenInsertSlide(&shows);
         KCheckBoxCommand::setCheckState(shows ? Qt::Checked : Qt::Unchecked);
     }
     void setCheckState(int state) override
     {
-        options()->put_ShowLayoutTaskpaneWhenInsertSlide(state == Qt::Checked);
+        if (options())
+            options()->put_ShowLayoutTaskpaneWhenInsertSlide(state == Qt::Checked);
         KCheckBoxCommand::setCheckState(state);
     }
 
 private:
-    static KVOptions *options() { return KVApplication::getInstance()->options(); }
+    static KVOptions *options()
+    {
+        const KVApplication *program = KVApplication::getInstance();
+        return program ? program->options() : nullptr;
+    }
 };
 const KCommandRegistration<KxLayoutsWhenInsertingCommand, KxMainWindow> whenInserting(u"KxLayoutsWhenInsertingCommand");
 
