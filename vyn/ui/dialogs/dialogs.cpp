@@ -18,6 +18,7 @@
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/commands/text/language.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
@@ -48,6 +49,7 @@
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
 #include "vyn/ui/dialogs/slides/involved_template_dialog.h"
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
+#include "vyn/ui/dialogs/slides/new_from_template_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 #include "vyn/ui/dialogs/slides/theme_set_dialogs.h"
 #include "vyn/ui/dialogs/tables/table_size_dialog.h"
@@ -91,6 +93,7 @@ constexpr struct {
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
+    { ChineseDialog, makeChineseDialog },
 
     { FormatShapeDialog, make<KxFormatShapeDlg> },
     { FillEffectsDialog, make<KxFillEffectsDlg> },
@@ -116,6 +119,7 @@ constexpr struct {
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
+    { NewFromTemplateDialog, make<KxNewFromTemplateDlg> },
     { ThemeColorsDialog, make<KxEditColorSchemeDlg> },
     { ThemeFontsDialog, make<KxEditFontSchemeDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },
