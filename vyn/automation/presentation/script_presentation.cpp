@@ -257,7 +257,9 @@ HRESULT ScriptPresentation::get_FarEastLineBreakLevel(int32_t *result)
 
 HRESULT ScriptPresentation::put_FarEastLineBreakLevel(int32_t value)
 {
-    if (!coreDocument() || value != UsualBreaks)
+    int32_t now = UsualBreaks;
+    get_FarEastLineBreakLevel(&now);
+    if (value != UsualBreaks || now == value)
         return S_OK;
     return asStep(&undo(), _zav_TxTransDesc_API, [&] {
         const HRESULT hr = coreDocument()->setNoBreakBefore(nullptr);
@@ -282,6 +284,10 @@ HRESULT ScriptPresentation::put_NoLineBreakBefore(BSTR value)
 {
     if (!coreDocument())
         return E_FAIL;
+    zbase::tv_bstr now;
+    get_NoLineBreakBefore(now.put());
+    if (now.toQString() == bstrToQString(value))
+        return S_OK;
     return asStep(&undo(), _zav_TxTransDesc_API, [&] { return layOutTexts(coreDocument(), coreDocument()->setNoBreakBefore(value ? value : u"")); });
 }
 
@@ -300,6 +306,10 @@ HRESULT ScriptPresentation::put_NoLineBreakAfter(BSTR value)
 {
     if (!coreDocument())
         return E_FAIL;
+    zbase::tv_bstr now;
+    get_NoLineBreakAfter(now.put());
+    if (now.toQString() == bstrToQString(value))
+        return S_OK;
     return asStep(&undo(), _zav_TxTransDesc_API, [&] { return layOutTexts(coreDocument(), coreDocument()->setNoBreakAfter(value ? value : u"")); });
 }
 
