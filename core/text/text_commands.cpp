@@ -583,7 +583,7 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     TxListFormat format;
     format.type = !on ? TxNoList : numbers ? TxNumberList : TxBulletList;
     format.sign = argument(data, group, StateValue, id, NoValue);
-    format.first = argument(data, group, StateNumber, id, 1);
+    format.first = argument(data, group, StateNumber, id, 0);
     ZVALUE fontText = 0;
     if (on && data)
         data->getParam(group, stateCode(StateText, id), nullptr, &fontText);

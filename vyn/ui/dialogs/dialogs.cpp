@@ -29,8 +29,11 @@
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
+#include "vyn/ui/dialogs/format/bullets_dialog.h"
 #include "vyn/ui/dialogs/format/format_dialogs.h"
 #include "vyn/ui/dialogs/format/format_table_dialog.h"
+#include "vyn/ui/dialogs/format/line_break_dialogs.h"
+#include "vyn/ui/dialogs/format/line_spacing_dialog.h"
 #include "vyn/ui/dialogs/format/wordart_text_dialog.h"
 #include "vyn/ui/dialogs/insert/action_settings_dialog.h"
 #include "vyn/ui/dialogs/insert/custom_textbox_dialogs.h"
@@ -98,6 +101,11 @@ constexpr struct {
     { FormatShapeDialog, make<KxFormatShapeDlg> },
     { FillEffectsDialog, make<KxFillEffectsDlg> },
     { BackgroundDialog, make<KxBackgroundDlg> },
+    { KxParagraphDlg::Id, make<KxVynParagraphDlg> },
+    { LineSpacingDialog, make<KxLineSpaceDlg> },
+    { LineBreakDialog, make<KxAsianLineBreakDlg> },
+    { TypographyDialog, make<KxTypograpgyDlg> },
+    { BulletsNumberingDialog, make<KxBulletsNumberingDlg> },
     { WordArtTextDialog, make<KxEditWordArtTextDlg> },
     { FormatTableDialog, make<KxFormatTableDlg> },
     { tables::InsertTableDialog, makeInsertTableDialog },

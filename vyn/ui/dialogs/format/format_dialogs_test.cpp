@@ -13,6 +13,8 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/format/border_picker.h"
+#include "vyn/ui/dialogs/format/bullets_dialog.h"
+#include "vyn/ui/dialogs/format/list_spin_boxes.h"
 
 #include <QDialog>
 #include <QPlainTextEdit>
@@ -140,6 +142,68 @@ TEST_F(FormatDialogsTest, shapesTakeTheirFillAndWords)
     frame->get_TextRange(text.put());
     text->get_Text(words.put());
     EXPECT_EQ("Two\rlines", words.toQString());
+}
+
+TEST_F(FormatDialogsTest, listsChangeOnlyWherePeopleTouchedThem)
+{
+    tv_stdptr<vynoldapi::Shape> box;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    shapes()->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 300, 100, box.put());
+    box->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    text->put_Text(zbase::tv_bstr(u"one\rtwo\rthree").get());
+    const auto bullet = [&](int paragraph) {
+        tv_stdptr<vynoldapi::TextRange> part;
+        tv_stdptr<vynoldapi::ParagraphFormat> format;
+        tv_stdptr<vynoldapi::BulletFormat> bullet;
+        text->Paragraphs(paragraph, 1, part.put());
+        part->get_ParagraphFormat(format.put());
+        format->get_Bullet(bullet.put());
+        return bullet;
+    };
+    const auto lists = [&] {
+        QStringList all;
+        for (const int paragraph : { 1, 2, 3 }) {
+            int32_t type = 0, number = 0, sign = 0;
+            float size = 0;
+            bullet(paragraph)->get_Type(&type);
+            bullet(paragraph)->get_Number(&number);
+            bullet(paragraph)->get_Character(&sign);
+            bullet(paragraph)->get_RelativeSize(&size);
+            all.append(QStringLiteral("%1:%2 %3%").arg(type).arg(type == 1 ? sign : number).arg(size * 100));
+        }
+        return all.join(", ");
+    };
+    bullet(1)->put_Style(20);
+    bullet(1)->put_StartValue(5);
+    bullet(2)->put_Character('x');
+    bullet(2)->put_Visible(oldapi::zavTrue);
+    box->Select(KVariant(true));
+    const QString before = lists();
+    const auto accept = [](QDialog *dialog) { dialog->accept(); };
+    run(CmdBulletsNumber, accept);
+    EXPECT_EQ(before, lists());
+    // A size goes to all that have a list, whatever it is.
+    run(CmdBulletsNumber, [](QDialog *dialog) {
+        dialog->findChild<SpSpinBox *>()->setValue(150);
+        dialog->accept();
+    });
+    EXPECT_EQ("2:5 150%, 1:120 150%, 0:0 100%", lists());
+    // Samples are counted from the one for none.
+    const auto choose = [](int cell) {
+        return [cell](QDialog *dialog) {
+            auto *tabs = dialog->findChild<QTabWidget *>();
+            tabs->setCurrentIndex(1);
+            auto *grid = tabs->currentWidget()->findChild<BulletNumberGridWidget *>();
+            grid->setSelectedCell(cell);
+            dialog->accept();
+        };
+    };
+    run(CmdBulletsNumber, choose(2));
+    EXPECT_EQ("2:5 150%, 2:6 150%, 2:7 100%", lists());
+    run(CmdBulletsNumber, choose(0));
+    EXPECT_EQ("0:0 150%, 0:0 150%, 0:0 100%", lists());
 }
 
 }
