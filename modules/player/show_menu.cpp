@@ -122,6 +122,7 @@ void KShowView::openMenu(const QPoint &point)
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
     menu->popup({ x, y });
+    goOn();
 }
 
 void KShowView::fillPointerMenu(QMenu *menu)
