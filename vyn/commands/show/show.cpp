@@ -125,6 +125,17 @@ protected:
     }
 };
 
+class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        if (slides.size() != 1)
+            return E_FAIL;
+        runDialog(SpeakerNotesDialog, slides.front(), nullptr);
+        return S_OK;
+    }
+};
+
 class KCommand_CustomShows final : public ShowCommandBase {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -284,11 +295,13 @@ CommandRows showCommands()
     static KCommand_SlideShowLocation location;
     static KCommand_UsePresenterView presenterView;
     static KCommand_CustomShows customShows;
+    static KCommand_SpeakerNotesDlg speakerNotes;
     static KCommand_CountDownSet countDownSet;
     static KCommand_CountDownShow countDownShow;
     static KCommand_SlideShowAdvance advance;
     CommandRows rows {
         { CommandRow::Document, CmdCustomShows, { StateEnabled }, &customShows },
+        { CommandRow::Document, CmdSpeakerNotes, { StateEnabled }, &speakerNotes },
         { CommandRow::Document, CmdCountDownSet, { StateEnabled }, &countDownSet },
         { CommandRow::Document, CmdCountDownShow, { StateEnabled }, &countDownShow },
         { CommandRow::Document, CmdCountDownStartShow, { StateEnabled }, &countDownShow },

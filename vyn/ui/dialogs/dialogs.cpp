@@ -44,6 +44,7 @@
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
+#include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -61,6 +62,8 @@
 #include "vyn/ui/registration.h"
 #include "vyn/ui/show/count_down_dialogs.h"
 #include "vyn/ui/show/custom_shows_dialog.h"
+#include "vyn/ui/show/display_settings.h"
+#include "vyn/ui/show/set_up_show_dialog.h"
 
 namespace {
 
@@ -122,6 +125,8 @@ constexpr struct {
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { media::SoundDialog, make<KxSoundOptionsDlg> },
     { media::MovieDialog, make<KxMovieOptionsDlg> },
+    { media::InsertDialog, make<KxInsertMediaDlg> },
+    { media::DeleteMusicDialog, make<KxDeleteBkgndMusicDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
 
@@ -139,6 +144,8 @@ constexpr struct {
     { MacroSecurityDialog, make<KxMacroSecurityDlg> },
     { AddInsDialog, make<KxAddInsDlg> },
 
+    { KxSetupShowDlg::Id, make<KxSetupShowDlg> },
+    { KxVynExtendModeGuideDlg::Id, make<KxVynExtendModeGuideDlg> },
     { CustomShowsDialog, make<KxCustomShowsDlg> },
     { CountDownSettingsDialog, make<kxVynCountDownGlobalSetWidget> },
     { CountDownStartDialog, make<kxVynCountDownSetWidget> },

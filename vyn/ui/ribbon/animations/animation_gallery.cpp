@@ -14,6 +14,7 @@
 #include "vyn/show/player/part_painter.h"
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_signs.h"
+#include "vyn/ui/ribbon/animations/dynamic_digit_tips.h"
 #include "vyn/ui/ribbon/animations/recent_effects.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
@@ -399,6 +400,7 @@ public:
     {
         QWidget *gallery = KGalleryCommand::createInlineWidget(parent);
         gallery->installEventFilter(this);
+        m_strip = gallery;
         return gallery;
     }
     bool eventFilter(QObject *receiver, QEvent *event) override
@@ -427,6 +429,8 @@ public:
         if (std::exchange(m_timing, timing) != timing || std::exchange(m_selected, ids) != ids)
             EffectMarks::get().repaint();
         m_selected = ids;
+        if (can && m_strip && m_strip->isVisible())
+            tellOfNumbers();
     }
 
 protected:
@@ -446,6 +450,28 @@ protected:
     }
 
 private:
+    /// Once, when somebody could use it.
+    void tellOfNumbers()
+    {
+        static const QString told = QStringLiteral("dynamicdigit_tips_shown");
+        if (m_knowsOfNumbers || !animations::haveNumbers() || !animations::selected().empty())
+            return;
+        m_knowsOfNumbers = true;
+        if (mainWindow()->lastState(told))
+            return;
+        mainWindow()->setLastState(told, 1);
+        auto *tips = new KxVynDynamicDigitAniTips(m_strip, mainWindow());
+        QObject::connect(tips, &KxVynDynamicDigitAniTips::applyEffect, this, [] {
+            constexpr int DynamicDigits = 153;
+            if (SUCCEEDED(animations::apply(findPreset(AnimationEffect::Entrance, DynamicDigits), animations::Others::Go)))
+                playChangedAnimations();
+        });
+        tips->updatePosition();
+        tips->show();
+    }
+
+    QPointer<QWidget> m_strip; ///< in the ribbon
+    bool m_knowsOfNumbers = false;
     EffectModel *m_model;
     KxVynAnimaCommand *m_opened = nullptr;
     bool m_hasSections = false;
