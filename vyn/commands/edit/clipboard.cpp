@@ -343,6 +343,7 @@ struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;
     PastedDesign design = PastedDesign::Usual;
+    ObjectWish object {};
 };
 
 bool isText(PasteFormat format)
@@ -367,7 +368,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         format = PasteFormat::Text;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormat::Text;
-    else if (wish.type != PasteDefault && wish.type != PastePages)
+    else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
         format = PasteFormat::Image; // onto the page, whatever it is
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
@@ -392,7 +393,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
-    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true }, name);
+    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object }, name);
 }
 
 // ---- Commands
@@ -473,24 +474,31 @@ class KCommand_Paste final : public KCommandPresentation {
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
     /// S_FALSE when the user doesn't want any.
-    static HRESULT askForType(int *type)
+    static HRESULT ask(PasteChoice *choice)
     {
         tv_stdptr<IShellDialog> dialog;
         const auto shell = KVApplication::getInstance()->shellService();
-        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, type, dialog.put())))
+        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, choice, dialog.put())))
             return E_FAIL;
-        return dialog->ShowModal() == DialogConfirmed && *type >= 0 ? S_OK : S_FALSE;
+        return dialog->ShowModal() == DialogConfirmed && choice->type >= 0 ? S_OK : S_FALSE;
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
     {
-        int type = -1;
-        KVariant given; // by a script
-        if (values && values->getNamedParam(u"DataType", given.put()) == S_OK && given.vt == VT_I4)
-            type = given.lVal;
-        else if (const HRESULT asked = askForType(&type); asked != S_OK)
+        PasteChoice choice;
+        const auto given = [values](const WCHAR *name) { // by a script
+            KVariant value;
+            return values && values->getNamedParam(name, value.put()) == S_OK ? value : KVariant();
+        };
+        const auto isOn = [&given](const WCHAR *name) { return VariantArg(given(name)).toBool(); };
+        if (const KVariant type = given(u"DataType"); type.vt == VT_I4) {
+            choice.type = type.lVal;
+            choice.object = { isOn(u"Link"), isOn(u"DisplayAsIcon"), given(u"IconFileName").toQString(), VariantArg(given(u"IconIndex")).toLong(),
+                given(u"IconLabel").toQString() };
+        }
+        if (const HRESULT asked = choice.type < 0 ? ask(&choice) : S_OK; asked != S_OK)
             return asked;
-        const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
-        return paste(onClipboard(), { type, mode });
+        const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
+        return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
