@@ -21,7 +21,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
-#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -41,13 +40,11 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
-#include <QFile>
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QTimer>
-#include <QTemporaryDir>
 #include <QUrl>
 
 using drawing::AbstractShape;
