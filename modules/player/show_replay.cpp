@@ -83,8 +83,8 @@ QPoint KShowView::pointOf(const QPointF &part) const
 
 void KShowView::noteLight() const
 {
-    note(ShowInput::Light, { m_pointer.isLight() ? m_pointer.tool : ShowPointer::Arrow, m_pointer.laserColor, m_pointer.magnification,
-                               m_pointer.magnifierSize, m_pointer.darkness, m_pointer.spotSize, partOf(m_pointer.at) });
+    note(ShowInput::Light, { m_pointer.isLight() ? m_pointer.tool : ShowPointer::Arrow, m_pointer.lights.laserColor, m_pointer.lights.magnification,
+                               m_pointer.lights.magnifierSize, m_pointer.lights.darkness, m_pointer.lights.spotSize, partOf(m_pointer.at) });
 }
 
 tv_stdptr<IKMediaGraph> KShowView::graphForBar(unsigned shape)
@@ -177,11 +177,11 @@ HRESULT KShowView::Repeat(const ShowInput &input)
         break;
     case ShowInput::Light:
         m_pointer.tool = ShowPointer::Tool(number(0));
-        m_pointer.laserColor = number(1);
-        m_pointer.magnification = number(2);
-        m_pointer.magnifierSize = number(3);
-        m_pointer.darkness = number(4);
-        m_pointer.spotSize = number(5);
+        m_pointer.lights.laserColor = number(1);
+        m_pointer.lights.magnification = number(2);
+        m_pointer.lights.magnifierSize = number(3);
+        m_pointer.lights.darkness = number(4);
+        m_pointer.lights.spotSize = number(5);
         m_pointer.at = pointOf(values.value(6).toPointF());
         break;
     case ShowInput::InkBegin:
