@@ -95,13 +95,13 @@ static void lateFrames(benchmark::State &state)
         deck.Slides.Add(1, 12);
         const slide = deck.Slides.Add(2, 12);
         slide.SlideShowTransition.EntryEffect = 1793;
-        const film = slide.Shapes.AddMediaObject2(")" + film.toUtf8() + R"(", 0, -1, 100, 60, 640, 360);
+        const film = slide.Shapes.AddMediaObject(")" + film.toUtf8() + R"(", 0, -1, 100, 60, 640, 360);
         film.AnimationSettings.PlaySettings.PlayOnEntry = -1;
         for (let i = 0; i < 3; ++i) {
             const effect = slide.TimeLine.MainSequence.AddEffect(slide.Shapes.AddShape(1, 100 + 200 * i, 430, 150, 80), [2, 26, 19][i], 0, 2);
             effect.Timing.Duration = 3;
         })");
-    KVPresentation *presentation = deck.run() ? program.application->activePresentation() : nullptr;
+    KVPresentation *presentation = deck.run() ? program.application->presentations()->presentationAt(0) : nullptr;
     if (!presentation) {
         state.SkipWithError("the deck can't be made");
         return;
