@@ -119,7 +119,7 @@ void KActionPage::refresh()
 {
     m_target->setEnabled(m_kind->checkedId() == GoesTo);
     // Else the whole show ends with the custom one.
-    m_returns->setVisible(m_link.jump == NamedShow);
+    m_returns->setVisible(m_link.jump == CustomShow);
     m_returns->setEnabled(m_target->isEnabled());
     m_program->setEnabled(m_kind->checkedId() == RunsProgram);
     m_sound->setEnabled(m_plays->isChecked());
@@ -282,7 +282,7 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         if (m_link.jump == CustomShow)
             setting->put_SlideShowName(zbase::tv_bstr(m_link.show).get());
         hr = setting->put_Action(m_link.jump);
-        if (m_link.jump == NamedShow)
+        if (m_link.jump == CustomShow)
             setting->put_ShowAndReturn(triStateOf(m_returns->isChecked()));
         if (m_link.jump == OpenLink && SUCCEEDED(setting->get_Hyperlink(link.put()))) {
             link->put_Address(zbase::tv_bstr(m_link.address).get());
