@@ -32,13 +32,14 @@ namespace {
 class SlideTaker {
 public:
     SlideTaker(ISlideBase *slide, const QSize &pixels, double ratio, const std::vector<AnimatedObject> &objects,
-        std::vector<QRectF> &places)
+        std::vector<QRectF> &places, const std::vector<bool> &only)
         : m_slide(slide)
         , m_pixels(pixels)
         , m_ratio(ratio)
         , m_page(getSlideSizeF(slide->getPresentation()))
         , m_objects(objects)
         , m_places(places)
+        , m_only(only)
     {
     }
 
@@ -279,12 +280,21 @@ private:
         return all & QRect(QPoint(-around.width(), -around.height()), m_pixels + 2 * around);
     }
 
+    bool isWanted(const Kind &kind) const
+    {
+        for (size_t i = 0; i < m_only.size(); ++i) {
+            if (m_only[i] && (int(i) == kind.object || (kind.textOf && isOf(m_objects[i], kind.textOf))))
+                return true;
+        }
+        return m_only.empty();
+    }
+
     void paintAll(AbstractVisual *slide)
     {
         constexpr double TwipsOfPixel = 15;
         const QSizeF twipsOfPixel(m_page.width() / m_pixels.width(), m_page.height() / m_pixels.height());
         for (size_t kind = 0; kind < m_kinds.size(); ++kind) {
-            const QRect area = areaOf(kind, slide);
+            const QRect area = isWanted(m_kinds[kind]) ? areaOf(kind, slide) : QRect();
             if (area.isEmpty())
                 continue;
             const bool isFirst = kind == 0;
@@ -519,6 +529,7 @@ private:
     const QSizeF m_page; ///< twips
     const std::vector<AnimatedObject> &m_objects;
     std::vector<QRectF> &m_places;
+    const std::vector<bool> &m_only;
     std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
@@ -528,7 +539,7 @@ private:
 }
 
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
-    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places)
+    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only)
 {
-    return SlideTaker(slide, pixels, ratio, objects, *places).take(generator);
+    return SlideTaker(slide, pixels, ratio, objects, *places, only).take(generator);
 }

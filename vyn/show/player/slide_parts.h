@@ -37,6 +37,6 @@ struct SlidePart {
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
-/// places: out, where the objects lie, as parts of the slide.
+/// places: out, where the objects lie, as parts of the slide. only: the objects that are wanted; empty: everything.
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
-    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places);
+    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only = {});

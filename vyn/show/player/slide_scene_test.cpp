@@ -9,6 +9,8 @@
 
 #include <QFile>
 
+#include <cmath>
+
 namespace {
 
 struct SlideSceneTest : ShapesTest {
@@ -176,4 +178,27 @@ TEST_F(SlideSceneTest, numbersCountUp)
     }
     EXPECT_LT(changed.width(), 80) << "the words beside it stay";
     EXPECT_GT(light, 10) << "another number stands there";
+}
+
+TEST_F(SlideSceneTest, whatGrowsStaysSharp)
+{
+    box(300, 200, 300, 100);
+    slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MWMWMW", 6, nullptr, 0);
+    constexpr int Grow = 59;
+    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, Grow);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    const QRect text(390, 235, 120, 30);
+    const auto contrast = [](const QImage &picture) {
+        double sum = 0;
+        for (int y = 0; y < picture.height(); ++y) {
+            for (int x = 1; x < picture.width(); ++x)
+                sum += std::pow(qGray(picture.pixel(x, y)) - qGray(picture.pixel(x - 1, y)), 2);
+        }
+        return sum;
+    };
+    const QImage blown = scene.picture({}).copy(text).scaled(text.size() * 3 / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QPoint middle = text.center();
+    const QImage grown = scene.picture(scene.allSteps()).copy(QRect(middle - QPoint(blown.width() / 2, blown.height() / 2), blown.size()));
+    EXPECT_GT(contrast(grown), 1.2 * contrast(blown));
 }
