@@ -281,6 +281,9 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     ASSERT_TRUE(table);
     EXPECT_EQ(table->wholeRange(), (KObjTableCellRange { 0, 3, 0, 3 }));
     EXPECT_EQ(textOf(table), "a\tb \"q\"\tc\n\t\"e\nf\"\t\ng\t\t");
+    EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
+    const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), cellsInText("a\tb\tc\td\te\tunimaginableperseverance")));
+    EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + 12700) << "words don't break";
     mergeCells(table, { 0, 2, 0, 1 });
 
     const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });
