@@ -1,4 +1,5 @@
 #pragma once
+#include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 
 namespace oldapi {
@@ -22,6 +23,8 @@ public:
     virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out);
 
 protected:
+    /// The painter takes the look of the whole shape.
+    bool takes(ULONG id) const override { return id != CmdFormatPainter; }
     ShapeTreeControl *drawingControl() const;
 };
 

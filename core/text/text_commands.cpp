@@ -6,11 +6,13 @@
 #include "core/drawing/theme_agent.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
+#include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_services.h"
@@ -177,6 +179,7 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdCharacterSpacingCustom, { CmdCharacterSpacingCustom }, { StateEnabled, StateText } },
         { &KDgTxCmds::GetCmdSelectAll, { CmdSelectAll }, { StateEnabled } },
         { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText }, { StateVisible, StateEnabled } },
+        { &KDgTxCmds::GetCmdFormatPainter, { CmdFormatPainter }, { StateEnabled, StateChecked } },
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
@@ -817,6 +820,40 @@ HRESULT KDgTxCmdSelectAll::Get(ULONG, void *, IKApplication *, ICommandItem *ite
     if (!item || !filterOf(m_cmds))
         return NotHandled;
     enable(m_cmds, item);
+    return S_OK;
+}
+
+static TextFmtPainterShareInfo *painterOf(const KDgTxCmds *commands)
+{
+    const GlobalFilterMgr *tools = commands->control()->getGlobalFilterMgr();
+    return tools ? dynamic_cast<TextFmtPainterShareInfo *>(tools->getShareInfo(ShareTextFormatPainter)) : nullptr;
+}
+
+HRESULT KDgTxCmdFormatPainter::Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *)
+{
+    TextFmtPainterShareInfo *painter = painterOf(m_cmds);
+    const TextTarget text = m_cmds->texts();
+    if (!painter || text.isEmpty())
+        return E_FAIL;
+    const bool wasActive = painter->isActive();
+    painter->clear();
+    if (wasActive && !(option & ExecuteUntilCancelled))
+        return S_OK;
+    const HRESULT hr = KTextFormatPainter::pickUp(text.range());
+    if (SUCCEEDED(hr)) {
+        painter->setActive();
+        painter->initialize(option & ExecuteUntilCancelled);
+    }
+    return hr;
+}
+
+HRESULT KDgTxCmdFormatPainter::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    const TextFmtPainterShareInfo *painter = painterOf(m_cmds);
+    if (enable(m_cmds, item))
+        item->setChecked(painter && painter->isActive());
     return S_OK;
 }
 

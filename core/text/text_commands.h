@@ -46,6 +46,7 @@ TX_COMMAND(TextDirectionHorizontal)
 TX_COMMAND(SelectAll)
 TX_COMMAND(ExitEdit)
 TX_COMMAND(ClearWordArt)
+TX_COMMAND(FormatPainter)
 TX_COMMAND(CharacterSpacing)
 TX_COMMAND(CharacterSpacingCustom)
 #undef TX_COMMAND
@@ -57,7 +58,7 @@ class KDgTxCmdParagraphDlg : public KDgTxCmd { };
 #define TX_COMMANDS(M)                                                                                                 \
     M(BasicFont) M(ChangeFontSize) M(Alignment) M(FontAlignment) M(BaseLineAlignment) M(LineSpacingNumber)             \
     M(ChangeSpace) M(ChangeIndent) M(Numbering) M(TextDirection) M(TextDirectionHorizontal) M(FontDlg) M(ParagraphDlg) \
-    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)
+    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(FormatPainter) M(CharacterSpacing) M(CharacterSpacingCustom)
 
 /// The set of a control. Programs override single getters to replace a handler.
 class KDgTxCmds {
