@@ -62,6 +62,10 @@ struct MediaCut {
     float start = 0, end = 0, fadeIn = 0, fadeOut = 0;
 
     bool isWhole() const { return !start && !end && !fadeIn && !fadeOut; }
+    friend bool operator==(const MediaCut &a, const MediaCut &b)
+    {
+        return a.start == b.start && a.end == b.end && a.fadeIn == b.fadeIn && a.fadeOut == b.fadeOut;
+    }
 };
 MediaCut mediaCutOf(IKMediaProperties *medium);
 HRESULT setMediaCut(IKMediaProperties *medium, const MediaCut &cut);

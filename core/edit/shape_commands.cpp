@@ -1,7 +1,6 @@
 #include "core/edit/shape_commands.h"
 
 #include "core/drawing/connector.h"
-#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/svg.h"
@@ -197,8 +196,8 @@ HRESULT remove(const Target &target)
             return S_FALSE;
     }
     KTransToolGuard step = target.step("Delete Shape", "DgUil_DeleteShape");
-    auto *inner = target.shapes.size() == 1 ? dynamic_cast<IInnerLook *>(target.shapes.first()->getGraphicData()) : nullptr;
-    if (inner && inner->removeInner()) {
+    auto *inner = target.shapes.size() == 1 ? dynamic_cast<IShapeContent *>(target.shapes.first()->getGraphicData()) : nullptr;
+    if (inner && inner->removeSelected()) {
         step.done = 1;
         return S_OK;
     }
@@ -687,10 +686,6 @@ ICommandHandle *getCmdEditOleObject()
     return unavailable();
 }
 ICommandHandle *getCmdConvertOleObject()
-{
-    return unavailable();
-}
-ICommandHandle *getCmdOleObjectLinks()
 {
     return unavailable();
 }

@@ -14,7 +14,6 @@ class ShapeTreeControl;
 /// The text commands while shapes are selected and no text is edited: they format all text of the shapes.
 class KDgTxCmds_ShapeTree : public KDgTxCmds {
 public:
-    IInnerLook *innerLook() override;
 
     virtual bool isSingleSmartart();
     /// The frame of the only selected shape; null when there is none.
@@ -23,7 +22,7 @@ public:
     virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out);
 
 protected:
-    /// The painter takes the look of the whole shape.
+    /// Shapes are painted as a whole.
     bool takes(ULONG id) const override { return id != CmdFormatPainter; }
     ShapeTreeControl *drawingControl() const;
 };

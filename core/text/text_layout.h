@@ -56,6 +56,7 @@ struct TxParaFormat {
     int spaceBefore = 0, spaceAfter = 0; ///< packed
     double left = 0, first = 0, right = 0; ///< first is relative to left
     bool rightToLeft = false, kinsoku = true, breakInWord = false, hanging = true;
+    QString notFirst, notLast; ///< in East Asian lines; empty: the usual characters
     ZVALUE tabs = 0; ///< TxTabStops; compared by contents
 
     bool isEqual(const TxParaFormat &other) const;

@@ -1,5 +1,6 @@
 #include "core/store/block.h"
 #include "core/text/fonts.h"
+#include "core/text/line_ends.h"
 #include "core/text/text_layout.h"
 
 #include <QFontMetricsF>
@@ -237,6 +238,7 @@ void TxParagraph::breakLines(double firstStart)
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = qMax(room - start - para.right, 20.0);
             line.setLineWidth(width / m_unit);
+            txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
             if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
                 && (line.lineNumber() > 0 || length < kLongestLine)) {

@@ -5,9 +5,11 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/automation/registration.h"
-#include "vyn/automation/slides/page_object.h"
 #include "vyn/application/designs/insert_slides.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/automation/slides/outline_slides.h"
+#include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/model/document/presentation.h"
@@ -75,7 +77,7 @@ ISlide *KVSlides::find(const VARIANT &index) const
         if (name.toQString().compare(wanted, Qt::CaseInsensitive) == 0)
             return slide;
     }
-    return nullptr;
+    return slides()->item(argument.toLong() - 1); // "2"
 }
 
 HRESULT KVSlides::Item(VARIANT index, vynoldapi::_Slide **result)
@@ -160,7 +162,7 @@ HRESULT KVSlides::AddSlide(int32_t index, vynoldapi::CustomLayout *layout, vynol
     return add("AddSlide", index, result, [&](ISlide **out) { return newSlide(index - 1, own.get(), out); });
 }
 
-HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last,
+HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last, Beyond beyond,
     int32_t *result, bool withDesign)
 {
     int32_t count = 0;
@@ -178,7 +180,7 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
     file.document()->slides()->getCount(&available);
     if (!available && first == 1 && last == -1)
         return S_FALSE;
-    last = last == -1 ? available : last;
+    last = last == -1 || (beyond == Beyond::LastSlide && last > available) ? available : last;
     if (first < 1 || first > last || last > available)
         return E_INVALIDARG;
     std::vector<ISlide *> sources;
@@ -194,13 +196,22 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
 
 HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
-    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, result, false);
+    int32_t count = 0;
+    if (const QString path = bstrToQString(fileName); isOutlineFile(path)) {
+        if (FAILED(get_Count(&count)) || index < 1 || index > count + 1)
+            return DISP_E_BADINDEX;
+        return change(
+            { "Slides", "InsertFromFile" },
+            [&](KPresentation *target) { return insertOutline(path, target, index - 1, slideStart, slideEnd, result); }, fileName,
+            index, slideStart, slideEnd);
+    }
+    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, Beyond::Fails, result, false);
 }
 
 HRESULT KVSlides::InsertFromFileKeepFormat(
     BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
-    return insertFile("InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, result, true);
+    return insertFile("InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, Beyond::LastSlide, result, true);
 }
 
 HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
@@ -210,9 +221,13 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         return E_FAIL;
     if (index != -1 && (index < 1 || index > count + 1))
         return DISP_E_BADINDEX;
+    static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
+    const ClipboardNotice notice(GetParent(), zavDocCopyNotify::Paste);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = change(
-        { "Slides", "Paste" },
+        { "Slides", "Paste", step.text() },
         [&](KPresentation *target) { return pasteSlides(vynMimeData::onClipboard(), target, position, PastedDesign::Usual); }, index);
     if (FAILED(hr) || FAILED(get_Count(&after)))
         return hr;

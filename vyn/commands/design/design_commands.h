@@ -14,6 +14,8 @@ HRESULT newFromFile(const QString &path);
 constexpr int NewFromTemplateDialog = 0x5006;
 /// S_FALSE when the user chose none.
 HRESULT openNewFromTemplateDialog();
+/// A copy without a name of a presentation that the user chooses.
+HRESULT newFromExisting();
 
 /// Asks for a DesignChoice.
 constexpr int InvolvedTemplateDialog = 32818;

@@ -9,6 +9,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -38,6 +39,20 @@ HRESULT openNewFromTemplateDialog()
     return runDialog(NewFromTemplateDialog, nullptr, &path) == DialogConfirmed ? newFromFile(path) : S_FALSE;
 }
 
+HRESULT newFromExisting()
+{
+    const QString path = askForFile(nullptr, QCoreApplication::translate("vyn_vynuil", "New from Existing Presentation"),
+        { QCoreApplication::translate("vyn_vynuil", "Presentations") + QStringLiteral(" (%1)").arg(openPatterns().join(QLatin1Char(' '))),
+            QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+    if (path.isEmpty())
+        return S_FALSE;
+    VynOpenArgs args;
+    args.untitled = true;
+    args.addToRecentFiles = false;
+    KVApplication::getInstance()->presentations()->startOpening(path, args);
+    return S_OK;
+}
+
 namespace {
 
 class KCommand_TemplateOnMyComputer final : public KCommandSystem {
@@ -65,14 +80,10 @@ class KCommand_FromDesignTemplate final : public KCommandSystem {
     }
 };
 
-/// A copy without a name of a presentation that is there.
 class KCommand_ExistPres final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const QString path = askForFile(nullptr, QCoreApplication::translate("vyn_vynuil", "New from Existing Presentation"),
-            { QCoreApplication::translate("vyn_vynuil", "Presentations") + QStringLiteral(" (%1)").arg(openPatterns().join(QLatin1Char(' '))),
-                QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
-        return path.isEmpty() ? S_FALSE : newFromFile(path);
+        return newFromExisting();
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -1,6 +1,7 @@
 #include "vyn/commands/show/show.h"
 
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
@@ -19,6 +20,7 @@
 #include "vyn/api/interfaces/show.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -64,8 +66,10 @@ class KCommand_SlideShow final : public KCommandPresentation {
         if (!slideCount())
             return id == CmdSlideShowFromCurrent ? S_OK : E_FAIL;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
-        if (presentation && (id == CmdRehearse || id == CmdPlayTiming || id == CmdSlideShowPlayTimingCurSlide || id == CmdNarration))
-            return presentation->StartRehearsal(id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0, id == CmdNarration);
+        if (presentation && id == CmdNarration)
+            return recordNarration(presentation.get());
+        if (presentation && (id == CmdRehearse || id == CmdPlayTiming || id == CmdSlideShowPlayTimingCurSlide))
+            return presentation->StartRehearsal(id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0);
         if (presentation && (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent))
             return presentation->StartReadingShow(id == CmdSlideShowReading ? 0 : currentSlide());
         if (presentation && (id == CmdSlideShowPodium || id == CmdSlideShowPodiumFromCurrent || id == CmdSlideShowPresenter))
@@ -78,6 +82,19 @@ class KCommand_SlideShow final : public KCommandPresentation {
         if (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent)
             item->setChecked(isReading());
         return S_OK;
+    }
+    /// Nobody wants to hear after an hour that nothing was recorded.
+    static HRESULT recordNarration(IKPresentationInfo *presentation)
+    {
+        constexpr int Yes = 6;
+        const bool hasMicrophone = SoundRecorder::hasMicrophone();
+        if (!hasMicrophone
+            && KVApplication::getInstance()->showMessage(
+                   QCoreApplication::translate("KShowView", "There is no microphone. Do you want to record only the times of the slides?"),
+                   BoxYesNo | BoxQuestion)
+                != Yes)
+            return S_OK;
+        return presentation->StartRehearsal(0, hasMicrophone);
     }
     /// Somebody reads the presentation in a window.
     static bool isReading()

@@ -1,5 +1,6 @@
 #include "vyn/commands/tables/tables.h"
 
+#include "core/app/dialog/shell_dialog.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
@@ -13,6 +14,7 @@
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
@@ -21,11 +23,10 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/cell_count_limits.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_selection.h"
-
-#include <QCoreApplication>
 
 using namespace objtable;
 using Range = KObjTableCellRange;
@@ -34,11 +35,13 @@ namespace {
 
 constexpr int MostLines = 75;
 
-tables::SizeAsker s_askForSize = nullptr;
-
-QString title(const char *text)
+/// Empty when people changed their mind.
+QSize askForSize(tables::SizeDialog dialog, const QSize &most)
 {
-    return QCoreApplication::translate("Tables", text);
+    KVynDlgCellCountLimitHelper limits;
+    limits.updateMaxRowAndCol(unsigned(most.height()), unsigned(most.width()));
+    return runDialog(dialog, nullptr, &limits) == DialogConfirmed ? QSize(int(limits.getUserCol()), int(limits.getUserRow()))
+                                                                  : QSize();
 }
 
 /// Changes the grid and selects what came of it.
@@ -141,14 +144,14 @@ class SplitCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         VynObjTableControl *control = tables::active();
-        if (!tables::canChange() || !s_askForSize)
+        if (!tables::canChange())
             return E_FAIL;
         // As many parts as the table still has room for.
         const TableGraphic *table = control->table();
         const Range cells = tables::cells(control);
         const QSize most((MostLines - table->getColCount()) / cells.colCount() + 1,
             (MostLines - table->getRowCount()) / cells.rowCount() + 1);
-        const QSize parts = s_askForSize(title("Split Cells"), most);
+        const QSize parts = askForSize(tables::SplitCellsDialog, most);
         if (parts.isEmpty() || parts == QSize(1, 1))
             return S_FALSE;
         static const NamedText name { "vyn_objtable", "Split Cell", "ObjTable_SplitCells" };
@@ -246,7 +249,7 @@ class InsertCommand final : public KCommandPresentation {
     {
         constexpr int ColumnBits = 16;
         if (id != CmdInsertTablePalette) {
-            const QSize size = s_askForSize ? s_askForSize(title("Insert Table"), { MostLines, MostLines }) : QSize();
+            const QSize size = askForSize(tables::InsertTableDialog, { MostLines, MostLines });
             return tables::insert(size.height(), size.width());
         }
         ZVALUE size = 0;
@@ -345,11 +348,6 @@ HRESULT tables::insert(int rows, int columns)
     if (VynObjTableControl *table = shapes ? activeTable(shapes) : nullptr)
         table->startWriting();
     return frame ? S_OK : E_FAIL;
-}
-
-void tables::setSizeAsker(SizeAsker asker)
-{
-    s_askForSize = asker;
 }
 
 CommandRows tableCommands()

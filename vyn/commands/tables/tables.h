@@ -3,8 +3,6 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/tables/model/cell_range.h"
 
-#include <QSize>
-
 #include <functional>
 #include <vector>
 
@@ -31,7 +29,6 @@ void changeLook(const NamedText &name, const std::function<void(objtable::TableG
 /// On the slide in front, selected. S_FALSE for an empty size.
 HRESULT insert(int rows, int columns);
 
-/// The ribbon lies above and says how sizes are asked for; an empty answer ends the command.
-using SizeAsker = QSize (*)(const QString &title, const QSize &most);
-void setSizeAsker(SizeAsker asker);
+/// User data: KVynDlgCellCountLimitHelper.
+enum SizeDialog : int { InsertTableDialog = 32778, SplitCellsDialog = 32817 };
 }

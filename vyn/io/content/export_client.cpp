@@ -3,12 +3,17 @@
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/flushers.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/svg.h"
 #include "core/drawing/vml_geometry.h"
+#include "core/layer/visual.h"
 #include "core/paint/hatch.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/interactions.h"
@@ -26,6 +31,8 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
 #include "vyn/tables/styles/table_style.h"
+
+#include <QPainter>
 
 #include <cmath>
 
@@ -103,6 +110,15 @@ std::vector<AbstractShape *> KExportClient::shapesOfLayout() const
     return all;
 }
 
+/// EMU.
+static QSizeF pageSizeOf(ISlideBase *page)
+{
+    float width = 0, height = 0;
+    page->getPresentation()->pageSetup()->getSlideWidth(&width);
+    page->getPresentation()->pageSetup()->getSlideHeight(&height);
+    return QSizeF(width, height) * EmuPerTwip;
+}
+
 void KExportClient::writeBackground()
 {
     VynBackground *background = m_page->getBackground(0);
@@ -118,7 +134,7 @@ void KExportClient::writeBackground()
     const SchemeColorInterpreter colors = m_env.colors();
     const FillFetcher fill(isOfTheme ? colors.withPhColor(reference.color()) : colors,
         isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
-    addFormats(m_env, m_out, fill, Outline(), EffectList(), *formats);
+    addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
     list.addPointer(content::Formats, formats);
     m_out.element(content::Background, list);
 }
@@ -129,6 +145,8 @@ bool isShownAsPicture(const AbstractShape *shape)
 {
     if (shape->isGroupShape())
         return false;
+    if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
+        return true;
     return shape->hasChart() || shape->hasSmartArt() || shape->isMath() || shape->hasInk() || shape->hasSvg()
         || shape->isForeignFrame() || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
@@ -291,19 +309,53 @@ void KExportClient::writeShapeAnchor(const AbstractShape *shape, const QRectF &p
 
 // ---- Looks ----
 
-void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const Outline &line,
-    const EffectList &effects, KAttributes &list)
+/// Old formats neither recolour a picture nor cut it for a fill, so they get it as it shows. Null: it shows as it is.
+static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
 {
-    const FlatSource source { fill.getFill(), line, effects, Shape3D(), fill.colorSchemeInterpreter() };
-    constexpr uint32_t numbers[] = { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor,
-        PropFillBackOpacity, PropFillAngle, PropRotateFill, PropLine, PropLineColor, PropLineOpacity, PropLineWidth,
-        PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth, PropHeadLength, PropTailEnd, PropTailWidth,
-        PropTailLength, PropLineJoin, PropLineCap, PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY };
-    for (const uint32_t id : numbers) {
-        const std::optional<ZVALUE> value = source.read(id);
-        // What isn't there must be told: old programs fill and frame all others.
-        if (value || id == PropFilled || id == PropLine)
-            list.addInt(id, int32_t(value.value_or(0)));
+    constexpr double PixelsPerEmu = 150 / 914400.0, MostPixels = 2048;
+    const Fill &own = fill.getFill();
+    const RelativeRectangle none;
+    const bool isCut = own.isStretched() && (own.sourceRectangle() != none || own.stretchRectangle() != none);
+    if (own.blip().effects().isEmpty() && !isCut)
+        return {};
+    if (!own.isStretched() || size.isEmpty())
+        return recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
+    const double scale = std::min(PixelsPerEmu, MostPixels / std::max(size.width(), size.height()));
+    QImage image((size * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainterPath whole;
+    whole.addRect(image.rect());
+    QPainter painter(&image);
+    FillArea area;
+    area.rect = image.rect();
+    fillPath(&painter, whole, fill, area);
+    return image;
+}
+
+void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const OutlineFetcher &line,
+    const EffectListFeather &effects, KAttributes &list, const QSizeF &size)
+{
+    // Each has colours of its own where the shape's style names them.
+    const struct {
+        FlatSource source;
+        std::vector<uint32_t> ids;
+    } looks[] = {
+        { { fill.getFill(), Outline(), EffectList(), Shape3D(), fill.colorSchemeInterpreter() },
+            { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor, PropFillBackOpacity, PropFillAngle,
+                PropRotateFill } },
+        { { Fill(), line.getCombinedOutLine(), EffectList(), Shape3D(), line.fill().colorSchemeInterpreter() },
+            { PropLine, PropLineColor, PropLineOpacity, PropLineWidth, PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth,
+                PropHeadLength, PropTailEnd, PropTailWidth, PropTailLength, PropLineJoin, PropLineCap } },
+        { { Fill(), Outline(), effects.effects(), Shape3D(), effects.colorSchemeInterpreter() },
+            { PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY } },
+    };
+    for (const auto &look : looks) {
+        for (const uint32_t id : look.ids) {
+            const std::optional<ZVALUE> value = look.source.read(id);
+            // What isn't there must be told: old programs fill and frame all others.
+            if (value || id == PropFilled || id == PropLine)
+                list.addInt(id, int32_t(value.value_or(0)));
+        }
     }
     const Fill &own = fill.getFill();
     if (own.type() == FillPattern) {
@@ -312,7 +364,8 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
         list.addInt(content::FillPictureNumber, env.registerImage(tile)).replaceIntAttribute(PropFillKind, OldFillTexture);
     }
     if (own.type() == FillPicture && own.blip().blipAtom()) {
-        list.addInt(content::FillPictureNumber, env.registerPicture(own.blip().blipAtom()));
+        const QImage shown = shownPicture(fill, size);
+        list.addInt(content::FillPictureNumber, shown.isNull() ? env.registerPicture(own.blip().blipAtom()) : env.registerImage(shown));
         if (own.isStretched())
             list.replaceIntAttribute(PropFillKind, OldFillPicture);
     }
@@ -327,8 +380,7 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
 
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
-    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher().getCombinedOutLine(),
-        shape->effectsFetcher().effects(), list);
+    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
     const AbstractTextFrame *frame = shape->textFrame();
     if (!frame)
         return;
@@ -441,7 +493,10 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         const SchemeColorInterpreter plain = theme->colorInterpreter();
         return reference ? plain.withPhColor(reference->color()) : plain;
     };
+    // Rows grow with their texts, also on slides that nobody has looked at.
     table->ensureLayout();
+    if (AbstractVisual *visual = table->rowPositions().empty() ? table->getVisual(m_env.context()) : nullptr)
+        visual->rect();
     const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
     if (rows.empty() || columns.empty())
         return;
@@ -464,7 +519,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             return;
         KAttributes list;
         KAttributes *formats = m_out.appendNewAttributes();
-        addFormats(m_env, m_out, shown.fill(), shown.getLine(), EffectList(), *formats);
+        addFormats(m_env, m_out, shown.fill(), shown, {}, *formats);
         list.addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
         m_out.element(content::TableLine, list);
     };
@@ -484,7 +539,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             m_out.start(content::TableCell);
             KAttributes list;
             KAttributes *formats = m_out.appendNewAttributes();
-            addFormats(m_env, m_out, shown, Outline(), EffectList(), *formats);
+            addFormats(m_env, m_out, shown, {}, {}, *formats);
             if (frame) {
                 formats->addInt(PropInsetLeft, frame->textInsetLeft()).addInt(PropInsetTop, frame->textInsetTop());
                 formats->addInt(PropInsetRight, frame->textInsetRight()).addInt(PropInsetBottom, frame->textInsetBottom());

@@ -3,6 +3,8 @@
 #include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/styles/table_style.h"
 
+#include <QSizeF>
+
 namespace drawing {
 class Outline;
 }
@@ -29,6 +31,8 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &ran
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
 KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
 
+/// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
+void scaleTable(TableGraphic *table, const QSizeF &size);
 /// Null keeps the one it has. Fills, lines, faces and colours of the cells' own go: they would hide it.
 void applyStyle(TableGraphic *table, const TableStylePtr &style);
 

@@ -11,6 +11,7 @@ IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
 IShellDialogInit *makeLinkDialog(QWidget *parent);
 KDialogWrapperBase *makeLinkPlaces();
 IShellDialogInit *makeRecordSoundDialog(QWidget *parent);
+IShellDialogInit *makeWebPageDialog(QWidget *parent);
 IShellDialogInit *makeSaveInkDialog(QWidget *parent);
 IShellDialogInit *makeShowHelpDialog(QWidget *parent);
 IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);
