@@ -37,7 +37,7 @@ private:
 
 class KCTChartLayerControl final : public DefaultLayerControl, public drawing::IDrawnOn {
 public:
-    using DefaultLayerControl::DefaultLayerControl;
+    KCTChartLayerControl(AbstractLayer *layer, AbstractContext *context);
 
     KCTChartLayer *chart();
     /// Part::None when the chart as a whole is meant.

@@ -188,6 +188,8 @@ public:
     virtual std::vector<AbstractTextFrame *> wordTexts() { return {}; }
     /// Its frame was given another size. EMU.
     virtual void followFrame(const QSizeF &size) { }
+    /// Deletes the part of it that is selected, within the caller's step. False when none is: then the shape is meant.
+    virtual bool removeSelected() { return false; }
 
 protected:
     ~IShapeContent() = default;

@@ -14,7 +14,6 @@ class ShapeTreeControl;
 /// The text commands while shapes are selected and no text is edited: they format all text of the shapes.
 class KDgTxCmds_ShapeTree : public KDgTxCmds {
 public:
-    IInnerLook *innerLook() override;
 
     virtual bool isSingleSmartart();
     /// The frame of the only selected shape; null when there is none.

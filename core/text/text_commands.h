@@ -11,7 +11,6 @@ class AbstractLayerControl;
 class KDgTxCmds;
 namespace drawing {
 class AbstractTextFrame;
-class IInnerLook;
 }
 
 /// A handler of one set of commands, which owns it.
@@ -86,8 +85,6 @@ public:
 
     /// What the commands work on, as their control says it.
     TextTarget texts(bool forChange = false);
-    /// A part inside of the selected shape whose words have formats but no text to work on; null: none.
-    virtual drawing::IInnerLook *innerLook() { return nullptr; }
     virtual bool isEnable();
     virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
     virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }

@@ -91,12 +91,13 @@ class KCommand_FormatTable final : public KCommandPresentation {
     }
 };
 
-/// The galleries that stay open.
+/// Galleries that stay open, and the slides of other files.
 constexpr struct {
     ULONG id;
     int pane;
 } kGalleries[] = { { CmdSlideLayout, PaneSlideLayout }, { CmdSlideDesign, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles },
-    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition } };
+    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition },
+    { CmdNewSlideFromFiles, PaneReuseSlides } };
 
 class KCommand_GalleryPane final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override

@@ -15,9 +15,11 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/commands/tables/table_drawing.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -229,6 +231,19 @@ class CellSizeCommand final : public KCommandPresentation {
     }
 };
 
+/// What new tables of the presentation look like.
+class DefaultStyleCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const int index = call.number(StateIndex, call.number(StateValue, -1));
+        if (!table_styles::at(index))
+            return E_INVALIDARG;
+        static const NamedText name { "vyn_vyncore", "Set As Default", "VY_SETDEFAULTTABLESTYLE" };
+        return call.change(name, [=] { return selection::presentation()->setDefaultTableStyle(index); });
+    }
+};
+
 class InsertCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
@@ -286,6 +301,33 @@ void tables::change(const NamedText &name, const Edit &edit)
         control->selectCells(after);
 }
 
+std::vector<TableGraphic *> tables::selected()
+{
+    if (isActiveDocumentReadOnly())
+        return {};
+    if (VynObjTableControl *control = active())
+        return { control->table() };
+    std::vector<TableGraphic *> found;
+    for (const drawing::AbstractShape *shape : selection::shapes()) {
+        if (auto *table = dynamic_cast<TableGraphic *>(shape->getGraphicData()))
+            found.push_back(table);
+    }
+    return found;
+}
+
+void tables::changeLook(const NamedText &name, const std::function<void(TableGraphic *)> &edit)
+{
+    const std::vector<TableGraphic *> all = selected();
+    if (all.empty())
+        return;
+    KTransToolGuard step(selection::transactionTool(), name);
+    for (TableGraphic *table : all) {
+        const TableChange change(table);
+        edit(table);
+    }
+    step.done = 1;
+}
+
 HRESULT tables::insert(int rows, int columns)
 {
     const auto slide = selection::page();
@@ -315,12 +357,14 @@ CommandRows tableCommands()
     static SelectCommand select;
     static CellSizeCommand size;
     static InsertCommand insert;
+    static DefaultStyleCommand defaultStyle(NeedsChange);
     constexpr auto Document = CommandRow::Document;
     CommandRows rows = tableBorderCommands();
     for (const CommandRow &row : tableDrawingCommands())
         rows.push_back(row);
     for (const GridEdit &edit : kEdits)
         rows.push_back({ Document, edit.id, { StateEnabled }, &grid });
+    rows.push_back({ Document, CmdSetDefaultTBStyle, { StateEnabled }, &defaultStyle });
     for (const ULONG id : { CmdSplitCells, CmdSplitCellsUxV })
         rows.push_back({ Document, id, { StateEnabled }, &split });
     for (const ULONG id : { CmdSelectTable, CmdSelectColumn, CmdSelectRow })

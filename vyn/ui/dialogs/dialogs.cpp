@@ -18,6 +18,7 @@
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/commands/text/language.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
@@ -43,6 +44,7 @@
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
+#include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -51,6 +53,7 @@
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
 #include "vyn/ui/dialogs/slides/involved_template_dialog.h"
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
+#include "vyn/ui/dialogs/slides/new_from_template_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 #include "vyn/ui/dialogs/slides/theme_set_dialogs.h"
 #include "vyn/ui/dialogs/tables/table_size_dialog.h"
@@ -59,6 +62,8 @@
 #include "vyn/ui/registration.h"
 #include "vyn/ui/show/count_down_dialogs.h"
 #include "vyn/ui/show/custom_shows_dialog.h"
+#include "vyn/ui/show/display_settings.h"
+#include "vyn/ui/show/set_up_show_dialog.h"
 
 namespace {
 
@@ -94,6 +99,7 @@ constexpr struct {
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
+    { ChineseDialog, makeChineseDialog },
 
     { FormatShapeDialog, make<KxFormatShapeDlg> },
     { FillEffectsDialog, make<KxFillEffectsDlg> },
@@ -119,11 +125,14 @@ constexpr struct {
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { media::SoundDialog, make<KxSoundOptionsDlg> },
     { media::MovieDialog, make<KxMovieOptionsDlg> },
+    { media::InsertDialog, make<KxInsertMediaDlg> },
+    { media::DeleteMusicDialog, make<KxDeleteBkgndMusicDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
+    { NewFromTemplateDialog, make<KxNewFromTemplateDlg> },
     { ThemeColorsDialog, make<KxEditColorSchemeDlg> },
     { ThemeFontsDialog, make<KxEditFontSchemeDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },
@@ -135,6 +144,8 @@ constexpr struct {
     { MacroSecurityDialog, make<KxMacroSecurityDlg> },
     { AddInsDialog, make<KxAddInsDlg> },
 
+    { KxSetupShowDlg::Id, make<KxSetupShowDlg> },
+    { KxVynExtendModeGuideDlg::Id, make<KxVynExtendModeGuideDlg> },
     { CustomShowsDialog, make<KxCustomShowsDlg> },
     { CountDownSettingsDialog, make<kxVynCountDownGlobalSetWidget> },
     { CountDownStartDialog, make<kxVynCountDownSetWidget> },
