@@ -51,8 +51,17 @@ private:
     void start(Drag drag);
     void finish();
     void showCursor(int code);
-    bool goToNeighbour(int row, int column, ULONG key);
-    bool goByTab(bool back);
+    bool goToNeighbour(const KObjTableCellRange &from, ULONG key);
+    void goByTab(const KObjTableCellRange &from, bool back);
+    void placeCaret(int row, int column, bool atEnd);
+    bool isEditable();
+    KObjTableCellRange cellsFromAnchor();
+    void findAnchor();
+    void selectFromAnchor();
+    /// The selection reaches from where it began to this cell.
+    void extendTo(int row, int column);
+    void extendBy(ULONG key);
+    HRESULT showMenu();
     HRESULT keyForCells(ULONG key, ZAV_ShiftState shift);
     drawing::TextSelection *editedText();
 
@@ -71,6 +80,9 @@ private:
     Drag m_drag = NoDrag;
     QPointF m_press;
     int m_border = 0;
+    struct Place {
+        int row = 0, column = 0;
+    } m_anchor, m_far; ///< between which the selected cells lie
     Line m_line { this };
 };
 
