@@ -90,8 +90,8 @@ void KShowView::showMediaBar(const QPoint &point)
     if (medium == m_controlled)
         return;
     hideMediaBar();
-    drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
-    const auto window = shape && shape->media() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    const auto window = shape ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
     zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
@@ -141,7 +141,7 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     if (!shape || command.isEmpty())
         return;
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    m_media->run(page(), shapeOfSlide(page(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
+    m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
 }
 
 bool KShowView::clickObject(const QPoint &point)
@@ -174,12 +174,13 @@ bool KShowView::clickObject(const QPoint &point)
             playStep(sequence, next);
         return true;
     }
-    const drawing::AbstractShape *object = shapeOfSlide(m_order->slide(), shape);
-    if (!object || !object->media())
+    QRectF place;
+    const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, &place);
+    if (!mediumOfSlide(m_order->slide(), medium))
         return false;
     const QString command = QStringLiteral("togglePause");
-    note(ShowInput::Medium, { shape, command });
-    runMedia(shape, command);
+    note(ShowInput::Medium, { medium, command });
+    runMedia(medium, command);
     return true;
 }
 
