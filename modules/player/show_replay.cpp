@@ -90,7 +90,7 @@ void KShowView::noteLight() const
 tv_stdptr<IKMediaGraph> KShowView::graphForBar(unsigned shape)
 {
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    tv_stdptr<IKMediaGraph> graph(m_media->graphOf(page(), shapeOfSlide(page(), shape), m_scene->timeLine().mediaUse(shape), folder));
+    tv_stdptr<IKMediaGraph> graph(m_media->graphOf(page(), shape, m_scene->timeLine().mediaUse(shape), folder));
     if (!m_listener || !graph)
         return graph;
     const auto noted = zbase::adoptPtr(zbase::KComObject<NotedGraph>::create());
@@ -100,8 +100,7 @@ tv_stdptr<IKMediaGraph> KShowView::graphForBar(unsigned shape)
 
 void KShowView::repeatMedium(unsigned shape, const QString &command)
 {
-    const drawing::AbstractShape *object = shapeOfSlide(page(), shape);
-    if (!object || !object->media() || !m_scene)
+    if (!m_scene || !mediumOfSlide(page(), shape))
         return;
     const tv_stdptr<IKMediaGraph> graph = graphForBar(shape);
     const int value = command.section(QLatin1Char(' '), 1).toInt();

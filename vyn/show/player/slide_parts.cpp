@@ -68,12 +68,25 @@ private:
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
+    static bool hasMedia(const std::vector<AbstractModel *> &shapes)
+    {
+        return std::any_of(shapes.begin(), shapes.end(), [](const AbstractModel *model) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(model);
+            return shape && (shape->media() || hasMedia(shape->children()));
+        });
+    }
+
     /// Masters and layouts lie in the lowest picture, unless something moves on them.
     void findTrees()
     {
         int highest = 0;
         for (const AnimatedObject &object : m_objects)
             highest = qMax(highest, object.pagesAbove);
+        int above = 0;
+        for (ISlideBase *page = m_slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr, ++above) {
+            if (hasMedia(page->getShapeTree()->children()))
+                highest = qMax(highest, above);
+        }
         for (ISlideBase *page = m_slide; page && int(m_trees.size()) <= highest; page = page->getFollowedSlide())
             m_trees.push_back(page->getShapeTree());
     }
@@ -154,8 +167,7 @@ private:
 
     void assign(AbstractShape *shape)
     {
-        // Only media of the slide itself play.
-        AbstractShape *const medium = shape->media() && shape->shapeTree() == m_trees.front() ? shape : nullptr;
+        AbstractShape *const medium = shape->media() ? shape : nullptr;
         if (!moves(shape)) {
             if (medium) {
                 m_kinds.push_back({});
@@ -334,7 +346,8 @@ private:
     template <class Paint>
     void placeMedium(AbstractVisual *slide, AbstractShape *shape, const QPoint &corner, Paint &&paint, SlidePart *part) const
     {
-        part->medium.shape = shape->id();
+        const auto tree = std::find(m_trees.begin(), m_trees.end(), shape->shapeTree());
+        part->medium.shape = mediumNumber(shape->id(), int(tree - m_trees.begin()));
         auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
         if (!visual)
             return;

@@ -9,7 +9,7 @@ struct ISlideBase;
 
 /// A video or sound that lies in a part of its own, so that shapes stay above it while it plays.
 struct MediumPlace {
-    unsigned shape = 0; ///< its id; 0: the part is no medium
+    unsigned shape = 0; ///< its number; 0: the part is no medium
     QTransform place {}; ///< from the unit square to pixels of the part
     QImage shell {}; ///< of a video: where its pictures show; null for sounds
 };
