@@ -134,6 +134,9 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     EXPECT_TRUE(object.startsWith("\xD0\xCF\x11\xE0"));
     EXPECT_EQ(name.size(), 86); // a name of 16 characters
     EXPECT_EQ(name.at(0), 86);
+    ISlideBase *layout = slide()->getFollowedSlide(), *master = layout->getFollowedSlide();
+    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
+    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
     // Torn records give nothing, and end.
     QMimeData torn;
     for (const int size : { 0, 3, 7, 15 }) {
