@@ -157,6 +157,8 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     mergeCells(table, table->wholeRange());
     EXPECT_EQ(table->wholeRange(), (Range { 0, 1, 0, 1 })) << "lines that nobody sees are gone";
     EXPECT_EQ(table->rowBorders().back(), 2 * Size);
+    splitCells(table, table->wholeRange(), 1, 20);
+    EXPECT_GE(table->columnBorders()[1], 2 * 91440) << "no column is too narrow for a letter";
 }
 
 TEST_F(Tables, linesAreDrawnAndErased)
@@ -216,6 +218,13 @@ TEST_F(Tables, takeCellsFromElsewhere)
     EXPECT_EQ(grid(), "abx.|dabx|gdex|.ghi|");
     p.tool->Undo(0, 1);
     EXPECT_EQ(markup(), before);
+
+    // What lies beyond of a merged cell stays one.
+    make(3, 3);
+    mergeCells(table, { 0, 3, 1, 2 });
+    pasteCells(table, { 0, 1, 0, 1 }, block("xy|"));
+    EXPECT_EQ(grid(), "xyc|d.f|g.i|");
+    EXPECT_EQ(table->area(2, 1), (Range { 1, 3, 1, 2 }));
 }
 
 TEST_F(Tables, comeBackWithUndoAndFromFiles)

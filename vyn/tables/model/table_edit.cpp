@@ -324,9 +324,42 @@ static KObjTableCellRange splitCell(
     return rows ? KObjTableCellRange { first, end, from, to } : KObjTableCellRange { from, to, first, end };
 }
 
+/// Rows show at least their text; what people point at is what is seen.
+static BordersPos seenRows(const TableGraphic *table)
+{
+    BordersPos borders = table->rowBorders();
+    const std::vector<int> &seen = table->rowPositions();
+    for (size_t i = 0; i < borders.size() && i < seen.size(); ++i) {
+        // What is seen comes in whole twips.
+        if (std::abs(seen[i] * TableGraphic::EmuPerTwip - borders[i]) > TableGraphic::EmuPerTwip)
+            borders[i] = seen[i] * TableGraphic::EmuPerTwip;
+    }
+    return borders;
+}
+
+/// New columns get room for a letter; what follows moves.
+static void widenNarrow(TableGraphic *table, const KObjTableCellRange &range)
+{
+    constexpr int Letter = 25400;
+    for (const CellModel *cell : table->cellsIn(range)) {
+        const KObjTableCellRange area = areaOf(table, cell);
+        BordersPos borders = table->columnBorders();
+        const VynObjTableTextFrame *text = cell->textFrame();
+        const int least = (text ? text->textInsetLeft() + text->textInsetRight() : 0) + Letter;
+        const int missing = least - (borders[size_t(area.endCol)] - borders[size_t(area.firstCol)]);
+        for (size_t i = size_t(area.endCol); missing > 0 && i < borders.size(); ++i)
+            borders[i] += missing;
+        if (missing > 0)
+            table->setColumnBorders(std::move(borders));
+    }
+}
+
 KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns)
 {
     const TableChange change(table);
+    table->ensureLayout();
+    if (rows > 1)
+        table->setRowBorders(seenRows(table));
     KObjTableCellRange covered = range;
     for (const CellModel *cell : table->cellsIn(range)) {
         KObjTableCellRange area = areaOf(table, cell);
@@ -340,6 +373,8 @@ KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &ran
         }
         covered = covered.united(area);
     }
+    if (columns > 1)
+        widenNarrow(table, covered);
     return table->expanded(covered.intersected(table->wholeRange()));
 }
 
@@ -368,16 +403,6 @@ void drawDown(TableGraphic *table, int line, const KObjTableCellRange &cells, co
         if (CellModel *after = table->slot(row, line))
             after->setLine(LeftLine, pen);
     }
-}
-
-/// Rows show at least their text; what people point at is what is seen.
-static BordersPos seenRows(const TableGraphic *table)
-{
-    BordersPos borders = table->rowBorders();
-    const std::vector<int> &seen = table->rowPositions();
-    for (size_t i = 0; i < borders.size() && i < seen.size(); ++i)
-        borders[i] = seen[i] * TableGraphic::EmuPerTwip;
-    return borders;
 }
 
 void drawLine(TableGraphic *table, bool across, const KObjTableCellRange &range, int position, const drawing::Outline &pen)
