@@ -111,7 +111,7 @@ bool Deck::save(const QString &path)
 
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
 {
-    KModule module(QLatin1String(fileTypeById(format)->module));
+    KModule module(QLatin1String(fileTypeById(format)->writingModule()));
     auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     const KFilterMediumGuardian guardian(medium);
     return writeNow(write, format, nullptr, static_cast<IPresentation *>(m_document.document.get()), &medium);
@@ -185,28 +185,47 @@ void print(const QJsonObject &line)
     std::fflush(stdout);
 }
 
-/// What reads otherwise after all pages were written anew, a line for each value.
-QString lostBySaving(Deck &deck, const QString &suffix, QString *problem)
-{
-    QTemporaryDir folder;
-    const QString copy = folder.filePath(QStringLiteral("copy.") + suffix);
-    deck.forgetOrigins();
-    if (!deck.save(copy)) {
-        *problem = QStringLiteral("it can't be saved as %1").arg(suffix);
-        return {};
-    }
-    const Deck again(copy, problem);
-    return again.isOpen() ? differences(deck.document(), again.document()) : QString();
-}
-
 struct Task {
     QString pictures, save, pdf; ///< folders, or the name of the written file; empty: none
     int width = 0, slides = 0;
     unsigned seed = 0;
     int edits = 0;
     bool rewrite = false;
-    QString through; ///< kind of file that it is saved as and read from again; empty: its own, "-": none
+    QString through; ///< ending of the format
+    bool asOldPrograms = false, reread = false;
 };
+
+/// What is left of the deck in another format.
+std::unique_ptr<Deck> throughFormat(Deck &deck, const Task &task, QString *error)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QLatin1String("deck.") + task.through);
+    const FileType *type = fileType(formatOfPath(path));
+    if (!type || !(type->directions & FilterSave) || !deck.save(path)) {
+        *error = QStringLiteral("The deck can't be saved as %1.").arg(task.through);
+        return std::make_unique<Deck>(QString(), error);
+    }
+    QFile file(path);
+    if (task.asOldPrograms && file.open(QIODevice::ReadWrite)) {
+        // They see none of the markup that is kept in small packages.
+        QByteArray bytes = file.readAll();
+        bytes.replace("PK\3\4", "--\3\4");
+        file.seek(0);
+        file.write(bytes);
+        file.close();
+    }
+    return std::make_unique<Deck>(path, error);
+}
+
+/// What reads otherwise after all pages were written anew, a line for each value.
+QString lostBySaving(Deck &deck, Task task, const QString &file, QString *error)
+{
+    if (task.through.isEmpty())
+        task.through = formatOfPath(file) ? QFileInfo(file).suffix() : QStringLiteral("pptx");
+    deck.forgetOrigins();
+    const std::unique_ptr<Deck> again = throughFormat(deck, task, error);
+    return again->isOpen() ? differences(deck.document(), again->document()) : QString();
+}
 
 void check(const QString &file, const Task &task)
 {
@@ -216,7 +235,10 @@ void check(const QString &file, const Task &task)
     timer.start();
     QJsonObject line { { "file", file }, { "error", QJsonValue::Null } };
     QString error;
-    Deck deck(file, &error);
+    auto opened = std::make_unique<Deck>(file, &error);
+    if (!task.through.isEmpty() && !task.reread && opened->isOpen())
+        opened = throughFormat(*opened, task, &error);
+    Deck &deck = *opened;
     line["slides"] = deck.slideCount();
     line["open_ms"] = timer.elapsed();
     if (deck.slideCount())
@@ -248,9 +270,8 @@ void check(const QString &file, const Task &task)
         line["save_ms"] = timer.elapsed();
     }
     QString lost;
-    if (task.through != QLatin1String("-") && deck.isOpen()) {
-        const QString own = formatOfPath(file) ? QFileInfo(file).suffix() : QString();
-        lost = lostBySaving(deck, !task.through.isEmpty() ? task.through : own.isEmpty() ? QStringLiteral("pptx") : own, &error);
+    if (task.reread && deck.isOpen()) {
+        lost = lostBySaving(deck, task, file, &error);
         line["differences"] = lost.count(QLatin1Char('\n'));
     }
     if (!task.pdf.isEmpty() && deck.slideCount()) {
@@ -297,7 +318,8 @@ int main(int argc, char **argv)
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "reread", "Save every page from the model, read it again and tell what differs, value by value." },
-        { "through", "The same through another kind of file.", "SUFFIX" },
+        { "through", "Save the deck in that format first and go on with what is left of it.", "ENDING" },
+        { "old", "With --through: without what only newer programs read." },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
@@ -315,7 +337,7 @@ int main(int argc, char **argv)
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
-            parser.isSet("reread") || parser.isSet("through") ? parser.value("through") : QStringLiteral("-") };
+            parser.value("through"), parser.isSet("old"), parser.isSet("reread") };
         for (const QString &file : files)
             check(file, task);
         return 0;
@@ -326,16 +348,14 @@ int main(int argc, char **argv)
         QStringList arguments { "--one", "--width", parser.value("width"), "--slides", parser.value("slides"), file };
         if (!folder.isEmpty())
             arguments << "--pictures" << folder;
-        for (const QString &name : { QStringLiteral("save"), QStringLiteral("pdf"), QStringLiteral("edit") }) {
+        for (const QString &name : { QStringLiteral("save"), QStringLiteral("pdf"), QStringLiteral("edit"), QStringLiteral("through") }) {
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }
-        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread") }) {
+        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread"), QStringLiteral("old") }) {
             if (parser.isSet(name))
                 arguments << "--" + name;
         }
-        if (parser.isSet("through"))
-            arguments << "--through" << parser.value("through");
         QProcess child;
         child.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         child.start(application.applicationFilePath(), arguments);

@@ -13,7 +13,7 @@ namespace chart {
 
 class KCTChartLayer;
 
-class ChartVisual final : public DefaultVisual, public drawing::IChildGraphicService {
+class ChartVisual final : public DefaultVisual {
 public:
     using DefaultVisual::DefaultVisual;
 

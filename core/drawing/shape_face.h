@@ -4,6 +4,8 @@
 #include "core/base/unknown.h"
 #include "core/store/property_bag.h"
 
+#include <QSizeF>
+
 struct IKControlObject;
 struct IKDataChangeNotify;
 struct IKDrawingCanvas;
@@ -186,6 +188,8 @@ public:
     virtual std::vector<AbstractTextFrame *> wordTexts() { return {}; }
     /// Deletes the part of it that is selected, within the caller's step. False when none is: then the shape is meant.
     virtual bool removeSelected() { return false; }
+    /// Its frame was given another size. EMU.
+    virtual void followFrame(const QSizeF &size) { }
 
 protected:
     ~IShapeContent() = default;

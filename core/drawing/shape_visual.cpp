@@ -316,23 +316,6 @@ IDrawingService *ShapeVisual::contentService(const KDrawingEnvParam &environment
     return needServiceOfChild(environment) ? m_textService.get() : nullptr;
 }
 
-void ShapeVisual::updateChildInfo(const QRectF &rect, ShapeChangeHint)
-{
-    if (auto *service = dynamic_cast<IChildGraphicService *>(graphicVisual()))
-        service->updateChildGraphicRect(rect);
-}
-
-void ShapeVisual::getAutoFitRect(QRectF &rect)
-{
-    if (auto *service = dynamic_cast<IChildGraphicService *>(graphicVisual()))
-        service->getAutoFitRect(rect);
-}
-
-void ShapeVisual::updateChildGraphicRect(const QRectF &rect)
-{
-    updateChildInfo(rect, ShapeSized);
-}
-
 // ---- Place ----
 
 QRectF ShapeVisual::getAnchorRect() const

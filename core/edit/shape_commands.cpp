@@ -689,10 +689,6 @@ ICommandHandle *getCmdConvertOleObject()
 {
     return unavailable();
 }
-ICommandHandle *getCmdOleObjectLinks()
-{
-    return unavailable();
-}
 ICommandHandle *getCmdEditOrgChart()
 {
     return unavailable();

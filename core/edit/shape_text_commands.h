@@ -1,4 +1,5 @@
 #pragma once
+#include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 
 namespace oldapi {
@@ -21,6 +22,8 @@ public:
     virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out);
 
 protected:
+    /// Shapes are painted as a whole.
+    bool takes(ULONG id) const override { return id != CmdFormatPainter; }
     ShapeTreeControl *drawingControl() const;
 };
 

@@ -10,6 +10,7 @@
 #include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
+#include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
 
@@ -175,6 +176,7 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdCharacterSpacingCustom, { CmdCharacterSpacingCustom }, { StateEnabled, StateText } },
         { &KDgTxCmds::GetCmdSelectAll, { CmdSelectAll }, { StateEnabled } },
         { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText }, { StateVisible, StateEnabled } },
+        { &KDgTxCmds::GetCmdFormatPainter, { CmdFormatPainter }, { StateEnabled, StateChecked } },
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
@@ -738,6 +740,22 @@ HRESULT KDgTxCmdSelectAll::Get(ULONG, void *, IKApplication *, ICommandItem *ite
     if (!item || !filterOf(m_cmds))
         return NotHandled;
     enable(m_cmds, item);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdFormatPainter::Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *)
+{
+    const std::vector<TextPiece> texts = m_cmds->texts().pieces();
+    return texts.empty() ? NotHandled
+                         : KTextFormatPainter::start(m_cmds->control(), texts.back().range(), option & ExecuteUntilCancelled);
+}
+
+HRESULT KDgTxCmdFormatPainter::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item || !m_cmds->isEnable())
+        return NotHandled;
+    item->setEnabled(true);
+    item->setChecked(KTextFormatPainter::isActive(m_cmds->control()));
     return S_OK;
 }
 

@@ -47,6 +47,7 @@ TX_COMMAND(ExitEdit)
 TX_COMMAND(ClearWordArt)
 TX_COMMAND(CharacterSpacing)
 TX_COMMAND(CharacterSpacingCustom)
+TX_COMMAND(FormatPainter)
 #undef TX_COMMAND
 
 /// The dialogs belong to the program: here they are left to whoever is asked next.
@@ -56,7 +57,8 @@ class KDgTxCmdParagraphDlg : public KDgTxCmd { };
 #define TX_COMMANDS(M)                                                                                                 \
     M(BasicFont) M(ChangeFontSize) M(Alignment) M(FontAlignment) M(BaseLineAlignment) M(LineSpacingNumber)             \
     M(ChangeSpace) M(ChangeIndent) M(Numbering) M(TextDirection) M(TextDirectionHorizontal) M(FontDlg) M(ParagraphDlg) \
-    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)
+    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)       \
+    M(FormatPainter)
 
 /// The set of a control. Programs override single getters to replace a handler.
 class KDgTxCmds {

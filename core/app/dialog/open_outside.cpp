@@ -55,6 +55,23 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     return isWeb(guessed) && isSite ? guessed : QUrl();
 }
 
+/// For the question: all of it, in the order in which it stands, and no wider than the screen.
+static QString readable(const QString &address)
+{
+    constexpr int Line = 70, Longest = 1400;
+    constexpr QChar MayBreak(0x200B);
+    QString shown;
+    for (const QChar c : address) {
+        const bool isHidden = !c.isPrint() || c.category() == QChar::Other_Format;
+        shown += isHidden ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+    }
+    if (shown.size() > Longest)
+        shown = shown.left(Longest - Line) + QStringLiteral(" … ") + shown.right(Line);
+    for (int at = shown.size() / Line * Line; at > 0; at -= Line)
+        shown.insert(at, MayBreak);
+    return shown;
+}
+
 OutsideAnswer openOutside(QWidget *parent, const QUrl &target)
 {
     if (target.isEmpty())
@@ -65,7 +82,7 @@ OutsideAnswer openOutside(QWidget *parent, const QUrl &target)
         const QString question = isFile
             ? text("“%1” may start a program. Open it only if you know where this presentation comes from.")
             : text("This link leaves the presentation and opens “%1”.");
-        if (zMessageBox(parent, question.arg(name), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
+        if (zMessageBox(parent, question.arg(readable(name)), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
             != AnswerYes)
             return OutsideRefused;
     }

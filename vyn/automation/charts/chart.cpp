@@ -26,7 +26,6 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QPainter>
-#include <QSaveFile>
 
 using namespace chart;
 using namespace oldapi;
@@ -165,7 +164,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT SaveChartTemplate(BSTR fileName) override
     {
-        return !element() ? E_ACCESSDENIED : saveTemplate(*chart(), templatePath(bstrToQString(fileName))) ? S_OK : E_FAIL;
+        return element() ? saveTemplate(*chart(), templatePath(bstrToQString(fileName))) : E_ACCESSDENIED;
     }
     template <class Object, class I> HRESULT give(Part which, I **result)
     {

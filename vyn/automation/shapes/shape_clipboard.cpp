@@ -1,11 +1,15 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/stream.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
 #include "core/markup/package.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -14,6 +18,10 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -27,12 +35,21 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
+#include <QCoreApplication>
+#include <QFile>
 #include <QImage>
+#include <QLocale>
 #include <QMimeData>
+#include <QMimeDatabase>
+#include <QTimer>
+#include <QTemporaryDir>
 #include <QUrl>
 
 using drawing::AbstractShape;
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -74,7 +91,10 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        return FAILED(hr) ? hr : insert(picture.get());
+        if (SUCCEEDED(hr))
+            return insert(picture.get());
+        const QStringList files = filesIn(data);
+        return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
     }
     HRESULT pasteFiles(const QStringList &files)
     {
@@ -84,7 +104,10 @@ public:
         HRESULT result = E_FAIL;
         for (const QString &file : files) {
             const int before = m_added.size();
-            if (FAILED(insertFile(pictures.get(), zbase::tv_bstr(file), file)) || m_added.size() == before)
+            const HRESULT hr = insertFile(pictures.get(), zbase::tv_bstr(file), file);
+            if (FAILED(hr) && m_wish.tellsUser)
+                tellFailure(file);
+            if (m_added.size() == before)
                 continue;
             // All would lie in the same place.
             constexpr double Step = 500 * 635; // 500 twips
@@ -217,6 +240,18 @@ private:
         return hr;
     }
 
+    /// "image", "video", "audio" or another family of contents.
+    static QString familyOf(const QString &file)
+    {
+        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name().section(QLatin1Char('/'), 0, 0);
+    }
+    /// Nothing plays on notes pages and handouts.
+    bool takesMedia() const
+    {
+        const int category = m_tree->getSlide() ? m_tree->getSlide()->getCategory() : CategorySlide;
+        return category != CategoryNotesPage && category != CategoryNotesMaster && category != CategoryHandoutMaster;
+    }
+    /// S_FALSE: nothing for this page.
     HRESULT insertFile(IKDrawingDataMgr *pictures, const zbase::tv_bstr &name, const QString &file)
     {
         using namespace oldapi;
@@ -224,13 +259,34 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
+        const QString family = familyOf(file);
+        if (family == QLatin1String("image"))
+            return E_FAIL;
+        if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
+            return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
         HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
         if (hr == E_INVALIDARG) // some other file
-            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), zavFalse, nullptr, 0, nullptr, zavFalse, added.put());
+            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), isPaintedHere(file) ? zavFalse : zavTrue, nullptr, 0, nullptr,
+                zavFalse, added.put());
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
+    }
+    /// Once the undo step is over: a message lets other events in.
+    static void tellFailure(const QString &file)
+    {
+        static const NamedText noPicture { "zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture" },
+            noMovie { "vyn_vynuil",
+                "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
+                "VY_Cannot_InsertMovie" },
+            noSound { "vyn_vynuil",
+                "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
+                "VY_Cannot_InsertSound" };
+        const QString family = familyOf(file);
+        const NamedText &text = family == QLatin1String("video") ? noMovie : family == QLatin1String("audio") ? noSound : noPicture;
+        const QString message = text.text() + QLatin1Char('\n') + file;
+        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
     }
 
     VynShapeTree *const m_tree;
@@ -264,11 +320,9 @@ HRESULT copyToClipboard(IKShapeRange *range)
     return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
-HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
 {
     using namespace vynMimeData;
-    if (!data || !tree || !added)
-        return E_FAIL;
     Page page(tree, wish, added);
     switch (wish.type) {
     case PasteDefault: {
@@ -304,6 +358,88 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
     }
     return E_NOTIMPL;
+}
+
+/// Photos that were pasted take far more room than slides can show.
+static void offerSmallerPictures(const VynShapeTree *page, const ShapeList &added)
+{
+    constexpr double GoodDpi = 220;
+    constexpr qint64 Large = 5 << 20;
+    qint64 size = 0;
+    for (AbstractShape *shape : added) {
+        const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
+        if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
+            size += picture->source()->size();
+    }
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
+    if (presentation && size >= Large)
+        presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
+}
+
+HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+{
+    if (!data || !tree || !added)
+        return E_FAIL;
+    const int first = added->size();
+    const HRESULT hr = paste(data, tree, wish, added);
+    // What somebody puts on a master stays when another design comes.
+    const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
+    for (int i = first; i < added->size(); ++i)
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
+    if (SUCCEEDED(hr) && wish.tellsUser)
+        offerSmallerPictures(tree, *added);
+    return hr;
+}
+
+QString linkSourceOf(const QMimeData *data)
+{
+    const QStringList files = filesIn(data);
+    if (!files.isEmpty())
+        return files.first();
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        if (presentation->hasFile() && vynMimeData::comesFrom(data, presentation->coreDocument()))
+            return presentation->fullPath();
+    }
+    return {};
+}
+
+HRESULT pasteObject(const QMimeData *data, VynShapeTree *tree, const PastedObject &how, ShapeList *added)
+{
+    using namespace oldapi;
+    QTemporaryDir folder;
+    QString path = linkSourceOf(data);
+    const QByteArray slides = how.isLinked ? QByteArray() : vynMimeData::ownData(data, vynMimeData::SlidesPackage);
+    if (!slides.isEmpty()) {
+        QFile copy(path = folder.filePath(QStringLiteral("Slides.pptx")));
+        if (!copy.open(QFile::WriteOnly) || copy.write(slides) != slides.size())
+            return E_FAIL;
+    }
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> object;
+    HRESULT hr = tree && !path.isEmpty() ? createShapes(documentOf(tree), tree, shapes.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, tv_bstr(path).get(), how.isIcon ? zavTrue : zavFalse,
+            how.iconFile.isEmpty() ? nullptr : tv_bstr(how.iconFile).get(), how.iconIndex,
+            how.iconLabel.isEmpty() ? nullptr : tv_bstr(how.iconLabel).get(), how.isLinked ? zavTrue : zavFalse, object.put());
+    if (FAILED(hr))
+        return hr;
+    AbstractShape *shape = shapeBehind(object.get());
+    added->append(shape);
+    // Copied slides and shapes bring a picture of themselves along.
+    const auto face = how.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+    tv_stdptr<IKDrawingDataMgr> pictures;
+    tv_stdptr<IKBlipAtom> picture;
+    if (!face.isNull() && SUCCEEDED(tree->GetDrawingDataMgr(pictures.put()))
+        && SUCCEEDED(pictures->pictureStore()->createFromImage(BlipPng, face, picture.put()))) {
+        constexpr double EmuPerPoint = 12700;
+        const QSizeF size = QSizeF(face.size()).scaled(pageSizeOf(tree) / 2, Qt::KeepAspectRatio) * EmuPerPoint;
+        const QPointF middle = QRectF(shape->offset(), shape->extents()).center();
+        shape->setPicture(drawing::pictureFill(pictures.get(), picture.get()));
+        shape->setExtents(size);
+        shape->setOffset(middle - QPointF(size.width(), size.height()) / 2);
+    }
+    return S_OK;
 }
 
 /// Placeholders may stand where their layout has them.

@@ -17,13 +17,26 @@ enum PasteDataType : int {
     PastePng = 6,
     PastePlainText = 7,
     PasteHtml = 8,
+    PasteEmbedded = 10, ///< an object that can be opened
     PasteShapes = 11,
     PasteSvg = 12,
     PasteFiles = 13,
     PasteImage = 14,
+    PasteEmbedSource = 15, ///< the same
 };
 
 HRESULT copyToClipboard(IKShapeRange *shapes);
+
+/// An object of another file, as scripts describe it.
+struct PastedObject {
+    bool isLinked = false, isIcon = false;
+    QString iconFile, iconLabel;
+    int iconIndex = 0;
+};
+/// The file that the data comes from: one that was copied as such, or the saved presentation of copied things.
+QString linkSourceOf(const QMimeData *data);
+/// Copied slides, or the file that the data comes from, as one object on the page, inside the caller's step.
+HRESULT pasteObject(const QMimeData *data, VynShapeTree *page, const PastedObject &how, ShapeList *added);
 
 struct PasteWish {
     PasteDataType type = PasteDefault;
@@ -32,7 +45,11 @@ struct PasteWish {
     bool fillsPlaceholder = false;
     /// Plain text with tabs.
     bool tabsMakeTable = false;
+    /// Somebody sits there: afterwards they hear which file can't be shown, and that pictures could be smaller.
+    bool tellsUser = false;
 };
+/// What pasteOntoPage answers for a picture that nobody can read.
+constexpr HRESULT PictureUnreadable = E_UNEXPECTED;
 /// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
 /// E_FAIL when the data has nothing like that.
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);

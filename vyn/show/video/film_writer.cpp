@@ -10,7 +10,7 @@ static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
     VideoRequest request;
     request.path = path;
     QString problem;
-    return exportVideo(presentation->coreDocument(), request, [](int, int) { return true; }, &problem) ? S_OK : E_FAIL;
+    return exportVideo(presentation, request, [](int, int) { return true; }, &problem) ? S_OK : E_FAIL;
 }
 
 void registerFilmWriter()

@@ -2,6 +2,8 @@
 // Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
 #include "vyn/tables/model/cell_range.h"
 
+#include <QSizeF>
+
 namespace drawing {
 class Outline;
 }
@@ -28,6 +30,8 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &ran
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
 KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
 
+/// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
+void scaleTable(TableGraphic *table, const QSizeF &size);
 void distributeRows(TableGraphic *table, int first, int end);
 void distributeColumns(TableGraphic *table, int first, int end);
 /// EMU. What follows keeps its size.

@@ -67,7 +67,7 @@ fails(() => first().ErrorBar(3, 1, 1, 1));
 fails(() => first().Trendlines().Add(6, 2, 4));
 same(first().Trendlines().Count, 0, "number of trend lines after a refused one");
 first().HasDataLabels = true;
-fails(() => first().DataLabels().Position = 5);
+fails(() => first().DataLabels().Position = -4131); // beside a column
 fails(() => chart.Legend.LegendEntries(1).LegendKey.Delete());
 same(chart.SeriesCollection().Count, 3, "number of series after deleting a key of the legend");
 

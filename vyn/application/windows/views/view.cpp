@@ -159,19 +159,20 @@ namespace {
 enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
 
 /// Answers what a dialog would ask the user for.
-class ChosenFormat : public zbase::KFakeUnknown<IDataPump> {
+class Answers : public zbase::KFakeUnknown<IDataPump> {
 public:
-    explicit ChosenFormat(int type)
-        : m_type(type)
+    explicit Answers(std::map<QString, KVariant> answers)
+        : m_answers(std::move(answers))
     {
     }
     HRESULT GetData(const WCHAR *name, VARIANT *value) override
     {
-        return toQString(name) == QLatin1String("DataType") ? VariantCopy(value, &m_type) : E_INVALIDARG;
+        const auto found = m_answers.find(toQString(name));
+        return found == m_answers.end() ? E_INVALIDARG : VariantCopy(value, &found->second);
     }
 
 private:
-    const KVariant m_type;
+    const std::map<QString, KVariant> m_answers;
 };
 
 }
@@ -182,12 +183,14 @@ HRESULT KVView::Paste()
 }
 
 HRESULT KVView::PasteSpecial(
-    int32_t dataType, oldapi::ZavTriState, BSTR, int32_t, BSTR, oldapi::ZavTriState link)
+    int32_t dataType, oldapi::ZavTriState asIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, oldapi::ZavTriState link)
 {
-    if (int(link) == True || int(link) == 1)
-        return E_NOTIMPL;
-    ChosenFormat format(dataType);
-    return dataType && m_window ? m_window->runCommand(CommandPasteSpecial, &format) : Paste();
+    const auto isTrue = [](oldapi::ZavTriState state) { return int(state) == True || int(state) == 1; };
+    if (!m_window || (!dataType && !isTrue(link)))
+        return Paste();
+    Answers answers({ { "DataType", KVariant(int32_t(dataType)) }, { "Link", KVariant(isTrue(link)) }, { "DisplayAsIcon", KVariant(isTrue(asIcon)) },
+        { "IconFileName", KVariant(bstrToQString(iconFile)) }, { "IconIndex", KVariant(iconIndex) }, { "IconLabel", KVariant(bstrToQString(iconLabel)) } });
+    return m_window->runCommand(CommandPasteSpecial, &answers);
 }
 
 // ---- Printing ----

@@ -4,7 +4,9 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 
+#include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -22,6 +24,8 @@ const struct {
     { PasteFormat::Slides, PastePages,
         { "zav_copypaste", "Data of Talvane Presentation Slide.", "TX_ZAV_CF_SLIDES_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Data of Talvane Presentation Slide.", "TX_ZAV_CF_SLIDES_RESULTNAME" } },
+    { PasteFormat::Slides, PasteEmbedded, { "zav_copypaste", "Presentation Object", "TX_ZAV_CF_OBJECT_DISPNAME" },
+        { "zav_copypaste", "The slides will be inserted as one object, which a double click opens.", "TX_ZAV_CF_OBJECT_RESULTNAME" } },
     { PasteFormat::Shapes, PasteShapes, { "zav_copypaste", "Qiv Office Graphic Object", "TX_ZAV_CF_DRAWING_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Qiv Office Graphic Object.", "TX_ZAV_CF_DRAWING_RESULTNAME" } },
     { PasteFormat::Html, PasteHtml, { "zav_copypaste", "HTML Format", "TX_ZAV_CF_HTML_DISPNAME" },
@@ -53,6 +57,7 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_formats(new QListWidget)
     , m_result(new QLabel)
+    , m_isLinked(new QCheckBox(tr("Paste &link")))
 {
     setWindowTitle(tr("Paste Special"));
     auto *layout = new QVBoxLayout(this);
@@ -64,6 +69,7 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     layout->addWidget(label);
     layout->addWidget(m_formats, 1);
     layout->addWidget(m_result);
+    layout->addWidget(m_isLinked);
     layout->addWidget(buttons);
     const auto showResult = [this](QListWidgetItem *item) { m_result->setText(item ? item->data(ResultRole).toString() : QString()); };
     connect(m_formats, &QListWidget::currentItemChanged, this, showResult);
@@ -85,6 +91,9 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
             row->setData(ResultRole, item.result.text());
         }
     }
+    const QString source = linkSourceOf(vynMimeData::onClipboard());
+    m_isLinked->setEnabled(!source.isEmpty());
+    m_isLinked->setToolTip(source.isEmpty() ? tr("Only what comes from a saved file can be linked.") : tr("The slide shows “%1”, wherever it goes on.").arg(QFileInfo(source).fileName()));
     m_formats->setCurrentRow(0);
     buttons->button(QDialogButtonBox::Ok)->setEnabled(m_formats->count());
     if (!m_formats->count())
@@ -95,6 +104,6 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
 void KxPasteSpecialDlg::accept()
 {
     if (const QListWidgetItem *item = m_formats->currentItem())
-        *static_cast<int *>(userData()) = item->data(TypeRole).toInt();
+        *static_cast<PasteChoice *>(userData()) = { item->data(TypeRole).toInt(), m_isLinked->isChecked() };
     KxShellDialog::accept();
 }

@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/commands/edit/clipboard.h"
 
+class QCheckBox;
 class QLabel;
 class QListWidget;
 
@@ -16,4 +17,5 @@ public:
 private:
     QListWidget *m_formats;
     QLabel *m_result;
+    QCheckBox *m_isLinked;
 };
