@@ -191,22 +191,23 @@ struct Task {
     unsigned seed = 0;
     int edits = 0;
     bool rewrite = false;
+    bool reread = false;
     QString through; ///< ending of the format
-    bool asOldPrograms = false, reread = false;
+    bool asOldPrograms = false;
 };
 
-/// What is left of the deck in another format.
-std::unique_ptr<Deck> throughFormat(Deck &deck, const Task &task, QString *error)
+/// What is left of the deck in a file of that kind.
+std::unique_ptr<Deck> throughFormat(Deck &deck, const QString &ending, bool asOldPrograms, QString *error)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(QLatin1String("deck.") + task.through);
-    const FileType *type = fileType(formatOfPath(path));
-    if (!type || !(type->directions & FilterSave) || !deck.save(path)) {
-        *error = QStringLiteral("The deck can't be saved as %1.").arg(task.through);
+    const QString path = folder.filePath(QLatin1String("deck.") + ending);
+    deck.forgetOrigins();
+    if (!deck.save(path)) {
+        *error = QStringLiteral("The deck can't be saved as %1.").arg(ending);
         return std::make_unique<Deck>(QString(), error);
     }
     QFile file(path);
-    if (task.asOldPrograms && file.open(QIODevice::ReadWrite)) {
+    if (asOldPrograms && file.open(QIODevice::ReadWrite)) {
         // They see none of the markup that is kept in small packages.
         QByteArray bytes = file.readAll();
         bytes.replace("PK\3\4", "--\3\4");
@@ -215,16 +216,6 @@ std::unique_ptr<Deck> throughFormat(Deck &deck, const Task &task, QString *error
         file.close();
     }
     return std::make_unique<Deck>(path, error);
-}
-
-/// What reads otherwise after all pages were written anew, a line for each value.
-QString lostBySaving(Deck &deck, Task task, const QString &file, QString *error)
-{
-    if (task.through.isEmpty())
-        task.through = formatOfPath(file) ? QFileInfo(file).suffix() : QStringLiteral("pptx");
-    deck.forgetOrigins();
-    const std::unique_ptr<Deck> again = throughFormat(deck, task, error);
-    return again->isOpen() ? differences(deck.document(), again->document()) : QString();
 }
 
 void check(const QString &file, const Task &task)
@@ -236,8 +227,14 @@ void check(const QString &file, const Task &task)
     QJsonObject line { { "file", file }, { "error", QJsonValue::Null } };
     QString error;
     auto opened = std::make_unique<Deck>(file, &error);
-    if (!task.through.isEmpty() && !task.reread && opened->isOpen())
-        opened = throughFormat(*opened, task, &error);
+    QString lost;
+    if ((task.reread || !task.through.isEmpty()) && opened->isOpen()) {
+        const QString own = formatOfPath(file) ? QFileInfo(file).suffix() : QStringLiteral("pptx");
+        auto again = throughFormat(*opened, task.through.isEmpty() ? own : task.through, task.asOldPrograms, &error);
+        lost = again->isOpen() ? differences(opened->document(), again->document()) : QString();
+        line["differences"] = lost.count(QLatin1Char('\n'));
+        opened = std::move(again);
+    }
     Deck &deck = *opened;
     line["slides"] = deck.slideCount();
     line["open_ms"] = timer.elapsed();
@@ -268,11 +265,6 @@ void check(const QString &file, const Task &task)
         if (!deck.save(target))
             error = QStringLiteral("“%1” can't be saved.").arg(target);
         line["save_ms"] = timer.elapsed();
-    }
-    QString lost;
-    if (task.reread && deck.isOpen()) {
-        lost = lostBySaving(deck, task, file, &error);
-        line["differences"] = lost.count(QLatin1Char('\n'));
     }
     if (!task.pdf.isEmpty() && deck.slideCount()) {
         const QString pdf = QFileInfo(task.pdf).isDir()
@@ -318,7 +310,7 @@ int main(int argc, char **argv)
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "reread", "Save every page from the model, read it again and tell what differs, value by value." },
-        { "through", "Save the deck in that format first and go on with what is left of it.", "ENDING" },
+        { "through", "The same in another format; everything else is done with what is left of the deck.", "ENDING" },
         { "old", "With --through: without what only newer programs read." },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
@@ -337,7 +329,7 @@ int main(int argc, char **argv)
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
-            parser.value("through"), parser.isSet("old"), parser.isSet("reread") };
+            parser.isSet("reread"), parser.value("through"), parser.isSet("old") };
         for (const QString &file : files)
             check(file, task);
         return 0;

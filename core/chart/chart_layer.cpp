@@ -438,9 +438,14 @@ ChartPictures KCTChartLayer::pictures() const
 std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
 {
     const std::shared_ptr<const Source> source = this->source();
-    if (m_scene && size == m_sceneSize)
+    drawing::IThemeAgent *theme = frame() ? frame()->themeAgent() : nullptr;
+    QStringList fonts;
+    if (const drawing::ThemeFontScheme *scheme = theme ? theme->fontScheme() : nullptr)
+        fonts << scheme->minorFont().latinFont().typeface << scheme->majorFont().latinFont().typeface;
+    if (m_scene && size == m_sceneSize && fonts == m_sceneFonts)
         return m_scene;
-    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures().source));
+    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures().source, fonts));
+    m_sceneFonts = fonts;
     m_sceneSize = size;
     return m_scene;
 }

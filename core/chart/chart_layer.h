@@ -141,6 +141,7 @@ private:
     mutable std::shared_ptr<const Workbook> m_workbook;
     mutable std::shared_ptr<const Scene> m_scene;
     mutable QSizeF m_sceneSize;
+    mutable QStringList m_sceneFonts;
 };
 
 /// The chart in a shape, or null.

@@ -103,6 +103,7 @@ struct PictureSource {
 /// Fill, line and effects out of their elements.
 SceneItem readLook(const QByteArray &look, const PictureSource &pictures = {});
 
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
+/// themeFonts: for texts and for titles.
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {}, const QStringList &themeFonts = {});
 
 }

@@ -25,6 +25,8 @@ TextLook TextLook::over(const TextLook &outer) const
         if ((look.*each).isEmpty())
             look.*each = outer.*each;
     }
+    if (look.themeFonts.isEmpty())
+        look.themeFonts = outer.themeFonts;
     return look;
 }
 
@@ -495,6 +497,7 @@ static Group readGroup(xml::Reader &xml)
         case "grouping"_x:
             group.percent = word(xml) == "percentStacked";
             group.stacked = group.percent || word(xml) == "stacked";
+            group.oneBehindOther |= group.kind == Group::Bars && group.deep && word(xml) == "standard";
             break;
         case "varyColors"_x: group.varied = on(xml); break;
         case "ser"_x:
@@ -503,6 +506,7 @@ static Group readGroup(xml::Reader &xml)
             break;
         case "dLbls"_x: labels = readLabel(xml, {}, nullptr); break;
         case "gapWidth"_x: group.gap = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
+        case "gapDepth"_x: group.gapDepth = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
         case "overlap"_x: group.overlap = int(std::clamp<int64_t>(xml.integer("val"_x), -100, 100)); break;
         case "ofPieType"_x: group.second = word(xml) == "bar" ? 'b' : 'p'; break;
         case "splitType"_x: group.split = word(xml, "auto"); break;
@@ -768,8 +772,14 @@ Source read(const QByteArray &part)
             for (xml::Children inner(xml); inner.next();) {
                 switch (xml.name()) {
                 case "view3D"_x:
-                    for (xml::Children part(xml); part.next();)
-                        turned = xml.name() == "rotY"_x ? int(xml.integer("val"_x) % 360) : turned;
+                    for (xml::Children part(xml); part.next();) {
+                        if (xml.name() == "rotY"_x)
+                            chart.turn = turned = int(xml.integer("val"_x) % 360);
+                        else if (xml.name() == "rotX"_x)
+                            chart.tilt = int(std::clamp<int64_t>(xml.integer("val"_x, 15), -90, 90));
+                        else if (xml.name() == "depthPercent"_x)
+                            chart.depth = int(std::clamp<int64_t>(xml.integer("val"_x, 100), 20, 2000));
+                    }
                     break;
                 case "title"_x: chart.title = readTitle(xml); break;
                 case "autoTitleDeleted"_x: chart.titleDeleted = on(xml); break;

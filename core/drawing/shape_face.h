@@ -186,10 +186,10 @@ public:
     virtual std::vector<AbstractTextFrame *> innerTexts() { return {}; }
     /// Words that somebody wrote and that are found by no other way, such as the titles of a chart.
     virtual std::vector<AbstractTextFrame *> wordTexts() { return {}; }
-    /// Deletes the part of it that is selected, within the caller's step. False when none is: then the shape is meant.
-    virtual bool removeSelected() { return false; }
     /// Its frame was given another size. EMU.
     virtual void followFrame(const QSizeF &size) { }
+    /// Deletes the part of it that is selected, within the caller's step. False when none is: then the shape is meant.
+    virtual bool removeSelected() { return false; }
 
 protected:
     ~IShapeContent() = default;

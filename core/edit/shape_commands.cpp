@@ -41,6 +41,13 @@ bool takesText(AbstractShape *shape)
         && !shape->isPicture();
 }
 
+static bool (*s_mayDelete)() = nullptr;
+
+void setDeleteQuestion(bool (*mayDelete)())
+{
+    s_mayDelete = mayDelete;
+}
+
 namespace {
 
 /// What alignment refers to; one choice for the program.
@@ -603,7 +610,7 @@ private:
         case CmdResetSize:
             return resetPicture(target, false, true);
         case CmdDeleteObject:
-            return remove(target);
+            return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(target);
         case CmdFormatPainter:
             return startFormatPainter(target.control, option & ExecuteUntilCancelled) ? S_OK : E_FAIL;
         default:

@@ -13,6 +13,7 @@
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_services.h"
 
 using drawing::Color;
 
@@ -582,7 +583,7 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     TxListFormat format;
     format.type = !on ? TxNoList : numbers ? TxNumberList : TxBulletList;
     format.sign = argument(data, group, StateValue, id, NoValue);
-    format.first = argument(data, group, StateNumber, id, 1);
+    format.first = argument(data, group, StateNumber, id, 0);
     ZVALUE fontText = 0;
     if (on && data)
         data->getParam(group, stateCode(StateText, id), nullptr, &fontText);
@@ -628,16 +629,9 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 
 HRESULT KDgTxCmdTextDirectionHorizontal::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    const int toLeft = id == CmdR2LTextDirection;
-    return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [toLeft](KTextParaBase *para) {
-        // The text stays at its own beginning.
-        int align = TxAlignLeft;
-        para->GetAlignment(&align);
-        const bool turns = (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) != toLeft;
-        if (turns && (align == TxAlignLeft || align == TxAlignRight))
-            para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
-        return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);
-    });
+    const bool toLeft = id == CmdR2LTextDirection;
+    return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"),
+        [toLeft](KTextParaBase *para) { return txTurnParagraph(para, toLeft); });
 }
 
 HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, ICommandItem *item)

@@ -6,6 +6,8 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QApplication>
+
 #include <algorithm>
 #include <cmath>
 
@@ -210,7 +212,7 @@ void KShowView::settle()
 int KShowView::ownTime() const
 {
     // Nobody wants to lose the slide that they draw on, or to light a dark room.
-    const bool isHeld = m_paused || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
+    const bool isHeld = m_paused || QApplication::activePopupWidget() || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
     return isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : slideTransition(m_order->slide()).advanceTime;
 }
 

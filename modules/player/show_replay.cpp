@@ -121,6 +121,30 @@ void KShowView::repeatMedium(unsigned shape, const QString &command)
     }
 }
 
+void KShowView::SetListener(const ShowListener &listener)
+{
+    m_listener = listener;
+    if (!m_listener || !m_order)
+        return;
+    // What there is already.
+    int id = 0;
+    if (m_order->slide())
+        m_order->slide()->getSlideId(&id);
+    note(ShowInput::ToSlide, { id, m_transition ? WithTransition : AtOnce, m_transition ? m_transition->seed : 0 });
+    for (const PlayedStep &step : m_played)
+        note(ShowInput::ToStep, { step.sequence, step.step });
+    if (m_cover.isValid())
+        note(ShowInput::Cover, { m_cover });
+    for (const InkStroke &stroke : m_ink.strokes()) {
+        if (stroke.slide != (m_cover.isValid() ? nullptr : m_order->slide()))
+            continue;
+        note(ShowInput::InkBegin, { bool(stroke.slide), stroke.pen, stroke.form, stroke.color, stroke.points.first() });
+        for (int i = 1; i < stroke.points.size(); ++i)
+            note(ShowInput::InkDraw, { stroke.points[i] });
+    }
+    noteLight();
+}
+
 HRESULT KShowView::Repeat(const ShowInput &input)
 {
     if (!m_order)

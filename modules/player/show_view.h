@@ -68,7 +68,7 @@ public:
     HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
-    void SetListener(const ShowListener &listener) override { m_listener = listener; }
+    void SetListener(const ShowListener &listener) override;
     HRESULT Repeat(const ShowInput &input) override;
     /// What the audience sees now, in a view of the show's size.
     void paintFrame(QPainter *painter);

@@ -72,19 +72,23 @@ static QString readable(const QString &address)
     return shown;
 }
 
+bool mayOpenOutside(QWidget *parent, const QUrl &target)
+{
+    const bool isFile = target.isLocalFile();
+    if (isFile && zrt::zsafe::KProcess::checkLocalFileSafe(target.toLocalFile()))
+        return true;
+    const QString name = isFile ? QDir::toNativeSeparators(target.toLocalFile()) : target.toString(QUrl::FullyEncoded);
+    const QString question = isFile ? text("“%1” may start a program. Open it only if you know where this presentation comes from.")
+                                    : text("This link leaves the presentation and opens “%1”.");
+    return zMessageBox(parent, question.arg(readable(name)), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
+        == AnswerYes;
+}
+
 OutsideAnswer openOutside(QWidget *parent, const QUrl &target)
 {
     if (target.isEmpty())
         return OutsideFailed;
-    const bool isFile = target.isLocalFile();
-    if (!isFile || !zrt::zsafe::KProcess::checkLocalFileSafe(target.toLocalFile())) {
-        const QString name = isFile ? QDir::toNativeSeparators(target.toLocalFile()) : target.toString(QUrl::FullyEncoded);
-        const QString question = isFile
-            ? text("“%1” may start a program. Open it only if you know where this presentation comes from.")
-            : text("This link leaves the presentation and opens “%1”.");
-        if (zMessageBox(parent, question.arg(readable(name)), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
-            != AnswerYes)
-            return OutsideRefused;
-    }
+    if (!mayOpenOutside(parent, target))
+        return OutsideRefused;
     return QDesktopServices::openUrl(target) ? OutsideOpened : OutsideFailed;
 }

@@ -27,6 +27,7 @@
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
+#include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/view/controls/core_view_services.h"
 
@@ -133,6 +134,7 @@ int run(KxVynApplication &application)
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());
+    KxVynPlayerCaptureCtrl::instance().init();
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();

@@ -100,8 +100,19 @@ const QList<VideoJob *> &VideoJob::all()
     return jobs();
 }
 
+/// What is told besides the slides belongs to whoever asked, and may go.
+static VideoRequest withOwnVoices(VideoRequest request, const QString &folder)
+{
+    for (size_t i = 0; i < request.voices.size(); ++i) {
+        const QString own = QStringLiteral("%1/voice%2.wav").arg(folder).arg(i);
+        QFile::rename(request.voices[i].file, own);
+        request.voices[i].file = own;
+    }
+    return request;
+}
+
 VideoJob::VideoJob(const VideoRequest &request)
-    : m_request(request)
+    : m_request(withOwnVoices(request, m_folder.path()))
     , m_work(tr("Making “%1”").arg(QFileInfo(request.path).fileName()), [this] { cancel(); })
 {
     jobs().append(this);
@@ -125,7 +136,7 @@ VideoJob *VideoJob::start(KVPresentation *presentation, const VideoRequest &requ
     auto job = std::unique_ptr<VideoJob>(new VideoJob(request));
     const QString folder = job->m_folder.path();
     const auto copy = std::make_shared<KPresentationFile>(copyIn(folder), FileRights::OwnerOnly);
-    if (!job->m_folder.isValid() || !writeRequest(request, folder) || FAILED(copy->take(presentation, FormatPptx))) {
+    if (!job->m_folder.isValid() || !writeRequest(job->m_request, folder) || FAILED(copy->take(presentation, FormatPptx))) {
         *problem = tr("The video can't be made: no copy of the presentation could be written to %1.").arg(QDir::tempPath());
         return nullptr;
     }

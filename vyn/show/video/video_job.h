@@ -31,8 +31,8 @@ private:
     void read();
     void end(const QString &problem);
 
-    const VideoRequest m_request;
     QTemporaryDir m_folder;
+    const VideoRequest m_request;
     KIOScheduler m_copying;
     QProcess m_maker;
     KRunningWork m_work;

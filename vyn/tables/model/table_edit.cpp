@@ -1,6 +1,8 @@
 #include "vyn/tables/model/table_edit.h"
 
 #include "core/drawing/shape.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_target.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -514,6 +516,25 @@ void setColumnWidth(TableGraphic *table, int first, int end, int width)
     const TableChange change(table);
     table->setColumnBorders(
         resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
+}
+
+void applyStyle(TableGraphic *table, const TableStylePtr &style)
+{
+    const TableChange change(table);
+    if (style)
+        table->setStyle(style->id);
+    for (CellModel *cell : table->cellsIn(table->wholeRange())) {
+        cell->setFill({});
+        for (int line = NoLine + 1; line < CellPartEnd; ++line)
+            cell->setLine(CellPart(line), {});
+    }
+    std::vector<TextPiece> texts;
+    for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+        texts.push_back(wholeText(text));
+    TextTarget(std::move(texts)).changeRuns([](IKTextFont *font, const TextPiece &) {
+        return static_cast<KTextFontBase *>(font)->ClearProps(
+            { Chp::Bold, Chp::Italic, Chp::TextColor, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol });
+    });
 }
 
 void distributeRows(TableGraphic *table, int first, int end)

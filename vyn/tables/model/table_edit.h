@@ -1,6 +1,7 @@
 #pragma once
 // Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
 #include "vyn/tables/model/cell_range.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QSizeF>
 
@@ -32,6 +33,9 @@ KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &ran
 
 /// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
 void scaleTable(TableGraphic *table, const QSizeF &size);
+/// Null keeps the one it has. Fills, lines, faces and colours of the cells' own go: they would hide it.
+void applyStyle(TableGraphic *table, const TableStylePtr &style);
+
 void distributeRows(TableGraphic *table, int first, int end);
 void distributeColumns(TableGraphic *table, int first, int end);
 /// EMU. What follows keeps its size.

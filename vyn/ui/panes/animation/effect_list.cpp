@@ -112,7 +112,9 @@ void KxVynAnimationList::layOut()
         add({ Line::Inherited, 0, i }, height);
     for (int g = 0; g < int(m_groups.size()); ++g) {
         const auto &rows = m_groups[size_t(g)].rows;
-        if (!m_groups[size_t(g)].title.isEmpty())
+        // Effects can be dragged back to the slide's own clicks.
+        const bool isEmptyPlace = g == 0 && rows.empty() && m_groups.size() > 1;
+        if (!m_groups[size_t(g)].title.isEmpty() || isEmptyPlace)
             add({ Line::Title, g, 0 }, height);
         for (int i = 0; i < int(rows.size()); ++i) {
             const int run = rows[size_t(i)].run, first = i;
