@@ -364,18 +364,6 @@ HRESULT createRoot(std::shared_ptr<Origin> origin, IStorage **out)
     return hr;
 }
 
-QByteArray bytesOf(ILockBytes *bytes)
-{
-    STATSTG stat;
-    if (!bytes || FAILED(bytes->Stat(&stat, STATFLAG_NONAME)) || stat.cbSize > INT32_MAX / 2)
-        return {};
-    QByteArray all(int(stat.cbSize), Qt::Uninitialized);
-    uint32_t read = 0;
-    bytes->ReadAt(0, all.data(), uint32_t(all.size()), &read);
-    all.truncate(int(read));
-    return all;
-}
-
 }
 
 HRESULT StgCreateDocfile(const OLECHAR *path, uint32_t mode, uint32_t, IStorage **out)
@@ -418,17 +406,6 @@ HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, u
     return openRoot(file.readAll(), std::move(origin), out);
 }
 
-HRESULT StgOpenStorageOnILockBytes(ILockBytes *bytes, IStorage *, uint32_t mode, void *, uint32_t, IStorage **out)
-{
-    if (!out || !bytes)
-        return E_POINTER;
-    *out = nullptr;
-    auto origin = std::make_shared<Origin>();
-    origin->bytes = bytes;
-    origin->writable = mode & (STGM_WRITE | STGM_READWRITE);
-    return openRoot(bytesOf(bytes), std::move(origin), out);
-}
-
 HRESULT StgIsStorageFile(const OLECHAR *path)
 {
     QFile file(toQString(path));
@@ -453,11 +430,6 @@ HRESULT ReadClassStg(IStorage *storage, CLSID *id)
     const HRESULT hr = storage->Stat(&stat, STATFLAG_NONAME);
     *id = stat.clsid;
     return hr;
-}
-
-HRESULT WriteClassStg(IStorage *storage, const CLSID &id)
-{
-    return storage ? storage->SetClass(id) : E_INVALIDARG;
 }
 
 HRESULT openStorageBytes(const QByteArray &bytes, IStorage **out)

@@ -331,6 +331,27 @@ QString KCTChartLayer::linkedFile() const
     return part && part->contentType.isEmpty() ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
+void KCTChartLayer::setLinkedFile(const QString &address)
+{
+    const RawParts::Part *link = workbookPart();
+    if (!link || !link->contentType.isEmpty())
+        return;
+    RawParts changed;
+    for (RawParts::Part part : parts().parts()) {
+        if (part.owner != link->owner)
+            changed.append(part);
+        else if (!address.isEmpty())
+            changed.append({ part.owner, part.name, part.contentType, zbase::byteSource(address.toUtf8()) });
+    }
+    setParts(changed);
+    if (address.isEmpty()) {
+        edit([](Node &root) {
+            root.remove("c:externalData");
+            return S_OK;
+        });
+    }
+}
+
 void KCTChartLayer::setWorkbook(const Workbook &workbook)
 {
     const QByteArray file = workbook.write();

@@ -97,6 +97,8 @@ public:
     void setWorkbook(const Workbook &workbook);
     /// The path of a workbook that isn't embedded; empty for all others.
     QString linkedFile() const;
+    /// Where the linked workbook lies now; empty: nowhere, and the chart keeps its values. Does nothing for embedded ones.
+    void setLinkedFile(const QString &address);
 
     /// Where looks within the markup find their pictures.
     ChartPictures pictures() const;

@@ -28,13 +28,6 @@ const InkData &Ink::record() const
     return isNull() ? *none : *data();
 }
 
-void Ink::setTraces(const QVector<Trace> &traces, const QSizeF &extents)
-{
-    InkData *data = edit();
-    data->traces = traces;
-    data->extents = extents;
-}
-
 double Ink::getLineWidthBy(LengthUnit unit) const
 {
     return record().lineWidth / emuPer(unit);
@@ -53,11 +46,6 @@ void Ink::setTransparency(double opacity)
 void Ink::setColor(const Color &color)
 {
     edit()->color = color;
-}
-
-void Ink::setHighlighter(bool highlighter)
-{
-    edit()->highlighter = highlighter;
 }
 
 void Ink::flipTraceVec(bool horizontal, bool vertical)

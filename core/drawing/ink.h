@@ -33,7 +33,6 @@ struct InkData final : ZavAtomData {
 class Ink : public ZavAtomWrapper<InkData> {
 public:
     const QVector<Trace> &traces() const { return record().traces; }
-    void setTraces(const QVector<Trace> &traces, const QSizeF &extents);
     /// The traces fill a shape of this size; a shape of another size stretches them.
     QSizeF extents() const { return record().extents; }
 
@@ -46,7 +45,6 @@ public:
     void setColor(const Color &color);
     /// A broad flat pen that lets the page shine through.
     bool isHighlighter() const { return record().highlighter; }
-    void setHighlighter(bool highlighter);
 
     /// Mirrors the traces within their extents.
     void flipTraceVec(bool horizontal, bool vertical);

@@ -154,11 +154,12 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     return create(type, zbase::byteSource(buffer.data()), out);
 }
 
-HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out)
+HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)
 {
     if (!out || path.isEmpty())
         return E_INVALIDARG;
-    *out = zbase::KComObject<BlipAtom>::create(BlipOther, nullptr, path);
+    const BlipType type = copy ? typeOf(zpt::VariantImage::fromRawData(copy->read())) : BlipOther;
+    *out = zbase::KComObject<BlipAtom>::create(type, copy, path);
     return S_OK;
 }
 

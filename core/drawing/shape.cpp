@@ -183,8 +183,7 @@ bool AbstractShape::isPicture() const
 
 bool AbstractShape::isLinkedPicture() const
 {
-    const IKBlipAtom *atom = isPicture() ? picID() : nullptr;
-    return atom && !atom->source() && !atom->fileName().isEmpty();
+    return isPicture() && isLinkedBlip(picID());
 }
 
 bool AbstractShape::hasSvg() const
@@ -678,7 +677,10 @@ bool AbstractShape::isForeignFrame() const
 
 bool AbstractShape::isControlShape() const
 {
-    return control() && data().oldType == HostControlType;
+    if (control())
+        return data().oldType == HostControlType;
+    const std::vector<zav::RawParts::Part> &parts = rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.owner == QLatin1String("control"); });
 }
 
 void AbstractShape::refreshOLEData()

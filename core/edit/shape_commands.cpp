@@ -690,10 +690,6 @@ ICommandHandle *getCmdConvertOleObject()
 {
     return unavailable();
 }
-ICommandHandle *getCmdOleObjectLinks()
-{
-    return unavailable();
-}
 ICommandHandle *getCmdEditOrgChart()
 {
     return unavailable();

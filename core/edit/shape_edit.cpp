@@ -372,6 +372,10 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         return m_drawing->exec(nullptr, DeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
     case KeyEscape:
         return leaveGroup();
+    case KeyF1 + 9:
+        return shift == ShiftKey ? showMenu() : HRESULT(NotHandled);
+    case KeyMenu:
+        return showMenu();
     case KeyF2:
     case KeyEnter:
         // With Ctrl it leads on to other shapes, which is the program's business.
@@ -381,6 +385,15 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     default:
         return NotHandled;
     }
+}
+
+/// Asked for by keyboard: beside what it is about.
+HRESULT KShapeEdit::showMenu()
+{
+    const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
+    const ShapeVisual *visual = m_drawing->visualOf(shapes.first());
+    const QPointF corner = visual ? visual->calcTransFromCurrent2Layer().map(visual->rect().center()) : QPointF();
+    return ShowPopMenu(corner.x(), corner.y(), menuOf(shapes), 0);
 }
 
 HRESULT KShapeEdit::OnWideChar(ULONG character)

@@ -191,5 +191,8 @@ private:
 
 bool playEnhanced(QPainter *painter, const RecordReader &file, const QRectF &target);
 bool playClassic(QPainter *painter, const RecordReader &file, const QRectF &target);
+bool playPict(QPainter *painter, const RecordReader &file, const QRectF &target);
+/// In 72nds of an inch; empty for all other files.
+QRectF pictFrame(const RecordReader &file);
 
 }

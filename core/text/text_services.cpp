@@ -188,11 +188,6 @@ HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out)
     return S_OK;
 }
 
-HRESULT _TxCreateTextResource2(IKFontTable *table, int, IUnknown **out)
-{
-    return _TxCreateTextResource(table, out);
-}
-
 HRESULT _TxCreateUniscribe(ITxUniscribe **out)
 {
     if (!out)

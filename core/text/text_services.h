@@ -61,7 +61,6 @@ TxIdAllocOperator *TxCreateIdAllocOperator();
 
 /// Holds a font table for those who only hand it back.
 HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out);
-HRESULT _TxCreateTextResource2(IKFontTable *table, int kind, IUnknown **out);
 
 /// Shapes single texts.
 struct ITxUniscribe : IUnknown {

@@ -9,6 +9,7 @@
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
+#include "modules/pptxrw/controls.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
@@ -392,6 +393,7 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
         switch (c.xml.name()) {
         case "bg"_x: readBackground(c, page); break;
         case "spTree"_x: dml::readShapes(c, page->getShapeTree()); break;
+        case "controls"_x: readControls(c, page->getShapeTree()); break;
         case "custDataLst"_x:
             readCustomData(c, "cSld/custDataLst", [page] {
                 tv_stdptr<IKTags> tags;
@@ -582,6 +584,8 @@ HRESULT DeckReader::readShapesOnto(const QString &part, VynShapeTree *tree)
         for (xml::Children data(reader); data.next();) {
             if (reader.name() == "spTree"_x)
                 dml::readShapes(c, tree);
+            else if (reader.name() == "controls"_x)
+                readControls(c, tree);
         }
     }
     return reader.failed() ? E_FAIL : S_OK;

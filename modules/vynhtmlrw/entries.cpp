@@ -5,6 +5,7 @@
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "modules/vynhtmlrw/import.h"
 #include "modules/vynhtmlrw/web_page.h"
 #include "vyn/model/document/presentation_operations.h"
 
@@ -112,6 +113,35 @@ private:
     bool m_isSingle = false;
 };
 
+}
+
+namespace {
+
+class PreparedPage final : public zbase::KUnknown<IKPrepared> {
+public:
+    HRESULT fill(IUnknown *document, IKFilterEventNotify *) override
+    {
+        const auto presentation = zbase::queryInterface<IPresentation>(document);
+        return presentation ? fillSlides(*page, presentation.get()) : E_INVALIDARG;
+    }
+    std::unique_ptr<KImportHtml> page;
+};
+
+}
+
+ENTRY HRESULT filterpluginImportPrepare(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IBreakIO *, IKPrepared **out)
+{
+    constexpr qint64 Largest = 256 << 20;
+    const QString path = medium && medium->kind == MediumFile ? bstrToQString(medium->name) : QString();
+    QFile file(path);
+    if (path.isEmpty() || !out || !file.open(QIODevice::ReadOnly) || file.size() > Largest)
+        return NotHandled;
+    auto prepared = zbase::adoptPtr(new PreparedPage);
+    prepared->page = readWebPage(path, file.readAll());
+    if (!prepared->page)
+        return NotHandled;
+    *out = prepared.detach();
+    return S_OK;
 }
 
 ENTRY HRESULT filterpluginExportSnapshot(uint32_t id, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)

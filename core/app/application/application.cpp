@@ -172,11 +172,6 @@ void KApplication::setSplashScreen(KSplashScreen *splash)
     m_splash = splash;
 }
 
-KSplashScreen *KApplication::splashScreen() const
-{
-    return m_splash;
-}
-
 void KApplication::closeSplashScreen()
 {
     if (!m_splash)

@@ -166,6 +166,32 @@ void KCommandCheckBox::nextCheckState()
     m_command->trigger();
 }
 
+KCommandRadioButton::KCommandRadioButton(KCommand *command, QWidget *parent)
+    : QRadioButton(parent)
+    , m_command(command)
+{
+    setFixedHeight(px(24));
+    setAutoExclusive(false); // none holds while several things differ
+    const auto sync = [this, command] {
+        setText(command->text());
+        setChecked(command->checkedHint());
+    };
+    connect(command, &KCommand::changed, this, sync);
+    sync();
+    followCommand(this, command);
+}
+
+bool KCommandRadioButton::event(QEvent *event)
+{
+    return showTip(m_command, this, event) || QRadioButton::event(event);
+}
+
+void KCommandRadioButton::nextCheckState()
+{
+    if (m_command)
+        m_command->trigger();
+}
+
 KCommandLineEdit::KCommandLineEdit(KLiteLineEditorCommand *command, QWidget *parent)
     : QLineEdit(parent)
 {

@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QRadioButton>
 
 class KCheckBoxCommand;
 class KComboBoxCommand;
@@ -55,6 +56,20 @@ protected:
 
 private:
     QPointer<KCheckBoxCommand> m_command;
+};
+
+/// One of several commands of which one holds.
+class KCommandRadioButton : public QRadioButton {
+    Q_OBJECT
+public:
+    KCommandRadioButton(KCommand *command, QWidget *parent);
+
+protected:
+    bool event(QEvent *event) override;
+    void nextCheckState() override;
+
+private:
+    QPointer<KCommand> m_command;
 };
 
 class KCommandLineEdit : public QLineEdit {

@@ -240,11 +240,3 @@ void KFormatFieldsContent::onUpdateDataRequest()
     m_showing = false;
 }
 
-void KFormatFieldsContent::setFieldVisible(int index, bool visible)
-{
-    initUi();
-    for (QWidget *widget : { m_rows[index].label, m_rows[index].control }) {
-        if (widget)
-            widget->setVisible(visible);
-    }
-}

@@ -37,7 +37,6 @@ public:
     void initUi() override;
     /// The fields are about frames, also those of tables, charts and groups: place, size, names.
     void setOfFrames(bool on) { m_ofFrames = on; }
-    void setFieldVisible(int index, bool visible);
     const std::vector<KFormatField> &fields() const { return m_fields; }
 
     FormatTargetPtr target(bool forChange = false) const override;

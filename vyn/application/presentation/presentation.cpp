@@ -1,3 +1,4 @@
+#include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 
@@ -135,6 +136,13 @@ HRESULT KVPresentation::initModel()
 
 // ---- The end ----
 
+KMediaGraphs &KVPresentation::media()
+{
+    if (!m_media)
+        m_media = std::make_unique<KMediaGraphs>(this);
+    return *m_media;
+}
+
 void KVPresentation::Destroy()
 {
     const tv_stdptr<KVPresentation> hold(this);
@@ -153,6 +161,7 @@ void KVPresentation::_OnDestroy()
     m_viewStates.detach();
     m_windows.reset();
     m_showWindows.reset();
+    m_media.reset();
     m_extraColors.reset();
     m_printOptions.reset();
     m_permission.reset();

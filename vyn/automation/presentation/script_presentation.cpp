@@ -2,10 +2,14 @@
 
 #include "core/api/custom_xml.h"
 #include "core/api/enums.h"
+#include "core/base/variant.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
@@ -14,6 +18,7 @@
 #include "vyn/automation/presentation/properties.h"
 #include "vyn/automation/presentation/slide_show_settings.h"
 #include "vyn/automation/presentation/tags.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/sections.h"
@@ -23,6 +28,7 @@
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/view_options.h"
 
@@ -285,4 +291,30 @@ HRESULT ScriptPresentation::put_NoLineBreakAfter(BSTR value)
     if (!coreDocument())
         return E_FAIL;
     return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setNoBreakAfter(value ? value : u""); });
+}
+
+// ---- For modules and add-ins ----
+
+drawing::AbstractShape *ScriptPresentation::InsertWebPage(const WCHAR *url)
+{
+    static const NamedText step { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" };
+    const QUrl address = webPageOfLink(QLatin1String("webpage://") + toQString(url));
+    KVPresentation *shown = application() ? application()->activePresentation() : nullptr;
+    IKView *active = shown ? application()->activeView() : nullptr;
+    const auto view = zbase::queryInterface<IKVynView>(active);
+    zbase::tv_stdptr<IUnknown> on;
+    if (address.isEmpty() || !view || FAILED(view->GetShownSlide(on.put())))
+        return nullptr;
+    auto page = zbase::queryInterface<ISlideBase>(on.get());
+    const auto slide = zbase::queryInterface<ISlide>(on.get());
+    if (slide && view->GetKind() == NotesPageView && slide->getNotesPage())
+        page = slide->getNotesPage();
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    {
+        KTransToolGuard guard(&shown->undo(), step);
+        guard.done = page && SUCCEEDED(insertWebPage(shown, page.get(), address, {}, added.put())) && SUCCEEDED(added->Select(KVariant(true)));
+        if (!guard.done)
+            return nullptr;
+    }
+    return shapeBehind(added.get());
 }

@@ -19,7 +19,7 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
-HRESULT readPicture(VynShapeTree *page, const QString &path, bool link, Fill *out)
+HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, Fill *out)
 {
     constexpr int LocalFile = 1;
     tv_stdptr<IKDrawingDataMgr> data;
@@ -29,8 +29,12 @@ HRESULT readPicture(VynShapeTree *page, const QString &path, bool link, Fill *ou
         return STG_E_FILENOTFOUND;
     HRESULT hr = page->GetDrawingDataMgr(data.put());
     if (SUCCEEDED(hr))
-        hr = link ? data->pictureStore()->createLink(file.absoluteFilePath(), atom.put())
-                  : data->pictureStore()->createFromFile(LocalFile, file.absoluteFilePath(), atom.put());
+        hr = way == PictureFile::Linked ? data->pictureStore()->createLink(file.absoluteFilePath(), atom.put())
+                                        : data->pictureStore()->createFromFile(LocalFile, file.absoluteFilePath(), atom.put());
+    if (SUCCEEDED(hr) && way == PictureFile::StoredAndLinked) {
+        const zbase::ByteSourcePtr copy = atom->source();
+        hr = data->pictureStore()->createLink(file.absoluteFilePath(), atom.put(), copy);
+    }
     if (FAILED(hr))
         return hr;
     *out = pictureFill(data.get(), atom.get());

@@ -1,11 +1,14 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/stream.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
 #include "core/markup/package.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -14,6 +17,9 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -27,9 +33,15 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
+#include <QCoreApplication>
 #include <QImage>
+#include <QLocale>
 #include <QMimeData>
+#include <QMimeDatabase>
+#include <QTimer>
 #include <QUrl>
 
 using drawing::AbstractShape;
@@ -84,7 +96,10 @@ public:
         HRESULT result = E_FAIL;
         for (const QString &file : files) {
             const int before = m_added.size();
-            if (FAILED(insertFile(pictures.get(), zbase::tv_bstr(file), file)) || m_added.size() == before)
+            const HRESULT hr = insertFile(pictures.get(), zbase::tv_bstr(file), file);
+            if (FAILED(hr) && m_wish.tellsUser)
+                tellFailure(file);
+            if (m_added.size() == before)
                 continue;
             // All would lie in the same place.
             constexpr double Step = 500 * 635; // 500 twips
@@ -217,6 +232,18 @@ private:
         return hr;
     }
 
+    /// "image", "video", "audio" or another family of contents.
+    static QString familyOf(const QString &file)
+    {
+        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name().section(QLatin1Char('/'), 0, 0);
+    }
+    /// Nothing plays on notes pages and handouts.
+    bool takesMedia() const
+    {
+        const int category = m_tree->getSlide() ? m_tree->getSlide()->getCategory() : CategorySlide;
+        return category != CategoryNotesPage && category != CategoryNotesMaster && category != CategoryHandoutMaster;
+    }
+    /// S_FALSE: nothing for this page.
     HRESULT insertFile(IKDrawingDataMgr *pictures, const zbase::tv_bstr &name, const QString &file)
     {
         using namespace oldapi;
@@ -224,13 +251,34 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
+        const QString family = familyOf(file);
+        if (family == QLatin1String("image"))
+            return E_FAIL;
+        if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
+            return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
         HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
         if (hr == E_INVALIDARG) // some other file
-            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), zavFalse, nullptr, 0, nullptr, zavFalse, added.put());
+            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), isPaintedHere(file) ? zavFalse : zavTrue, nullptr, 0, nullptr,
+                zavFalse, added.put());
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
+    }
+    /// Once the undo step is over: a message lets other events in.
+    static void tellFailure(const QString &file)
+    {
+        static const NamedText noPicture { "zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture" },
+            noMovie { "vyn_vynuil",
+                "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
+                "VY_Cannot_InsertMovie" },
+            noSound { "vyn_vynuil",
+                "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
+                "VY_Cannot_InsertSound" };
+        const QString family = familyOf(file);
+        const NamedText &text = family == QLatin1String("video") ? noMovie : family == QLatin1String("audio") ? noSound : noPicture;
+        const QString message = text.text() + QLatin1Char('\n') + file;
+        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
     }
 
     VynShapeTree *const m_tree;
@@ -264,11 +312,9 @@ HRESULT copyToClipboard(IKShapeRange *range)
     return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
-HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
 {
     using namespace vynMimeData;
-    if (!data || !tree || !added)
-        return E_FAIL;
     Page page(tree, wish, added);
     switch (wish.type) {
     case PasteDefault: {
@@ -304,6 +350,37 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
     }
     return E_NOTIMPL;
+}
+
+/// Photos that were pasted take far more room than slides can show.
+static void offerSmallerPictures(const VynShapeTree *page, const ShapeList &added)
+{
+    constexpr double GoodDpi = 220;
+    constexpr qint64 Large = 5 << 20;
+    qint64 size = 0;
+    for (AbstractShape *shape : added) {
+        const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
+        if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
+            size += picture->source()->size();
+    }
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
+    if (presentation && size >= Large)
+        presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
+}
+
+HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+{
+    if (!data || !tree || !added)
+        return E_FAIL;
+    const int first = added->size();
+    const HRESULT hr = paste(data, tree, wish, added);
+    // What somebody puts on a master stays when another design comes.
+    const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
+    for (int i = first; i < added->size(); ++i)
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+    if (SUCCEEDED(hr) && wish.tellsUser)
+        offerSmallerPictures(tree, *added);
+    return hr;
 }
 
 /// Placeholders may stand where their layout has them.

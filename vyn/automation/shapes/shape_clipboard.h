@@ -32,6 +32,8 @@ struct PasteWish {
     bool fillsPlaceholder = false;
     /// Plain text with tabs.
     bool tabsMakeTable = false;
+    /// Somebody sits there: afterwards they hear which file can't be shown, and that pictures could be smaller.
+    bool tellsUser = false;
 };
 /// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
 /// E_FAIL when the data has nothing like that.

@@ -1,7 +1,6 @@
 #include "vyn/automation/slides/slide.h"
 
 #include "core/base/strings.h"
-#include "core/paint/painter_ext.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
@@ -9,6 +8,7 @@
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/masters/office_theme.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -18,7 +18,6 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
-#include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QDir>
@@ -285,14 +284,6 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     const int height = scaleHeight > 0 ? scaleHeight : qRound(width * page.height() / page.width());
     if (width > Largest || height > Largest || height < 1)
         return E_INVALIDARG;
-    zpt::ImagePainter painter(width, height, 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
-    if (painter.isNull())
-        return E_OUTOFMEMORY;
-    painter.setupPageCoordinate();
-    painter.scale(width * 15.0 / page.width(), height * 15.0 / page.height());
-    SlideImgGenerator(static_cast<KPresentation *>(own->getPresentation()), ImageView)
-        .paint(&painter, own, { QPointF(), page });
-    painter.end();
     // An older file stays until the new one is whole.
     const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
     if (!canWritePicture(format))
@@ -300,5 +291,5 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
-    return writePicture(painter.image(), &file, format) && file.commit() ? S_OK : STG_E_WRITEFAULT;
+    return KDrawUtil4IO(own).write(&file, format, { width, height }) && file.commit() ? S_OK : STG_E_WRITEFAULT;
 }

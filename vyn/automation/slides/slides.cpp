@@ -5,8 +5,10 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/automation/registration.h"
-#include "vyn/automation/slides/page_object.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/automation/slides/outline_slides.h"
+#include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/model/document/presentation.h"
@@ -160,7 +162,7 @@ HRESULT KVSlides::AddSlide(int32_t index, vynoldapi::CustomLayout *layout, vynol
 }
 
 template <class MakeFinder>
-HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last,
+HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last, Beyond beyond,
     int32_t *result, MakeFinder &&finderFor)
 {
     int32_t count = 0;
@@ -178,7 +180,7 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
     file.document()->slides()->getCount(&available);
     if (!available && first == 1 && last == -1)
         return S_FALSE;
-    last = last == -1 ? available : last;
+    last = last == -1 || (beyond == Beyond::LastSlide && last > available) ? available : last;
     if (first < 1 || first > last || last > available)
         return E_INVALIDARG;
     return change(
@@ -207,7 +209,16 @@ static IMaster *masterOf(ISlide *slide)
 
 HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
-    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, result, [&](KPresentation *target) {
+    int32_t count = 0;
+    if (const QString path = bstrToQString(fileName); isOutlineFile(path)) {
+        if (FAILED(get_Count(&count)) || index < 1 || index > count + 1)
+            return DISP_E_BADINDEX;
+        return change(
+            { "Slides", "InsertFromFile" },
+            [&](KPresentation *target) { return insertOutline(path, target, index - 1, slideStart, slideEnd, result); }, fileName,
+            index, slideStart, slideEnd);
+    }
+    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, Beyond::Fails, result, [&](KPresentation *target) {
         IMaster *beside = masterOf(target->slides()->item(qMax(0, index - 2)));
         IMaster *master = beside ? beside : target->designs()->masterItem(0);
         return [master](ISlide *source) -> ISlideBase * {
@@ -225,7 +236,7 @@ HRESULT KVSlides::InsertFromFileKeepFormat(
     BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
     return insertFile(
-        "InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, result, [](KPresentation *target) {
+        "InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, Beyond::LastSlide, result, [](KPresentation *target) {
             return [target, copies = QHash<IMaster *, IMaster *>()](ISlide *source) mutable -> ISlideBase * {
                 IMaster *master = masterOf(source);
                 if (!master)
@@ -253,9 +264,13 @@ HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
         return E_FAIL;
     if (index != -1 && (index < 1 || index > count + 1))
         return DISP_E_BADINDEX;
+    static const NamedText step { "vyn_vyncore", "Paste", "VY_PASTE" };
+    const ClipboardNotice notice(GetParent(), zavDocCopyNotify::Paste);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = change(
-        { "Slides", "Paste" },
+        { "Slides", "Paste", step.text() },
         [&](KPresentation *target) { return pasteSlides(vynMimeData::onClipboard(), target, position, PastedDesign::Usual); }, index);
     if (FAILED(hr) || FAILED(get_Count(&after)))
         return hr;

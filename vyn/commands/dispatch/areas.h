@@ -21,6 +21,7 @@
     M(symbolCommands) \
     M(equationCommands) \
     M(mediaCommands) \
+    M(webPageCommands) \
     M(objectCommands) \
     M(drawingCommands) \
     M(textDialogCommands) \

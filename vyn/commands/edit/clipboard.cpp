@@ -25,6 +25,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -42,6 +43,8 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -104,11 +107,34 @@ KOutlineTxFilterHelper *outlineEditor(const drawing::TextFrameControl *edited)
     return dynamic_cast<KOutlineTxFilterHelper *>(edited->getFilterHelper());
 }
 
+/// Slides whose whole text is selected in an outline; empty when the selection begins or ends within one.
+PageList wholeSlidesIn(const drawing::TextFrameControl *edited)
+{
+    auto *outline = dynamic_cast<KVynOutlineTextStream *>(edited->textFrame()->textstream());
+    const TxBeanGCPRange range = selection::rangeIn(edited);
+    const KVynObjUnit *first = outline && range.length ? outline->locateUnit(range.start) : nullptr;
+    if (!first || first->start != range.start || !first->isTitle)
+        return {};
+    PageList slides;
+    int start = 0, end = 0;
+    for (int i = first->slide; end < range.end() && outline->slideTextRange(i, &start, &end); ++i)
+        slides.push_back(outline->presentation()->slides()->item(i));
+    // The last mark of all can't be selected.
+    return range.end() == std::min(end, outline->GetLength() - 1) ? slides : PageList();
+}
+
 /// Null when there is nothing to copy.
 std::unique_ptr<QMimeData> copied()
 {
-    if (selection::editedText())
-        return copyOfTexts(selection::editedParts());
+    if (const drawing::TextFrameControl *edited = selection::editedText()) {
+        std::unique_ptr<QMimeData> texts = copyOfTexts(selection::editedParts());
+        std::unique_ptr<QMimeData> slides = texts ? copyOfPages(wholeSlidesIn(edited)) : nullptr;
+        if (!slides)
+            return texts;
+        slides->setText(texts->text());
+        slides->setHtml(texts->html());
+        return slides;
+    }
     if (worksOnPages())
         return copyOfPages(selectedPages());
     if (objtable::VynObjTableControl *control = tableWithCells())
@@ -204,6 +230,21 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
     return S_OK;
+}
+
+/// Copied masters bring their designs, and the selected slides follow the first.
+HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
+{
+    IPresentation *presentation = selection::presentation();
+    int position = 0, added = 0;
+    while (presentation && presentation->designs()->masterItem(position))
+        ++position;
+    KTransToolGuard step(selection::transactionTool(), name);
+    HRESULT hr = pasteMasters(data, presentation, position, &added);
+    for (ISlide *slide : selection::slides())
+        hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
+    step.done = SUCCEEDED(hr);
+    return hr;
 }
 
 /// Behind the master or layout that is selected.
@@ -311,12 +352,21 @@ bool isText(PasteFormat format)
     return format == PasteFormat::FormattedText || format == PasteFormat::Text || format == PasteFormat::Html;
 }
 
+IKCoreObject *activeDocument()
+{
+    return static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+}
+
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
 {
     const int pane = viewKind();
-    if (!data)
-        return E_FAIL;
+    const ClipboardNotice notice(activeDocument(), zavDocCopyNotify::Paste);
+    if (!data || !notice.isAllowed())
+        return data ? E_ACCESSDENIED : E_FAIL;
     PasteFormat format = choosePasteFormat(data, pane, wish.mode).format;
+    // Slides that were copied in an outline are text for other texts.
+    if (format == PasteFormat::Slides && pane != OutlineView && selection::editedText() && data->hasText())
+        format = PasteFormat::Text;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormat::Text;
     else if (wish.type != PasteDefault && wish.type != PastePages)
@@ -333,7 +383,9 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     }
     switch (format) {
     case PasteFormat::None: return E_FAIL;
-    case PasteFormat::Slides: return pasteSlidesBehindSelection(data, wish.design, name);
+    case PasteFormat::Slides:
+        return contentKindOf(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
+                                                    : pasteSlidesBehindSelection(data, wish.design, name);
     case PasteFormat::Masters:
     case PasteFormat::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
@@ -342,7 +394,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
-    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes }, name);
+    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true }, name);
 }
 
 // ---- Commands
@@ -364,6 +416,9 @@ class KCommand_Clear final : public CommandHandler {
 class KCommand_Copy final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
+        const ClipboardNotice notice(activeDocument(), id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
+        if (!notice.isAllowed())
+            return E_ACCESSDENIED;
         const HRESULT copying = putOnClipboard(copied());
         if (FAILED(copying) || id != CmdCut)
             return copying;

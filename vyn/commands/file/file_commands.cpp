@@ -221,7 +221,7 @@ private:
         const auto shell = program()->shellService();
         if (!shell)
             return E_FAIL;
-        if (m_id == ExportPdfDialog && !mayFixPages(presentation))
+        if ((m_id == ExportPdfDialog || m_id == ExportOfdDialog) && !mayFixPages(presentation))
             return S_FALSE;
         IUnknown *object = static_cast<IKPresentationInfo *>(presentation);
         const HRESULT hr = shell->NewDialog(m_id, object, nullptr, nullptr, nullptr, dialog.put());
@@ -325,7 +325,7 @@ CommandRows fileCommands()
     static KCommand_SendMail sendMail;
     static KCommand_PrintDlg print;
     static KCommand_CloseFile closeFile;
-    static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog);
+    static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog), ofd(ExportOfdDialog);
     static KCommand_NewWindow newWindow;
     static KCommand_MoveToNewWindow moveToNewWindow(NeedsNothing);
     static KCommand_CloseWindow closeWindow;
@@ -350,6 +350,7 @@ CommandRows fileCommands()
         { Main, CmdSaveAs, { StateEnabled }, &saveAs },
         { Main, CmdBackupManagement, { StateEnabled }, &backups },
         { Main, CmdPrintToPDF, { StateVisible, StateEnabled }, &pdf },
+        { Main, CmdPrintToOFD, { StateVisible, StateEnabled }, &ofd },
         { Main, CmdPrint, { StateEnabled }, &print },
         { Main, CmdPrintDirect, { StateEnabled }, &print },
         { Main, CmdRecentPrint, { StateEnabled, StateCaption }, &print },

@@ -2,11 +2,19 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/application/application.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 using drawing::AbstractShape;
@@ -19,7 +27,7 @@ const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
 QList<AbstractShape *> media::selected()
 {
     const QList<AbstractShape *> shapes = selection::shapes();
-    const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia(); });
+    const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia() && webPageOf(shape->media()).isEmpty(); });
     return areMedia ? shapes : QList<AbstractShape *>();
 }
 
@@ -28,6 +36,13 @@ bool media::canChange() { return !selected().isEmpty() && !isActiveDocumentReadO
 bool media::isVideo(const AbstractShape *shape) { return shape->media()->mediaKind() == MediaVideo; }
 
 static qint64 lengthOf(const AbstractShape *shape) { return lengthOfMedium(shape->media(), shape->media()->text(MediaLink)); }
+
+/// Without what is cut off.
+static double playedLengthOf(const AbstractShape *shape)
+{
+    const MediaCut cut = mediaCutOf(shape->media());
+    return std::max(double(lengthOf(shape)) - double(cut.start) - double(cut.end), 0.0);
+}
 
 MediaPlayback media::playback()
 {
@@ -43,14 +58,45 @@ void media::change(const std::function<void(MediaPlayback &)> &change)
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
         return;
+    // Asked before the step begins: events run meanwhile.
+    std::vector<double> lengths;
+    for (const AbstractShape *shape : shapes)
+        lengths.push_back(playedLengthOf(shape));
     KTransToolGuard step(selection::transactionTool(), changeStep);
     SlideTiming timing(getSlideBase(shapes.first()));
-    for (const AbstractShape *shape : shapes) {
-        MediaPlayback playback = mediaPlayback(timing, shape->id());
+    for (int i = 0; i < shapes.size(); ++i) {
+        MediaPlayback playback = mediaPlayback(timing, shapes[i]->id());
         change(playback);
-        setMediaPlayback(timing, shape->id(), isVideo(shape), playback, double(lengthOf(shape)));
+        setMediaPlayback(timing, shapes[i]->id(), isVideo(shapes[i]), playback, lengths[size_t(i)]);
     }
     step.done = SUCCEEDED(timing.store());
+}
+
+void media::togglePlay()
+{
+    const QList<AbstractShape *> shapes = selected();
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    if (shapes.size() == 1 && presentation)
+        presentation->media().toggle(shapes.first());
+}
+
+bool media::isBackgroundMusic()
+{
+    const QList<AbstractShape *> shapes = selected();
+    ISlideBase *slide = shapes.isEmpty() ? nullptr : getSlideBase(shapes.first());
+    IPresentation *presentation = selection::presentation();
+    if (!slide || !presentation)
+        return false;
+    SlideTiming timing(slide);
+    int count = 0, index = 0;
+    presentation->slides()->getCount(&count);
+    if (!slide->isMasterKind())
+        slide->getIndex(&index);
+    const int slidesLeft = count - index;
+    return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
+        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        return !isVideo(shape) && playback.startsByItself && playback.loops && playback.isHidden && playback.slides >= slidesLeft;
+    });
 }
 
 MediaCut media::cut()
@@ -65,11 +111,21 @@ qint64 media::length()
     return shapes.size() == 1 ? lengthOf(shapes.first()) : 0;
 }
 
-void media::setCut(const MediaCut &cut)
+void media::setCut(const MediaCut &cut, const QImage &poster)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange() || shapes.size() != 1)
         return;
+    AbstractShape *shape = shapes.first();
+    lengthOf(shape); // known from now on: events run while it is asked
     KTransToolGuard step(selection::transactionTool(), trimStep);
-    step.done = SUCCEEDED(setMediaCut(shapes.first()->media(), cut));
+    HRESULT hr = setMediaCut(shape->media(), cut);
+    SlideTiming timing(getSlideBase(shape));
+    setMediaLength(timing, shape->id(), playedLengthOf(shape));
+    if (SUCCEEDED(hr))
+        hr = timing.store();
+    drawing::Fill face;
+    if (SUCCEEDED(hr) && !poster.isNull() && SUCCEEDED(makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face)))
+        shape->setPicture(face);
+    step.done = SUCCEEDED(hr);
 }

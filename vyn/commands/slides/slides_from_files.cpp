@@ -4,28 +4,15 @@
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/slides/outline_slides.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
-#include "vyn/interaction/selection/slide_select_tool.h"
-#include "vyn/io/clipboard/text_formats.h"
-#include "vyn/io/import/outline_file.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/slides/master.h"
-#include "vyn/model/slides/master_visitor.h"
-#include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_layout.h"
-#include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
 
@@ -38,59 +25,6 @@ const NamedText outlineTitle { "vyn_vynuil", "Insert Outline", "DgDesc_InsertOut
 const NamedText outlineFailure { "vyn_vynuil", "Cannot get outline from this file. There might be error in its data.",
     "VySlideFromOutlineFailed" };
 const NamedText allFiles { "vyn_vynuil", "All Files", "DgDesc_AllFiles" };
-
-/// A layout with a title and room for text, of the design that is used there.
-ISlideBase *contentLayout(IPresentation *presentation, int position)
-{
-    constexpr int Content = 16;
-    const KCoreMasterBaseVisitor masters(presentation);
-    ISlide *before = position > 0 ? presentation->slides()->item(position - 1) : nullptr;
-    ISlideBase *layout = before ? before->getFollowedSlide() : nullptr;
-    auto *master = layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : masters.getSlideMaster(0);
-    const auto entry = masters.find(master);
-    ISlideLayout *found = entry == masters.end() ? nullptr : entry->findLayoutByType(Content);
-    return found || entry == masters.end() ? found : entry->getLayout(entry->getLayoutCount() > 1 ? 1 : 0);
-}
-
-void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &body)
-{
-    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const PlaceholderType type = shape->placeholderType();
-        const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
-        auto *text = shape->textFrame() && !isHeaderFooterType(type)
-            ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream())
-            : nullptr;
-        if (isTitle && text)
-            insertPlainText(text, 0, title);
-        if (isTitle || !text)
-            continue;
-        for (const OutlineLine &line : body) {
-            if (text->GetLength() > 1)
-                text->InsertParagraph(text->GetLength() - 1);
-            const int start = text->GetLength() - 1;
-            insertPlainText(text, start, line.text);
-            zav::KPropertyBagRef level(getDefaultParaPropTable());
-            level.set(Pap::Level, line.level - 1);
-            text->SetParaProp({ start, 0 }, level.get(), TxMerge, 0, 0);
-        }
-        return;
-    }
-}
-
-HRESULT insertOutline(const QString &path, IPresentation *presentation, int position)
-{
-    const std::vector<OutlineLine> lines = readOutlineFile(path);
-    for (auto line = lines.begin(); line != lines.end(); ++position) {
-        const auto next = std::find_if(line + 1, lines.end(), [](const OutlineLine &one) { return !one.level; });
-        tv_stdptr<ISlide> slide;
-        const HRESULT hr = insertSlide(presentation, position, slide.put(), contentLayout(presentation, position));
-        if (FAILED(hr))
-            return hr;
-        fill(slide.get(), line->text, { line + 1, next });
-        line = next;
-    }
-    return lines.empty() ? E_FAIL : S_OK;
-}
 
 /// Slides of another presentation; they take on the design that is used here.
 HRESULT insertSlides(const QString &path, IPresentation *, int position)
@@ -117,7 +51,7 @@ class SlidesFromFile final : public KCommandPresentation {
             return E_FAIL;
         const HRESULT hr = insertBehindSelection(
             isOutline ? outlineStep.text() : title, [&](IPresentation *presentation, int position) {
-                return (isOutline ? insertOutline : insertSlides)(path, presentation, position);
+                return isOutline ? insertOutline(path, presentation, position) : insertSlides(path, presentation, position);
             });
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(isOutline

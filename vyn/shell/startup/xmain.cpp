@@ -24,6 +24,7 @@
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
+#include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -147,6 +148,8 @@ int run(KxVynApplication &application)
     const EndSignals endSignals;
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
+    if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())
+        return KPipCvtOFDAgent(pipeline).run();
     const ApiAccess others;
     QTimer::singleShot(0, &application, loadAddIns);
     return KApplication::exec();

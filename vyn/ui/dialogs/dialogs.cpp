@@ -15,12 +15,12 @@
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
-#include "vyn/commands/show/show_video.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/edit/links_dialog.h"
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
@@ -31,6 +31,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
@@ -69,10 +70,13 @@ constexpr struct {
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
+    { ExportOfdDialog, make<KxExportOFDDlg> },
     { PdfProgressDialog, make<KxExportToPDFProgressDlg> },
     { KxExportPicturesDlg::Id, make<KxExportPicturesDlg> },
     { KxPackgeDlg::Id, make<KxPackgeDlg> },
     { ExportVideoDialog, makeExportVideoDialog },
+    { WhichSlidesDialog, makeWhichSlidesDialog },
+    { CompatibilityDialog, makeCompatibilityDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
@@ -83,6 +87,7 @@ constexpr struct {
     { TextLanguageDialog, makeTextLanguageDialog },
 
     { LinkDialog, makeLinkDialog },
+    { EditLinksDialog, make<KxEditLinksDlg> },
     { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },
     { DateTimeDialog, make<KxDateAndTimeDlg> },
@@ -90,7 +95,10 @@ constexpr struct {
     { AddCustomTextboxDialog, make<KxAddCustomTextboxDlg> },
     { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
+    { media::SoundDialog, make<KxSoundOptionsDlg> },
+    { media::MovieDialog, make<KxMovieOptionsDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
+    { WebPageDialog, makeWebPageDialog },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },

@@ -10,8 +10,11 @@ IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
 IShellDialogInit *makeLinkDialog(QWidget *parent);
 KDialogWrapperBase *makeLinkPlaces();
 IShellDialogInit *makeRecordSoundDialog(QWidget *parent);
+IShellDialogInit *makeWebPageDialog(QWidget *parent);
 IShellDialogInit *makeSaveInkDialog(QWidget *parent);
 IShellDialogInit *makeShowHelpDialog(QWidget *parent);
 IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);
 IShellDialogInit *makeTextLanguageDialog(QWidget *parent);
 IShellDialogInit *makeThesaurusDialog(QWidget *parent);
+IShellDialogInit *makeWhichSlidesDialog(QWidget *parent);
+IShellDialogInit *makeCompatibilityDialog(QWidget *parent);

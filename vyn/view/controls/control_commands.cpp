@@ -64,7 +64,7 @@ const Command kShapeCommands[] = {
     { CmdWordArtCharacterSpacing }, { CmdWordArtCharacterSpacingCustom, getCmdShapeSelection, HasText },
     { CmdEditText }, { CmdAddText }, { CmdConnectorType }, { CmdFormatPainter, getCmdShapeSelection, Editing },
     { CmdFormatting }, { CmdEditObjectVerbList, getCmdEditOleObject, HasList | HasIndex | Editing },
-    { CmdConvertObject, getCmdConvertOleObject, Editing }, { CmdObjectLinks, getCmdOleObjectLinks, Editing },
+    { CmdConvertObject, getCmdConvertOleObject, Editing },
     { CmdDeleteObject, getCmdShapeSelection, Editing }, { CmdPictureColor }, { CmdPictureMoreContrast },
     { CmdPictureLessContrast }, { CmdPictureMoreBrightness }, { CmdPictureLessBrightness }, { CmdPictureCrop },
     { CmdPictureScaleCrop }, { CmdPictureShapeCrop, getCmdShapeSelection, HasArgument }, { CmdCompressPictures },

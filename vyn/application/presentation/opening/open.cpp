@@ -210,7 +210,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         m_notices.add(KPresentationNotices::HasMacros);
 
     const FileType *type = fileTypeById(file.filterId);
-    const bool wasConverted = type && isConverted(type->format);
+    const bool wasConverted = type && (isConverted(type->format) || isExportFormat(type->format));
     if (wasConverted) {
         // Nobody should overwrite the original with another format.
         args.untitled = true;

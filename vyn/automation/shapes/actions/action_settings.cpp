@@ -698,7 +698,7 @@ HRESULT KVSoundEffect::put_Type(int32_t value)
 HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 {
     const QFileInfo file(bstrToQString(fileName));
-    if (!file.isFile())
+    if (soundOfFile(file.filePath()).kind != SlideSound::Plays)
         return E_INVALIDARG;
     return apiCall(
         this, m_action.document(), { "KVSoundEffect1", "ImportFromFile" },

@@ -7,6 +7,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_tools.h"
@@ -27,6 +28,7 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -453,7 +455,10 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
     Fill picture;
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
-    const HRESULT hr = readPicture(m_tree.get(), path, linkToFile != zavFalse, &picture);
+    const PictureFile way = linkToFile == zavFalse ? PictureFile::Stored
+        : saveWithDocument == zavFalse             ? PictureFile::Linked
+                                                   : PictureFile::StoredAndLinked;
+    const HRESULT hr = readPicture(m_tree.get(), path, way, &picture);
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
@@ -481,7 +486,8 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
             return shape;
         shape->setMedia(medium.atom.get());
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
-        shape->setDescription(QFileInfo(path).completeBaseName());
+        const QUrl page = webPageOf(medium.atom.get());
+        shape->setDescription(page.isEmpty() ? QFileInfo(path).completeBaseName() : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
@@ -511,7 +517,10 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     zbase::tv_stdptr<IKBlipAtom> sign;
     HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
-    const QImage picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
+    QImage picture;
+    const bool asIcon = displayAsIcon != zavFalse || FAILED(pictureOfFile(path, nullptr, &picture));
+    if (asIcon)
+        picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
     if (SUCCEEDED(hr))
         hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
@@ -522,7 +531,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
-            KVynOleCoreObject::embed(shape, object, true, bstrToQString(iconLabel));
+            KVynOleCoreObject::embed(shape, object, asIcon, bstrToQString(iconLabel));
         }
         return shape;
     };

@@ -1,6 +1,7 @@
 #include "core/drawing/data_mgr.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/shapes/media/media_formats.h"
+#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 #include <QtEndian>

@@ -5,7 +5,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/show/show_video.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/video/show_video.h"
 #include "vyn/ui/dialogs/dialogs.h"
@@ -90,7 +89,9 @@ public:
         const QFileInfo file(m_presentation->fullPath());
         const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
         const QString folder = m_presentation->hasFile() ? file.absolutePath() : standard.isEmpty() ? QDir::homePath() : standard;
-        m_path->setText(QDir(folder).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
+        const auto *chosen = static_cast<const QString *>(userData());
+        m_chosen = chosen ? *chosen : QString();
+        m_path->setText(chosen ? *chosen : QDir(folder).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
         showLength();
         return S_OK;
     }
@@ -100,7 +101,7 @@ public:
         VideoRequest request = this->request();
         const QFileInfo file(request.path);
         if (request.path.isEmpty()
-            || (file.exists()
+            || (file.exists() && request.path != m_chosen
                 && zMessageBox(this, tr("“%1” exists. Do you want to replace it?").arg(file.fileName()), windowTitle(), BoxYesNo | BoxQuestion)
                     != AnswerYes))
             return;
@@ -145,6 +146,7 @@ private:
     }
 
     KVPresentation *m_presentation = nullptr;
+    QString m_chosen; ///< replaced without another question
     QLineEdit *m_path;
     QComboBox *m_height;
     QDoubleSpinBox *m_time;

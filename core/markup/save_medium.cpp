@@ -1,4 +1,4 @@
-#include "modules/pptxrw/save_medium.h"
+#include "core/markup/save_medium.h"
 
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
@@ -8,7 +8,7 @@
 #include <QFile>
 #include <QStorageInfo>
 
-namespace pptxrw {
+namespace opc {
 
 /// The toolkit forgets why a write failed as soon as the next one is tried.
 static bool isDiskFull(const QFileDevice &file)
@@ -59,7 +59,7 @@ HRESULT saveTo(
     const HRESULT result = write(&buffer);
     if (FAILED(result))
         return result;
-    const QByteArray bytes = password.isEmpty() ? buffer.data() : opc::encryptPackage(buffer.data(), password);
+    const QByteArray bytes = password.isEmpty() ? buffer.data() : encryptPackage(buffer.data(), password);
     if (bytes.isEmpty())
         return E_OUTOFMEMORY;
     if (medium->kind == MediumStream)

@@ -5,7 +5,7 @@
 
 class QIODevice;
 
-namespace pptxrw {
+namespace opc {
 
 /// Writes a file to the medium, encrypted when there is a password to open it. Any thread.
 HRESULT saveTo(

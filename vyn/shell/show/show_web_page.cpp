@@ -1,0 +1,60 @@
+#include "vyn/shell/show/show_web_page.h"
+
+#include "core/app/view/web_view.h"
+#include "core/base/notify_records.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QWidget>
+
+KxVynWebPageWebView::KxVynWebPageWebView(QWidget *view, IKWindow *show)
+    : QObject(view)
+    , KxWindowCoreNotify(show, this)
+    , m_view(view)
+{
+}
+
+void KxVynWebPageWebView::open(const ClickedWebPage &page)
+{
+    close();
+    m_browser = KxWebViewContainer::create(m_view);
+    if (!m_browser)
+        return;
+    connect(m_browser, &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
+    const double ratio = m_view->devicePixelRatioF();
+    QWidget *widget = m_browser->getWebView();
+    widget->setGeometry(QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect());
+    m_browser->loadURL(page.address);
+    widget->show();
+    widget->raise();
+    widget->setFocus();
+}
+
+void KxVynWebPageWebView::close()
+{
+    if (!m_browser)
+        return;
+    delete std::exchange(m_browser, nullptr);
+    m_view->setFocus();
+}
+
+void KxVynWebPageWebView::onKey(int key)
+{
+    const bool goesOn = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Down;
+    if (!goesOn && key != Qt::Key_Escape)
+        return;
+    close();
+    for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease }) {
+        if (goesOn)
+            QCoreApplication::postEvent(m_view, new QKeyEvent(type, key, Qt::NoModifier));
+    }
+}
+
+bool KxVynWebPageWebView::windowCoreNotify(IKWindow *, zavNotify *notify)
+{
+    if (notify->code == NotifyShowWebPage)
+        open(static_cast<zavNotfiyArg1<ClickedWebPage> *>(notify)->a1);
+    else if (notify->code == NotifyShowSlide || notify->code == NotifyShowFinished)
+        close();
+    return true;
+}
