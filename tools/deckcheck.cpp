@@ -22,6 +22,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
@@ -193,6 +194,7 @@ struct Task {
     bool rewrite = false;
     QString through; ///< ending of the format
     bool asOldPrograms = false;
+    bool reread = false;
 };
 
 /// What is left of the deck in another format.
@@ -216,6 +218,17 @@ std::unique_ptr<Deck> throughFormat(Deck &deck, const Task &task, QString *error
     return std::make_unique<Deck>(path, error);
 }
 
+/// What the deck loses on its way through a file, value by value.
+QJsonArray lossesOf(Deck &deck, Task task, QString *error)
+{
+    if (task.through.isEmpty())
+        task.through = QStringLiteral("pptx");
+    deck.forgetOrigins(); // pages that are kept as they were read show nothing
+    const std::unique_ptr<Deck> read = throughFormat(deck, task, error);
+    return read->isOpen() ? QJsonArray::fromStringList(differences(deck.document(), read->document()).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+                          : QJsonArray();
+}
+
 void check(const QString &file, const Task &task)
 {
     const QString &folder = task.pictures;
@@ -225,7 +238,9 @@ void check(const QString &file, const Task &task)
     QJsonObject line { { "file", file }, { "error", QJsonValue::Null } };
     QString error;
     auto opened = std::make_unique<Deck>(file, &error);
-    if (!task.through.isEmpty() && opened->isOpen())
+    if (task.reread && opened->isOpen())
+        line["losses"] = lossesOf(*opened, task, &error);
+    else if (!task.through.isEmpty() && opened->isOpen())
         opened = throughFormat(*opened, task, &error);
     Deck &deck = *opened;
     line["slides"] = deck.slideCount();
@@ -302,6 +317,7 @@ int main(int argc, char **argv)
         { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "through", "Save the deck in that format first and go on with what is left of it.", "ENDING" },
         { "old", "With --through: without what only newer programs read." },
+        { "reread", "Tell what gets lost when the deck is saved and read again, or through another format." },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
@@ -319,7 +335,7 @@ int main(int argc, char **argv)
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
-            parser.value("through"), parser.isSet("old") };
+            parser.value("through"), parser.isSet("old"), parser.isSet("reread") };
         for (const QString &file : files)
             check(file, task);
         return 0;
@@ -334,7 +350,7 @@ int main(int argc, char **argv)
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }
-        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("old") }) {
+        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("old"), QStringLiteral("reread") }) {
             if (parser.isSet(name))
                 arguments << "--" + name;
         }

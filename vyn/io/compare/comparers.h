@@ -8,6 +8,8 @@ struct IHandoutMaster;
 struct INotesMaster;
 struct IPresentation;
 struct ISlide;
+struct ISlideBase;
+struct IStorage;
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -95,6 +97,14 @@ struct KCmpTextStyle {
     KCmpDiffNode compare() const;
 };
 KCmpDiffNode compareTextBox(drawing::AbstractTextFrame &first, drawing::AbstractTextFrame &second);
+
+// animation_rows.cpp
+/// Time line, builds and transition, as members without a name of their own.
+KCmpDiffNode compareAnimations(ISlideBase &first, ISlideBase &second);
+// object_rows.cpp
+KCmpDiffNode compareStorage(IStorage &first, IStorage &second, const QString &name);
+KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row);
+KCmpDiffNode compareOleObjects(drawing::AbstractShape &first, drawing::AbstractShape &second);
 
 /// The report as text; empty when nothing differs.
 QString differences(IPresentation *first, IPresentation *second);

@@ -95,7 +95,9 @@ static constexpr CmpRow<ISlideBase> kMembers[] = {
 /// Without a name, so that the members stand in the page's own node.
 template <class Page> static KCmpDiffNode asMembers(Page &first, Page &second, const CmpRow<Page> &)
 {
-    return compareRows<ISlideBase>(first, second, CmpRows<ISlideBase>(kMembers), {});
+    KCmpDiffNode members = compareRows<ISlideBase>(first, second, CmpRows<ISlideBase>(kMembers), {});
+    members.children += compareAnimations(first, second).children;
+    return members;
 }
 
 // --------------------------------------------------------------------------------------------------------------- slides

@@ -154,7 +154,8 @@ ROWS(IPresentation,
     { "printOption", asPart<&IPresentation::getPrintOptions> },
     { "slideShowSettings", asPart<&IPresentation::getSlideShowSettings> },
     { "commentAuthors", asPart<&IPresentation::getCommentAuthors> },
-    { "sections", compareSections, "hasSection" })
+    { "sections", compareSections, "hasSection" },
+    { "VBAStorage", compareMacros, "hasVBAStorage" })
 
 QString differences(IPresentation *first, IPresentation *second)
 {

@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/text/text_frame.h"
+#include "vyn/io/objects/ole_object.h"
 
 using drawing::AbstractShape;
 using drawing::GroupShape;
@@ -108,5 +109,7 @@ KCmpDiffNode KCmpShape::compare() const
     }
     for (const CmpRow<AbstractShape> &row : kShape)
         node.addIfDiffers(row.compare(*first, *second, row));
+    if (KVynOleCoreObject::isObject(first) && KVynOleCoreObject::isObject(second))
+        node.addIfDiffers(compareOleObjects(*first, *second));
     return node;
 }

@@ -1,6 +1,7 @@
 #include "vyn/model/document/presentation_operations.h"
 
 #include "core/base/com_object.h"
+#include "core/base/storage.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
 #include "core/drawing/shape_prop_table.h"
@@ -434,6 +435,12 @@ int KPresentation::hasVbaProject()
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)
 {
+    // Files keep theirs as it is until somebody looks into it.
+    const std::vector<zav::RawParts::Part> &kept = getRecord()->rawParts().parts();
+    const auto part = std::find_if(kept.begin(), kept.end(), [](const zav::RawParts::Part &each) { return isMacroPart(each.name); });
+    tv_stdptr<IStorage> storage;
+    if (!m_vbaStorage && part != kept.end() && part->bytes && SUCCEEDED(openStorageBytes(part->bytes->read(), storage.put())))
+        return handOut<IUnknown>(storage.get(), out, S_OK);
     return handOut(m_vbaStorage.get(), out, S_OK);
 }
 HRESULT KPresentation::setVBAStorage(IUnknown *storage)
