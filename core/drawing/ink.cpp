@@ -38,6 +38,12 @@ void Ink::setLineWidth(double width, LengthUnit unit)
     edit()->lineWidth = std::max(0.0, width * emuPer(unit));
 }
 
+void Ink::setTraces(const QVector<Trace> &traces, const QSizeF &extents)
+{
+    edit()->traces = traces;
+    edit()->extents = extents;
+}
+
 void Ink::setTransparency(double opacity)
 {
     edit()->opacity = std::clamp(opacity, 0.0, 1.0);

@@ -27,9 +27,10 @@ QByteArray contentsOf(const RecordWriter &record)
     return record.records().mid(HeaderSize);
 }
 
-QRectF placeOf(const ContentNode &anchor)
+/// Groups count in lengths of their own, which may be anything.
+QRectF placeOf(const ContentNode &anchor, bool isInGroup)
 {
-    const auto at = [&anchor](uint32_t id) { return anchor.number(id) / kEmuPerUnit; };
+    const auto at = [&](uint32_t id) { return anchor.number(id) / (isInGroup ? 1 : kEmuPerUnit); };
     return { at(content::AnchorLeft), at(content::AnchorTop), at(content::AnchorWidth), at(content::AnchorHeight) };
 }
 
@@ -185,7 +186,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(shape.number(content::ShapeId), number);
     formats.write(out);
-    writeAnchor(out, placeOf(shape.list(content::Anchor)), shape.number(content::Rotation) / 65536.0, isInGroup);
+    writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, shape, text.numberings,
         !kept.isEmpty() ? shapeDigest(type, contentsOf(plain), text.text.records()) : QByteArray());
     if (!text.text.isEmpty()) {
@@ -199,14 +200,14 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
 void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup)
 {
     constexpr int SpaceVersion = 1;
-    const QRectF space = placeOf(group.list(content::ChildSpace));
+    const QRectF space = placeOf(group.list(content::ChildSpace), true);
     out.start(RtShapeGroup);
     out.start(RtShape);
     out.add(RtGroupSpace, Bytes().i32(space.left()).i32(space.top()).i32(space.right()).i32(space.bottom()), 0, SpaceVersion);
     const uint32_t number = newShape(out, 0, flagsOf(group) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(group.number(content::ShapeId), number);
     formatsOf(group).write(out);
-    writeAnchor(out, placeOf(group.list(content::Anchor)), group.number(content::Rotation) / 65536.0, isInGroup);
+    writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, group, {});
     out.end();
     for (const ContentNode &member : group.children)
@@ -218,7 +219,7 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
 void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup)
 {
     constexpr int SpaceVersion = 1, IsTable = 1;
-    const QRectF place = placeOf(table.list(content::Anchor));
+    const QRectF place = placeOf(table.list(content::Anchor), isInGroup);
     ShapeFormats formats = formatsOf(table);
     formats.set(TableSwitches, IsTable);
     formats.setData(KeptPackage, table.bytes(content::KeptShape));
@@ -230,7 +231,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     m_known.insert(table.number(content::ShapeId), number);
     RecordWriter parts;
     for (const ContentNode &part : table.child(content::Table).children)
-        writeTablePart(parts, part);
+        writeTablePart(parts, part, isInGroup);
     formats.write(out);
     writeAnchor(out, place, 0, isInGroup);
     writeClientData(out, table, {}, shapeDigest(0, {}, parts.records()));
@@ -239,7 +240,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     out.end();
 }
 
-void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part)
+void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup)
 {
     constexpr int Rectangle = 1;
     const bool isLine = part.tag == content::TableLine;
@@ -252,7 +253,7 @@ void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part)
     out.start(RtShape);
     newShape(out, isLine ? int(OldLine) : Rectangle, InGroup | HasPlace);
     formats.write(out);
-    writeAnchor(out, placeOf(part.list(content::Anchor)), 0, true);
+    writeAnchor(out, placeOf(part.list(content::Anchor), isInGroup), 0, true);
     writeClientData(out, part, text.numberings);
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);

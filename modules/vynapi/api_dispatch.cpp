@@ -31,6 +31,7 @@ static QString reason(HRESULT hr, Access how)
         { STG_E_PATHNOTFOUND, "can't find the folder" },
         { STG_E_INVALIDNAME, "doesn't take this file name" },
         { STG_E_FILEALREADYEXISTS, "would replace a file" },
+        { RenameInUse, "can't replace a presentation that is open" },
         { STG_E_INVALIDHEADER, "finds the file damaged" },
         { STG_E_READFAULT, "can't read the file" },
         { STG_E_WRITEFAULT, "can't write the file" },

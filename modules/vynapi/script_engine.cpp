@@ -86,7 +86,13 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         const number = host.follow(fromScript(what).$object, (event, item) => handler(event, toScript(item)));
         return () => host.endFollowing(number);
     };
-    all.$call = (macro, given) => fromScript(macro(...given.map(toScript)));
+    all.$call = (macro, given) => {
+        try {
+            return fromScript(macro(...given.map(toScript)));
+        } catch (problem) {
+            throw problem instanceof Error ? problem : Object.assign(Error(problem), { lineNumber: 0 });
+        }
+    };
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
@@ -125,7 +131,9 @@ QString ScriptEngine::run(const QString &source, const QString &name)
 {
     m_name = name;
     begin();
-    return problemOf(m_engine.evaluate(source, name));
+    // Only who gets there answers the last value: what a script throws needn't be an error.
+    const QJSValue outcome = m_engine.evaluate(source + QLatin1String("\n;$call"), name);
+    return m_interrupted || outcome.isError() || outcome.isCallable() ? problemOf(outcome) : name + QStringLiteral(": ") + outcome.toString();
 }
 
 bool ScriptEngine::call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem)

@@ -128,6 +128,7 @@ KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget 
     layout->setContentsMargins(px(3), 0, px(3), 0);
     layout->setSpacing(px(5));
     auto *label = new QLabel(command->getDrawText(), this);
+    label->setObjectName(FieldLabel);
     label->setMinimumWidth(px(54));
     label->setBuddy(control);
     control->setParent(this);

@@ -58,6 +58,9 @@ private:
     QPointer<KCheckBoxCommand> m_command;
 };
 
+/// The name of a field in the ribbon, in front of it. Those of a column are equally wide.
+inline const QString FieldLabel = QStringLiteral("fieldLabel");
+
 /// One of several commands of which one holds.
 class KCommandRadioButton : public QRadioButton {
     Q_OBJECT

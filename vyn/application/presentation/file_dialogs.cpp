@@ -356,18 +356,3 @@ HRESULT openByUser(KVApplication *application)
     }
     return paths.isEmpty() ? S_FALSE : S_OK;
 }
-
-HRESULT newByUser(KVApplication *application, NewFrom source)
-{
-    const bool isTemplate = source == NewFrom::Template;
-    const QStringList paths = chooseFiles(application, text("New from File"), isTemplate ? zrt::dirs::templates() : lastFolder(application),
-        isTemplate ? text("Templates") : text("Presentations"),
-        isTemplate ? QStringLiteral("*.potx;*.potm;*.thmx;*.pot") : openPatterns().join(QLatin1Char(';')), 0);
-    VynOpenArgs args;
-    args.untitled = true;
-    args.addToRecentFiles = false;
-    if (paths.isEmpty())
-        return S_FALSE;
-    application->presentations()->startOpening(paths.first(), args);
-    return S_OK;
-}

@@ -22,6 +22,3 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits)
 QString fileNameFromTitle(QString title);
 /// Opens what the user chooses, several files at once if he likes.
 HRESULT openByUser(KVApplication *application);
-enum class NewFrom { Template, Presentation };
-/// A new presentation like a file that the user chooses. S_FALSE when none was.
-HRESULT newByUser(KVApplication *application, NewFrom source);

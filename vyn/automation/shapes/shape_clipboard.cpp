@@ -4,6 +4,7 @@
 #include "core/base/stream.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
@@ -21,16 +22,19 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
+#include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/html/import_html.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -38,14 +42,17 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QTimer>
+#include <QTemporaryDir>
 #include <QUrl>
 
 using drawing::AbstractShape;
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -87,7 +94,29 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        return FAILED(hr) ? hr : insert(picture.get());
+        if (SUCCEEDED(hr))
+            return insert(picture.get());
+        const QStringList files = filesIn(data);
+        return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
+    }
+    /// The file behind what was copied, or the way to it, under a picture of it.
+    HRESULT pasteObject(const QMimeData *data)
+    {
+        const ObjectWish &wish = m_wish.object;
+        const EmbeddedFile file = wish.isLinked ? vynMimeData::linkIn(data) : vynMimeData::objectIn(data);
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> picture;
+        if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return E_FAIL;
+        const auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        const bool isIcon = shown.isNull();
+        HRESULT hr = pictures->pictureStore()->createFromImage(
+            BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
+        if (SUCCEEDED(hr))
+            hr = insert(picture.get());
+        if (SUCCEEDED(hr))
+            KVynOleCoreObject::embed(m_added.last(), file, isIcon, wish.iconLabel);
+        return hr;
     }
     HRESULT pasteFiles(const QStringList &files)
     {
@@ -250,6 +279,9 @@ private:
         using namespace oldapi;
         constexpr int FromFile = 1;
         tv_stdptr<IKBlipAtom> picture;
+        const ObjectWish &wish = m_wish.object;
+        if (wish.isLinked || wish.isIcon)
+            return insertObject(name, wish);
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
         const QString family = familyOf(file);
@@ -258,10 +290,19 @@ private:
         if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
             return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
-        HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
+        const HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
         if (hr == E_INVALIDARG) // some other file
-            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), isPaintedHere(file) ? zavFalse : zavTrue, nullptr, 0, nullptr,
-                zavFalse, added.put());
+            return insertObject(name, { false, !isPaintedHere(file) });
+        if (SUCCEEDED(hr))
+            m_added.append(shapeBehind(added.get()));
+        return hr;
+    }
+    HRESULT insertObject(const zbase::tv_bstr &name, const ObjectWish &wish)
+    {
+        using namespace oldapi;
+        tv_stdptr<vynoldapi::Shape> added;
+        const HRESULT hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), wish.isIcon ? zavTrue : zavFalse,
+            zbase::tv_bstr(wish.iconFile).get(), wish.iconIndex, zbase::tv_bstr(wish.iconLabel).get(), wish.isLinked ? zavTrue : zavFalse, added.put());
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
@@ -317,6 +358,9 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
 {
     using namespace vynMimeData;
     Page page(tree, wish, added);
+    // Files and slides lie somewhere; all else has no place to lead to.
+    if (wish.object.isLinked && wish.type != PasteFiles)
+        return filesIn(data).isEmpty() ? page.pasteObject(data) : page.pasteFiles(filesIn(data));
     switch (wish.type) {
     case PasteDefault: {
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
@@ -329,12 +373,17 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
-        case PasteFormat::Slides: return page.pastePicture(data, { PasteFormat::Image, {} });
+        case PasteFormat::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormat::Image, {} });
+        case PasteFormat::Object: {
+            const HRESULT hr = page.pasteObject(data);
+            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormat::Image, {} });
+        }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
     }
     case PasteShapes: return page.pasteShapes(copiedShapes(data));
     case PasteFiles: return page.pasteFiles(filesIn(data));
+    case PasteObject: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;
@@ -378,7 +427,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
-        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
     if (SUCCEEDED(hr) && wish.tellsUser)
         offerSmallerPictures(tree, *added);
     return hr;

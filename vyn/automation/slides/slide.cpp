@@ -1,5 +1,6 @@
 #include "vyn/automation/slides/slide.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
@@ -20,8 +21,8 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QBuffer>
 #include <QDir>
-#include <QSaveFile>
 
 using oldapi::VySlideLayout;
 using zbase::tv_stdptr;
@@ -284,12 +285,10 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     const int height = scaleHeight > 0 ? scaleHeight : qRound(width * page.height() / page.width());
     if (width > Largest || height > Largest || height < 1)
         return E_INVALIDARG;
-    // An older file stays until the new one is whole.
     const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
     if (!canWritePicture(format))
         return IoNoAcceptor;
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
-    return KDrawUtil4IO(own).write(&file, format, { width, height }) && file.commit() ? S_OK : STG_E_WRITEFAULT;
+    QBuffer picture;
+    picture.open(QIODevice::WriteOnly);
+    return KDrawUtil4IO(own).write(&picture, format, { width, height }) ? writeWholeFile(path, picture.data()) : E_FAIL;
 }

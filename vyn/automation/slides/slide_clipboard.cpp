@@ -137,6 +137,8 @@ HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *
 void registerSlideClipboard()
 {
     ViewTools &tools = ViewTools::get();
+    tools.copyShapes = [](const QList<drawing::AbstractShape *> &shapes) { return copyOfShapes({ shapes.begin(), shapes.end() }); };
+    tools.holdsShapes = [](const QMimeData *data) { return contentKindOf(data) == ShapesCopied; };
     tools.copyPages = copyOfPages;
     tools.pagesIn = [](const QMimeData *data) {
         const ContentKind kind = contentKindOf(data);

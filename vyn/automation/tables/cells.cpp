@@ -178,7 +178,7 @@ HRESULT KVynCellShape::get_TextFrame2(ZavTextFrame2 **result)
 HRESULT KVynCellShape::get_Fill(vynoldapi::FillFormat **result)
 {
     const KObjTableCellRange area = m_cell->area();
-    return area.isEmpty() ? E_FAIL : createFormat<KVynFillFormat>(this, cellFills(m_cell->owner(), area), result);
+    return area.isEmpty() ? E_FAIL : createFormat<KVynFillFormat>(this, cellFormats(m_cell->owner(), area), result);
 }
 
 HRESULT KVynCellShape::get_Fill(ZavFillFormat **result)
@@ -233,7 +233,7 @@ HRESULT KVynCellRange::get_TextFrame(vynoldapi::TextFrame **result)
 
 HRESULT KVynCellRange::get_Fill(vynoldapi::FillFormat **result)
 {
-    return table() ? createFormat<KVynFillFormat>(GetParent(), cellFills(table(), m_range), result) : E_FAIL;
+    return table() ? createFormat<KVynFillFormat>(GetParent(), cellFormats(table(), m_range), result) : E_FAIL;
 }
 
 HRESULT KVynCellRange::CopyText()

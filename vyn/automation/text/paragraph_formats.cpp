@@ -1,5 +1,6 @@
 #include "vyn/automation/text/paragraph_formats.h"
 
+#include "core/text/font_info.h"
 #include "vyn/automation/text/bullets.h"
 #include "vyn/automation/text/common_values.h"
 #include "vyn/automation/text/tab_stops.h"
@@ -67,9 +68,13 @@ MEMBER::get_Alignment(int32_t *result)
 MEMBER::put_Alignment(int32_t value)
 {
     const bool isKnown = (value >= TxAlignLeft && value <= TxAlignDistribute) || value == TxAlignThaiDistribute;
-    return edit(
-        "put_Alignment",
-        [=](KTextParaBase *para, const TextPiece &) { return para->SetAlignment(isKnown ? value : int(TxAlignLeft)); },
+    return changeText(
+        m_text, this, { ApiName, "put_Alignment", alignmentStepName(value) },
+        [&] {
+            return m_text.changeParas([=](KTextParaBase *para, const TextPiece &) {
+                return para->SetAlignment(isKnown ? value : int(TxAlignLeft));
+            });
+        },
         value);
 }
 
@@ -156,19 +161,6 @@ MEMBER::getRule(TriState *result, const Space &space) const
     });
 }
 
-static double lineHeight(const TextPiece &para)
-{
-    constexpr double PerSize = 1.2;
-    int smallest = INT_MAX;
-    TextTarget(para.range()).readRuns([&](IKTextFont *font, const TextPiece &) {
-        int size = 0;
-        font->GetSize(&size);
-        smallest = std::min(smallest, size);
-        return S_OK;
-    });
-    return std::max(1, int(smallest / TwipsPerPoint)) * PerSize;
-}
-
 MEMBER::putRule(const char *method, TriState value, const Space &space)
 {
     return edit(
@@ -182,7 +174,7 @@ MEMBER::putRule(const char *method, TriState value, const Space &space)
                 return (para->*space.set)(0, wanted);
             if (wanted == (inLines != 0))
                 return S_FALSE;
-            const double height = lineHeight(where);
+            const double height = KFontInfo(TextTarget(where.range())).GetMinLineHeight();
             return (para->*space.set)(float(wanted ? amount / height : amount * height), wanted);
         },
         value);

@@ -35,7 +35,9 @@
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
@@ -186,17 +188,24 @@ void select(const ShapeList &shapes)
         range->Select(VariantArg(KVariant(true)).value());
 }
 
-HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedText &name)
+/// The new shapes are selected then.
+template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
 {
     const auto shown = selection::page();
     VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
     {
         KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = pasteOntoPage(data, page, wish, &added);
+        const HRESULT hr = add(page, &added);
+        if (hr == PictureUnreadable) {
+            static const NamedText text { "vyn_vyncore",
+                "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data.", "VY_PASTEWARNING" };
+            KVApplication::getInstance()->showMessage(text.text(), BoxWarning);
+        }
         if (FAILED(hr))
             return hr;
-        stepAside(page, added);
+        if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
+            stepAside(page, added);
         step.done = 1;
     }
     select(added);
@@ -208,18 +217,14 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
-    int position = 0, added = 0;
-    presentation->slides()->getCount(&position);
-    const std::vector<ISlide *> selected = selection::slides();
-    if (!selected.empty()) {
-        presentation->slides()->indexOf(selected.back(), &position);
-        ++position;
-    }
+    const int position = insertionPosition();
+    int added = 0;
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = pasteSlides(data, presentation, position, design, &added);
         if (FAILED(hr))
             return hr;
+        joinActiveSection(presentation, position, added);
         step.done = 1;
     }
     const auto info = selection::info();
@@ -345,6 +350,7 @@ struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;
     PastedDesign design = PastedDesign::Usual;
+    ObjectWish object {};
 };
 
 bool isText(PasteFormat format)
@@ -369,7 +375,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         format = PasteFormat::Text;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormat::Text;
-    else if (wish.type != PasteDefault && wish.type != PastePages)
+    else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
         format = PasteFormat::Image; // onto the page, whatever it is
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
@@ -394,7 +400,8 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
-    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true }, name);
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object };
+    return addToPage(name, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 
 // ---- Commands
@@ -485,25 +492,23 @@ class KCommand_Paste final : public KCommandPresentation {
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
-    /// S_FALSE when the user doesn't want any.
-    static HRESULT askForType(int *type)
-    {
-        tv_stdptr<IShellDialog> dialog;
-        const auto shell = KVApplication::getInstance()->shellService();
-        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, type, dialog.put())))
-            return E_FAIL;
-        return dialog->ShowModal() == DialogConfirmed && *type >= 0 ? S_OK : S_FALSE;
-    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
     {
-        int type = -1;
-        KVariant given; // by a script
-        if (values && values->getNamedParam(u"DataType", given.put()) == S_OK && given.vt == VT_I4)
-            type = given.lVal;
-        else if (const HRESULT asked = askForType(&type); asked != S_OK)
-            return asked;
-        const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
-        return paste(onClipboard(), { type, mode });
+        PasteChoice choice;
+        const auto given = [values](const WCHAR *name) { // by a script
+            KVariant value;
+            return values && values->getNamedParam(name, value.put()) == S_OK ? value : KVariant();
+        };
+        const auto isOn = [&given](const WCHAR *name) { return VariantArg(given(name)).toBool(); };
+        if (const KVariant type = given(u"DataType"); type.vt == VT_I4) {
+            choice.type = type.lVal;
+            choice.object = { isOn(u"Link"), isOn(u"DisplayAsIcon"), given(u"IconFileName").toQString(), VariantArg(given(u"IconIndex")).toLong(),
+                given(u"IconLabel").toQString() };
+        }
+        if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
+            return S_FALSE;
+        const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
+        return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -59,18 +59,6 @@ class KCommand_NewFile final : public KCommandSystem {
     }
 };
 
-/// From a file that people choose, or that came along.
-class KCommand_TemplateOnMyComputer final : public CommandHandler {
-    using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &call) override
-    {
-        if (call.id != CmdFromDesignTemplate || call.text().isEmpty())
-            return newByUser(program(), call.id == CmdNewFileFromExisting ? NewFrom::Presentation : NewFrom::Template);
-        program()->setTemplates(wstr(call.text()), wstr(program()->settings()->text(Setting::UserDefaultTemplateFile)));
-        return program()->newPresentation();
-    }
-};
-
 class KCommand_OpenFile final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -316,7 +304,6 @@ class KCommand_RecentFiles final : public KCommandSystem {
 CommandRows fileCommands()
 {
     static KCommand_NewFile newFile;
-    static KCommand_TemplateOnMyComputer newFromFile(NeedsNothing);
     static KCommand_OpenFile openFile;
     static KCommand_SaveFile saveFile;
     static KCommand_BackupManagement backups(NeedsNothing);
@@ -340,9 +327,6 @@ CommandRows fileCommands()
         { Main, CmdTaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
         { Main, CmdRecentNewFile, { StateEnabled }, &newFile },
         { Main, CmdNewFileFromOstvaleTemplates, { StateEnabled }, &newFile },
-        { Main, CmdNewFileFromExisting, { StateEnabled }, &newFromFile },
-        { Main, CmdTemplatesOnMyComputer, { StateEnabled }, &newFromFile },
-        { Main, CmdFromDesignTemplate, { StateEnabled }, &newFromFile },
         { Main, CmdOpenFile, { StateEnabled }, &openFile },
         { Main, CmdCloseFile, { StateEnabled }, &closeFile },
         { Main, CmdSaveFile, { StateEnabled }, &saveFile },

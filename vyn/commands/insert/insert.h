@@ -60,7 +60,7 @@ struct ILinkTarget : IUnknown {
 Z_NAMED_IID(ILinkTarget)
 
 /// Asks for a page of the web. User data: a ChosenWebPage.
-constexpr int WebPageDialog = 20643;
+constexpr int WebPageDialog = 20644;
 struct ChosenWebPage {
     QUrl address;
     QImage picture; ///< what the slide shows of it

@@ -1,8 +1,10 @@
 #include "vyn/commands/media/playback.h"
 
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/edit/shape_commands.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -10,7 +12,9 @@
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/registration.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -97,6 +101,26 @@ bool media::isBackgroundMusic()
         const MediaPlayback playback = mediaPlayback(timing, shape->id());
         return !isVideo(shape) && playback.startsByItself && playback.loops && playback.isHidden && playback.slides >= slidesLeft;
     });
+}
+
+/// Music that is heard behind other slides, too, is missed there.
+static bool mayDeleteMusic()
+{
+    KVApplication *application = KVApplication::getInstance();
+    const QList<AbstractShape *> shapes = selection::shapes();
+    const bool hasMusic = std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) {
+        if (!shape->hasMedia() || media::isVideo(shape))
+            return false;
+        SlideTiming timing(getSlideBase(shape));
+        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        return playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
+    });
+    return !hasMusic || !application->settings()->number(Setting::ShowDeleteBkgndMusicDlg) || runDialog(media::DeleteMusicDialog, nullptr) != DialogCancelled;
+}
+
+void registerMediaQuestions()
+{
+    setDeleteQuestion(mayDeleteMusic);
 }
 
 MediaCut media::cut()

@@ -13,7 +13,7 @@ class AbstractShape;
 }
 
 namespace media {
-constexpr int TrimDialog = 32821, SoundDialog = 32787, MovieDialog = 32788;
+constexpr int TrimDialog = 32821, SoundDialog = 32787, MovieDialog = 32788, InsertDialog = 32797, DeleteMusicDialog = 32803;
 
 /// Empty when anything else is selected, too.
 QList<drawing::AbstractShape *> selected();

@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
@@ -45,13 +46,6 @@ zbase::tv_stdptr<ISections> sectionsOf(IPresentation *presentation)
     if (presentation)
         presentation->getSections(sections.put());
     return sections;
-}
-
-int numberOf(ISlideBase *slide)
-{
-    int id = 0;
-    slide->getSlideId(&id);
-    return int(uint32_t(id) & SlideNumberMask);
 }
 
 }
@@ -267,16 +261,16 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
     return SUCCEEDED(hr) ? changeSlideLayout(*out, dynamic_cast<ISlideLayout *>(layout)) : hr;
 }
 
-/// The document puts a slide into the section of the one before; the mark may have stood at the start of the next.
-void KVynSlideSelectTool::placeInSection(ISlide *slide, int wanted)
+void placeInSection(ISlide *slide, int wanted)
 {
-    const auto sections = sectionsOf(m_host.presentation);
+    IPresentation *presentation = slide->getPresentation();
+    const auto sections = sectionsOf(presentation);
     int index = 0;
     slide->getIndex(&index);
     if (!sections || wanted < 1 || wanted > sections->getCount())
         return;
     const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
-    const bool atBorder = KSectionRanges(m_host.presentation).firstSlide(wanted) >= index + 1;
+    const bool atBorder = KSectionRanges(presentation).firstSlide(wanted) >= index + 1;
     if (now == wanted || !atBorder)
         return;
     if (now > 0)

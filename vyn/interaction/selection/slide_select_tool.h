@@ -93,7 +93,6 @@ private:
     SlideContainerSelection *selection() const;
     SlideLayer *slideAt(int index) const;
     void showInSection(int section, bool selected);
-    void placeInSection(ISlide *slide, int section);
     HRESULT deleteSections(int section);
     bool mayDeleteHidden(int section);
 };
@@ -109,6 +108,9 @@ public:
     HRESULT DeleteSelection() override { return S_FALSE; }
 };
 
+/// For new slides: the document puts one into the section of the slide before it, where the next section may have been
+/// meant. 0: leaves it there.
+void placeInSection(ISlide *slide, int section);
 /// The layout that people expect for a slide behind another one: titles are followed by contents, anything else by its
 /// like. Null: the first slide of the document.
 ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before);

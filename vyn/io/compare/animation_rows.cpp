@@ -1,216 +1,238 @@
-// What a slide plays: its time line node by node, how texts are taken apart, and its transition.
+// What moves on slides, how texts come, and how the slides themselves do.
 #include "vyn/io/compare/comparers.h"
 
 #include "vyn/animation/model/node_properties.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/animation/timing_root.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide.h"
 
 using zbase::tv_stdptr;
 
 namespace {
 
-constexpr int FirstText = 100, FirstObject = 200;
+// ------------------------------------------------------------------------------------------------------------ time line
 
-QVariant valueOf(IKTimeNode &node, int id)
-{
-    QVariant value;
-    node.GetProperty(id, &value);
-    return value;
-}
+using Nodes = std::vector<tv_stdptr<IKTimeNode>>;
 
-int countOf(IKTimeNode &node, int list = 0)
+Nodes nodesOf(IKTimeNode &owner, int list = 0)
 {
     int count = 0;
-    node.GetChildCount(&count, list);
-    return count;
+    owner.GetChildCount(&count, list);
+    Nodes nodes(size_t(std::max(0, count)));
+    for (size_t i = 0; i < nodes.size(); ++i)
+        owner.GetChild(nodes[i].put(), int(i), list);
+    return nodes;
 }
 
-tv_stdptr<IKTimeNode> childOf(IKTimeNode &node, int index, int list = 0)
-{
-    tv_stdptr<IKTimeNode> child;
-    node.GetChild(child.put(), index, list);
-    return child;
-}
-
-QString has(const char *name)
-{
-    return QLatin1String("has") + QLatin1String(name);
-}
-
-KCmpDiffNode compareMembers(IKTimeNode &first, IKTimeNode &second, const char *count, const char *item, const QString &name);
-
-/// Points are numbered in the report: they move an object along its way.
-KCmpDiffNode comparePoints(IKTimeNode &first, IKTimeNode &second)
-{
-    KCmpDiffNode points(QStringLiteral("propAnimPoints"));
-    const int count = countOf(first, propAnimPoints);
-    points.addIfDiffers(compareInt(count, countOf(second, propAnimPoints), QStringLiteral("itemCount")));
-    for (int i = 0; i < count && !points.differs; ++i) {
-        const auto one = childOf(first, i, propAnimPoints), other = childOf(second, i, propAnimPoints);
-        if (!one || !other)
-            continue;
-        KCmpDiffNode point(QStringLiteral("pointItem_%1").arg(i + 1));
-        point.addIfDiffers(compareWString(valueOf(*one, propPointFormula).toString(), valueOf(*other, propPointFormula).toString(), QStringLiteral("formulas")));
-        point.addIfDiffers(compareWString(valueOf(*one, propPointValue).toString(), valueOf(*other, propPointValue).toString(), QStringLiteral("value")));
-        point.addIfDiffers(compareDouble(valueOf(*one, propPointTime).toDouble(), valueOf(*other, propPointTime).toDouble(), QStringLiteral("time")));
-        points.addIfDiffers(point);
-    }
-    return points;
-}
-
-KCmpDiffNode compareProperties(IKTimeNode &first, IKTimeNode &second)
-{
-    KCmpDiffNode node(QStringLiteral("properties"));
-    for (const NodeProperty &property : nodeProperties()) {
-        const QVariant one = valueOf(first, property.id), other = valueOf(second, property.id);
-        if (property.id < FirstText)
-            node.addIfDiffers(compareInt(one.toInt(), other.toInt(), QLatin1String(property.name)));
-        else if (property.id < FirstObject)
-            node.addIfDiffers(compareWString(one.toString(), other.toString(), QLatin1String(property.name)));
-    }
-    node.addIfDiffers(compareInt(valueOf(first, propAnimTargetElement).toInt(), valueOf(second, propAnimTargetElement).toInt(), QStringLiteral("shapeID")));
-    static constexpr std::pair<int, const char *> conditions[] = { { propAnimBegin, "propAnimBegin" }, { propAnimEnd, "propAnimEnd" },
-        { propAnimPrev, "propAnimPrev" }, { propAnimNext, "propAnimNext" } };
-    for (const auto &[list, name] : conditions) {
-        const int one = countOf(first, list), other = countOf(second, list);
-        if (!one != !other) {
-            node.addIfDiffers(makeBoolDiff(one, other, has(name)));
-            continue;
-        }
-        KCmpDiffNode times(QString::fromLatin1(name));
-        times.addIfDiffers(compareInt(one, other, QStringLiteral("triggerTimeCount")));
-        node.addIfDiffers(times);
-    }
-    node.addIfDiffers(comparePoints(first, second));
-    return node;
-}
-
-KCmpDiffNode compareNode(IKTimeNode &first, IKTimeNode &second, const QString &name)
+KCmpDiffNode compareProperties(IKTimeNode &first, IKTimeNode &second, int from, int to, const QString &name)
 {
     KCmpDiffNode node(name);
-    node.addIfDiffers(compareProperties(first, second));
-    node.addIfDiffers(compareMembers(first, second, "subNodeCount", "subNode", QStringLiteral("SubNode")));
+    for (const NodeProperty &property : nodeProperties()) {
+        if (property.id < from || property.id > to || !*property.name)
+            continue;
+        QVariant one, other;
+        const bool isFirst = first.GetProperty(property.id, &one) == S_OK, isSecond = second.GetProperty(property.id, &other) == S_OK;
+        const QString key = QString::fromLatin1(property.name);
+        const bool isText = one.type() == QVariant::String || other.type() == QVariant::String;
+        node.addIfDiffers(isText ? compareWString(isFirst ? one.toString() : QString(), isSecond ? other.toString() : QString(), key)
+                                 : compareInt(one.toInt(), other.toInt(), key));
+    }
     return node;
 }
 
-KCmpDiffNode compareMembers(IKTimeNode &first, IKTimeNode &second, const char *count, const char *item, const QString &name)
+/// Points and conditions, which are values without parts of their own. item: the number of each goes into its name.
+KCmpDiffNode compareValues(IKTimeNode &first, IKTimeNode &second, int list, const char *name, const char *missing, const char *item, int from, int to)
 {
-    KCmpDiffNode all(name);
-    const int members = countOf(first);
-    all.addIfDiffers(compareInt(members, countOf(second), QLatin1String(count)));
-    for (int i = 0, pairs = all.differs ? 0 : members; i < pairs; ++i) {
-        const auto one = childOf(first, i), other = childOf(second, i);
-        if (one && other)
-            all.addIfDiffers(compareNode(*one, *other, QLatin1String(item)));
-    }
-    return all;
+    const Nodes one = nodesOf(first, list), other = nodesOf(second, list);
+    if (one.empty() || other.empty())
+        return compareBool(!one.empty(), !other.empty(), QLatin1String(missing));
+    KCmpDiffNode values(QString::fromLatin1(name));
+    values.addIfDiffers(compareInt(int(one.size()), int(other.size()), QStringLiteral("itemCount")));
+    for (size_t i = 0; i < one.size() && one.size() == other.size(); ++i)
+        values.addIfDiffers(compareProperties(*one[i], *other[i], from, to, QString::fromLatin1(item).arg(i + 1)));
+    return values;
 }
 
-/// The slide's own sequence, those that a click on a shape begins, and media.
-struct Parts {
-    tv_stdptr<IKTimeNode> main;
-    std::vector<tv_stdptr<IKTimeNode>> interactive, media;
+KCmpDiffNode compareNodes(IKTimeNode &first, IKTimeNode &second, const char *name);
 
-    explicit Parts(IKTimeNode &line)
+/// One after the other; where their number differs, only that is told.
+KCmpDiffNode compareLists(const Nodes &first, const Nodes &second, const char *name, const char *count, const char *item)
+{
+    KCmpDiffNode node(QString::fromLatin1(name));
+    node.addIfDiffers(compareInt(int(first.size()), int(second.size()), QLatin1String(count)));
+    for (size_t i = 0; i < first.size() && first.size() == second.size(); ++i)
+        node.addIfDiffers(compareNodes(*first[i], *second[i], item));
+    return node;
+}
+
+KCmpDiffNode compareNodes(IKTimeNode &first, IKTimeNode &second, const char *name)
+{
+    constexpr struct {
+        int list;
+        const char *name, *missing;
+    } conditions[] = { { propAnimBegin, "propAnimBegin", "haspropAnimBegin" }, { propAnimEnd, "propAnimEnd", "haspropAnimEnd" },
+        { propAnimPrev, "propAnimPrev", "haspropAnimPrev" }, { propAnimNext, "propAnimNext", "haspropAnimNext" } };
+    KCmpDiffNode node(QString::fromLatin1(name));
+    KCmpDiffNode properties = compareProperties(first, second, propAnimRestart, propAnimTargetElement - 1, QStringLiteral("properties"));
+    for (const auto &[list, condition, missing] : conditions)
+        properties.addIfDiffers(compareValues(first, second, list, condition, missing, "condition_%1", propConditionEvent, propConditionShape));
+    QVariant one, other;
+    first.GetProperty(propAnimTargetElement, &one);
+    second.GetProperty(propAnimTargetElement, &other);
+    properties.addIfDiffers(one.toInt() && other.toInt() ? compareInt(one.toInt(), other.toInt(), QStringLiteral("shapeID"))
+                                                         : compareBool(one.toInt(), other.toInt(), QStringLiteral("hasPropAnimTargetElement")));
+    properties.addIfDiffers(compareValues(first, second, propAnimPoints, "propAnimPoints", "hasPropAnimPoints", "pointItem_%1", propPointTime, propPointFormula));
+    node.addIfDiffers(properties);
+    node.addIfDiffers(compareLists(nodesOf(first), nodesOf(second), "SubNode", "subNodeCount", "subNode"));
+    return node;
+}
+
+/// The sequences and media of a slide; all lists are empty when nothing moves.
+struct TimeLine {
+    explicit TimeLine(ISlideBase &slide)
     {
-        for (int i = 0, count = countOf(line); i < count; ++i) {
-            const auto child = childOf(line, i);
-            const int kind = child ? valueOf(*child, propAnimNodeType).toInt() : 0;
+        tv_stdptr<ITimingRoot> root;
+        tv_stdptr<IKTimeNode> line;
+        if (!timingMarkup(&slide) || FAILED(slide.getTimingRoot(root.put())) || FAILED(root->GetTimeLine(line.put())))
+            return;
+        for (const auto &node : nodesOf(*line)) {
+            QVariant kind;
+            node->GetProperty(propAnimNodeType, &kind);
             if (kind == NodeMainSequence)
-                main = child;
-            else if (child)
-                (kind == NodeInteractiveSequence ? interactive : media).push_back(child);
+                main = nodesOf(*node);
+            else
+                (kind == NodeInteractiveSequence ? interactive : media).push_back(node);
         }
     }
+    bool isEmpty() const { return main.empty() && interactive.empty() && media.empty(); }
+
+    Nodes main, interactive, media;
 };
 
-KCmpDiffNode compareTimeLines(IKTimeNode &first, IKTimeNode &second, const QString &name)
-{
-    const Parts one(first), other(second);
-    KCmpDiffNode line(name);
-    if (!one.main != !other.main)
-        line.addIfDiffers(makeBoolDiff(one.main.get(), other.main.get(), QStringLiteral("hasMainSequence")));
-    else if (one.main)
-        line.addIfDiffers(compareMembers(*one.main, *other.main, "effectsCount", "effect", QStringLiteral("mainSequence")));
-    const auto compareLists = [&line](const auto &a, const auto &b, const char *count, const char *list, auto &&compare) {
-        KCmpDiffNode all(QString::fromLatin1(list));
-        const KCmpDiffNode counts = compareInt(int(a.size()), int(b.size()), QLatin1String(count));
-        line.addIfDiffers(counts);
-        for (size_t i = 0; i < a.size() && !counts.differs; ++i)
-            all.addIfDiffers(compare(*a[i], *b[i]));
-        line.addIfDiffers(all);
-    };
-    compareLists(one.interactive, other.interactive, "interactiveSeqCount", "interactiveSeqs", [](IKTimeNode &a, IKTimeNode &b) {
-        return compareMembers(a, b, "effectsCount", "effect", QStringLiteral("sequence"));
-    });
-    compareLists(one.media, other.media, "mediaCount", "media", [](IKTimeNode &a, IKTimeNode &b) { return compareNode(a, b, QStringLiteral("medium")); });
-    return line;
 }
 
-std::vector<MarkupElement> buildsOf(ISlideBase *slide)
+KCmpDiffNode compareTimeLines(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
-    const MarkupElement all = SlideTiming(slide).markup();
-    const MarkupElement *list = all.find("p:bldLst");
-    return list ? list->children : std::vector<MarkupElement>();
+    const TimeLine one(first), other(second);
+    if (one.isEmpty() || other.isEmpty())
+        return compareBool(!one.isEmpty(), !other.isEmpty(), QLatin1String(row.missing));
+    KCmpDiffNode node(QLatin1String(row.name));
+    node.addIfDiffers(one.main.empty() || other.main.empty()
+            ? compareBool(!one.main.empty(), !other.main.empty(), QStringLiteral("hasMainSequence"))
+            : compareLists(one.main, other.main, "mainSequence", "effectsCount", "effect"));
+    KCmpDiffNode sequences(QStringLiteral("interactiveSeqs"));
+    for (size_t i = 0; i < one.interactive.size() && one.interactive.size() == other.interactive.size(); ++i)
+        sequences.addIfDiffers(compareLists(nodesOf(*one.interactive[i]), nodesOf(*other.interactive[i]), "sequence", "effectsCount", "effect"));
+    node.addIfDiffers(compareInt(int(one.interactive.size()), int(other.interactive.size()), QStringLiteral("interactiveSeqCount")));
+    node.addIfDiffers(sequences);
+    node.addIfDiffers(compareLists(one.media, other.media, "media", "mediaCount", "medium"));
+    return node;
 }
 
-KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second)
+// --------------------------------------------------------------------------------------------------------- texts in parts
+
+namespace {
+
+std::vector<const MarkupElement *> buildsOf(const MarkupElement *timing)
 {
-    const std::vector<MarkupElement> one = buildsOf(&first), other = buildsOf(&second);
-    KCmpDiffNode builds(QStringLiteral("buildParagraphs"));
-    builds.addIfDiffers(compareInt(int(one.size()), int(other.size()), QStringLiteral("itemCount")));
-    static constexpr std::pair<const char *, const char *> values[] = { { "spid", "shapeID" }, { "grpId", "groupID" }, { "build", "buildType" },
-        { "bldLvl", "buildLevel" }, { "animBg", "alsoAnimate" }, { "advAuto", "delayTime" }, { "rev", "reserve" }, { "uiExpand", "groupExpanded" } };
-    for (size_t i = 0; i < one.size() && one.size() == other.size(); ++i) {
-        KCmpDiffNode build(QStringLiteral("buildParagraph")), attributes(QStringLiteral("attributes"));
-        for (const auto &[attribute, name] : values)
-            attributes.addIfDiffers(compareWString(one[i].value(attribute), other[i].value(attribute), QLatin1String(name)));
-        build.addIfDiffers(attributes);
-        const MarkupElement *templates1 = one[i].find("p:tmplLst"), *templates2 = other[i].find("p:tmplLst");
-        build.addIfDiffers(compareInt(templates1 ? int(templates1->children.size()) : 0, templates2 ? int(templates2->children.size()) : 0, QStringLiteral("animTemplateCount")));
-        builds.addIfDiffers(build);
+    std::vector<const MarkupElement *> builds;
+    const MarkupElement *list = timing ? timing->child("p:bldLst") : nullptr;
+    for (size_t i = 0; list && i < list->children.size(); ++i) {
+        if (list->children[i].name == "p:bldP")
+            builds.push_back(&list->children[i]);
     }
     return builds;
 }
 
-KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second)
+KCmpDiffNode compareTemplates(const MarkupElement &first, const MarkupElement &second)
+{
+    const MarkupElement *one = first.child("p:tmplLst"), *other = second.child("p:tmplLst");
+    if (!one || !other)
+        return compareBool(one, other, QStringLiteral("hasAnimTemplates"));
+    if (one->children.size() != other->children.size())
+        return compareInt(int(one->children.size()), int(other->children.size()), QStringLiteral("itemCount"));
+    KCmpDiffNode list;
+    for (size_t i = 0; i < one->children.size(); ++i) {
+        const MarkupElement &a = one->children[i], &b = other->children[i];
+        KCmpDiffNode part(QStringLiteral("animTemplate"));
+        part.addIfDiffers(compareInt(int(a.number("lvl")), int(b.number("lvl")), QStringLiteral("buildLevel")));
+        if (!(a.children == b.children))
+            part.addIfDiffers(compareWString(QString::fromUtf8(a.write()), QString::fromUtf8(b.write()), QStringLiteral("effect")));
+        list.addIfDiffers(part);
+    }
+    return list;
+}
+
+}
+
+KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+{
+    constexpr const char *types[] = { "whole", "allAtOnce", "p", "cust" };
+    constexpr struct {
+        const char *name, *attribute;
+        int missing;
+    } values[] = { { "shapeID", "spid", 0 }, { "groupID", "grpId", 0 }, { "buildLevel", "bldLvl", 1 }, { "alsoAnimate", "animBg", 0 },
+        { "buildAdvance", "advAuto", -1 }, { "userSetAnimBgd", "autoUpdateAnimBg", 1 }, { "reserve", "rev", 0 }, { "groupExpanded", "uiExpand", 0 } };
+    const auto timing1 = timingMarkup(&first), timing2 = timingMarkup(&second);
+    const auto one = buildsOf(timing1.get()), other = buildsOf(timing2.get());
+    if (one.empty() || other.empty())
+        return compareBool(!one.empty(), !other.empty(), QLatin1String(row.missing));
+    KCmpDiffNode all(QLatin1String(row.name));
+    all.addIfDiffers(compareInt(int(one.size()), int(other.size()), QStringLiteral("itemCount")));
+    for (size_t i = 0; i < one.size() && one.size() == other.size(); ++i) {
+        const MarkupElement &a = *one[i], &b = *other[i];
+        const auto type = [&](const MarkupElement &build) { return int(std::find(types, std::end(types), build.value("build", QStringLiteral("whole"))) - types); };
+        const auto number = [](const MarkupElement &build, const char *attribute, int missing) {
+            const QString text = build.value(attribute);
+            return text.isEmpty() ? missing : text == QLatin1String("indefinite") ? -1 : build.isOn(attribute) ? 1 : text.toInt();
+        };
+        KCmpDiffNode build(QStringLiteral("buildParagraph")), attributes(QStringLiteral("attributes"));
+        attributes.addIfDiffers(compareInt(type(a), type(b), QStringLiteral("buildType")));
+        for (const auto &value : values)
+            attributes.addIfDiffers(compareInt(number(a, value.attribute, value.missing), number(b, value.attribute, value.missing), QLatin1String(value.name)));
+        build.addIfDiffers(attributes);
+        build.addIfDiffers(compareTemplates(a, b));
+        all.addIfDiffers(build);
+    }
+    return all;
+}
+
+// ---------------------------------------------------------------------------------------------------------- transitions
+
+namespace {
+
+KCmpDiffNode compareSounds(const SlideSound &first, const SlideSound &second)
+{
+    const auto name = [](const SlideSound &sound) { return sound.kind == SlideSound::Plays ? sound.name : QString(); };
+    KCmpDiffNode node(QStringLiteral("soundEffect"));
+    node.addIfDiffers(compareInt(first.kind, second.kind, QStringLiteral("soundType")));
+    node.addIfDiffers(compareWString(name(first), name(second), QStringLiteral("name")));
+    if (!first.data || !second.data) {
+        node.addIfDiffers(compareBool(bool(first.data), bool(second.data), QStringLiteral("hasMediaAtom")));
+    } else if (first.data->size() != second.data->size() || first.data->checksum() != second.data->checksum()) {
+        KCmpDiffNode media(QStringLiteral("mediaAtom"));
+        media.setValues(QString::number(first.data->checksum()), QString::number(second.data->checksum()));
+        node.addIfDiffers(media);
+    }
+    return node;
+}
+
+}
+
+KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
     const SlideTransition one = slideTransition(&first), other = slideTransition(&second);
-    KCmpDiffNode transition(QStringLiteral("transition")), sound(QStringLiteral("soundEffect"));
-    sound.addIfDiffers(compareInt(one.sound.kind, other.sound.kind, QStringLiteral("soundType")));
-    sound.addIfDiffers(compareWString(one.sound.name, other.sound.name, QStringLiteral("name")));
-    const auto size = [](const SlideSound &own) { return own.data ? int(own.data->read().size()) : 0; };
-    sound.addIfDiffers(compareInt(size(one.sound), size(other.sound), QStringLiteral("mediaAtom")));
-    transition.addIfDiffers(sound);
-    const std::pair<int SlideTransition::*, const char *> numbers[] = { { &SlideTransition::effect, "type" }, { &SlideTransition::speed, "speed" },
-        { &SlideTransition::duration, "duration" }, { &SlideTransition::advanceTime, "onTime" } };
-    for (const auto &[member, name] : numbers)
-        transition.addIfDiffers(compareInt(one.*member, other.*member, QLatin1String(name)));
-    transition.addIfDiffers(compareInt(one.advanceOnClick, other.advanceOnClick, QStringLiteral("onClick")));
-    transition.addIfDiffers(compareInt(one.timeToAdvance(), other.timeToAdvance(), QStringLiteral("deplayTime")));
-    transition.addIfDiffers(compareInt(one.sound.loops, other.sound.loops, QStringLiteral("loopSound")));
-    return transition;
-}
-
-}
-
-KCmpDiffNode compareAnimations(ISlideBase &first, ISlideBase &second)
-{
-    KCmpDiffNode all;
-    tv_stdptr<ITimingRoot> roots[2];
-    tv_stdptr<IKTimeNode> lines[2];
-    ISlideBase *const pages[] = { &first, &second };
-    for (int i = 0; i < 2; ++i) {
-        if (SUCCEEDED(pages[i]->getTimingRoot(roots[i].put())) && roots[i])
-            roots[i]->GetTimeLine(lines[i].put());
-    }
-    if (!lines[0] != !lines[1])
-        all.addIfDiffers(makeBoolDiff(lines[0].get(), lines[1].get(), QStringLiteral("hasTimeLine")));
-    else if (lines[0])
-        all.addIfDiffers(compareTimeLines(*lines[0], *lines[1], QStringLiteral("timeLine")));
-    all.addIfDiffers(compareBuilds(first, second));
-    all.addIfDiffers(compareTransitions(first, second));
-    return all;
+    auto *slide1 = dynamic_cast<ISlide *>(&first), *slide2 = dynamic_cast<ISlide *>(&second);
+    KCmpDiffNode node(QLatin1String(row.name));
+    node.addIfDiffers(compareSounds(one.sound, other.sound));
+    node.addIfDiffers(compareInt(one.effect, other.effect, QStringLiteral("type")));
+    node.addIfDiffers(compareInt(one.speed, other.speed, QStringLiteral("speed")));
+    node.addIfDiffers(compareInt(one.advanceOnClick, other.advanceOnClick, QStringLiteral("onClick")));
+    node.addIfDiffers(compareInt(one.advanceTime >= 0, other.advanceTime >= 0, QStringLiteral("onTime")));
+    node.addIfDiffers(compareInt(one.timeToAdvance(), other.timeToAdvance(), QStringLiteral("deplayTime")));
+    node.addIfDiffers(compareInt(slide1 && slide1->isHidden(), slide2 && slide2->isHidden(), QStringLiteral("hidden")));
+    node.addIfDiffers(compareInt(one.sound.loops, other.sound.loops, QStringLiteral("loopSound")));
+    node.addIfDiffers(compareInt(one.length(), other.length(), QStringLiteral("duration")));
+    return node;
 }

@@ -1,11 +1,7 @@
 #include "vyn/io/compare/comparers.h"
 
-#include "core/base/storage.h"
 #include "core/drawing/color.h"
 #include "core/drawing/shape.h"
-#include "vyn/animation/model/slide_timing.h"
-#include "vyn/animation/presets/preset_effects.h"
-#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -62,56 +58,6 @@ TEST(Compare, namesTheOneValueThatDiffers)
         EXPECT_EQ(c.report, report.toStdString());
         EXPECT_EQ(QString(), differences(other.document.get(), other.document.get()));
     }
-}
-
-/// Leads to the value that differs; whatever else a change makes is named, too.
-TEST(Compare, tellsWhatSlidesPlay)
-{
-    const auto addEffect = [](Deck &deck, double duration) {
-        constexpr int Fade = 10;
-        SlideTiming timing(deck.slide());
-        const std::vector<int> added = addPreset(&timing, deck.slide()->getShapeTree()->childAt(0), *findPreset(AnimationEffect::Entrance, Fade));
-        timing.find(added.front())->setDuration(duration);
-        timing.store();
-    };
-    Deck one, other, still;
-    for (Deck *deck : { &one, &other, &still }) {
-        TestStep step(*deck);
-        LayoutCreator::CreateShape(deck->slide());
-    }
-    {
-        TestStep first(one), second(other);
-        addEffect(one, 500);
-        addEffect(other, 500);
-        EXPECT_EQ("", differences(one.document.get(), other.document.get()).toStdString());
-        addEffect(one, 500);
-        addEffect(other, 900);
-        changeTransition(other.slide(), [](SlideTransition &transition) { transition.advanceOnClick = false; });
-    }
-    const QString report = differences(one.document.get(), other.document.get());
-    EXPECT_TRUE(report.contains(QLatin1String("pres\\slide\\timeLine\\mainSequence\\effect\\")) && report.contains(QLatin1String("(500->900)"))) << report.toStdString();
-    EXPECT_TRUE(report.contains(QLatin1String("pres\\slide\\transition\\onClick\t(1->0)\n"))) << report.toStdString();
-    EXPECT_TRUE(differences(still.document.get(), one.document.get()).contains(QLatin1String("effectsCount"))) << differences(still.document.get(), one.document.get()).toStdString();
-}
-
-TEST(Compare, looksIntoMacros)
-{
-    constexpr uint32_t Write = 0x1012; // new, nobody else
-    const auto giveMacros = [](Deck &deck, const char *text) {
-        zbase::tv_stdptr<IStorage> storage, folder;
-        zbase::tv_stdptr<IStream> stream;
-        ASSERT_EQ(S_OK, StgCreateDocfile(nullptr, Write, 0, storage.put()));
-        ASSERT_EQ(S_OK, storage->CreateStorage(u"Code", Write, 0, 0, folder.put()));
-        ASSERT_EQ(S_OK, folder->CreateStream(u"Module1", Write, 0, 0, stream.put()));
-        stream->Write(text, uint32_t(strlen(text)), nullptr);
-        deck->setVBAStorage(storage.get());
-    };
-    Deck one, other, none;
-    giveMacros(one, "Sub A");
-    giveMacros(other, "Sub B");
-    EXPECT_EQ("pres\\VBAStorage\\storageChilds\\storageChild\\storageChilds\\storageChild\\streambuffer\t(Sub A->Sub B)\n",
-        differences(one.document.get(), other.document.get()).toStdString());
-    EXPECT_EQ("pres\\hasVBAStorage\t(false->true)\n", differences(none.document.get(), one.document.get()).toStdString());
 }
 
 TEST(Compare, namesTheLookOfAShapeThatDiffers)

@@ -134,7 +134,7 @@ void KExportClient::writeBackground()
     const SchemeColorInterpreter colors = m_env.colors();
     const FillFetcher fill(isOfTheme ? colors.withPhColor(reference.color()) : colors,
         isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
-    addFormats(m_env, m_out, fill, Outline(), EffectList(), *formats, pageSizeOf(m_page));
+    addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
     list.addPointer(content::Formats, formats);
     m_out.element(content::Background, list);
 }
@@ -332,19 +332,30 @@ static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
     return image;
 }
 
-void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const Outline &line,
-    const EffectList &effects, KAttributes &list, const QSizeF &size)
+void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const OutlineFetcher &line,
+    const EffectListFeather &effects, KAttributes &list, const QSizeF &size)
 {
-    const FlatSource source { fill.getFill(), line, effects, Shape3D(), fill.colorSchemeInterpreter() };
-    constexpr uint32_t numbers[] = { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor,
-        PropFillBackOpacity, PropFillAngle, PropRotateFill, PropLine, PropLineColor, PropLineOpacity, PropLineWidth,
-        PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth, PropHeadLength, PropTailEnd, PropTailWidth,
-        PropTailLength, PropLineJoin, PropLineCap, PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY };
-    for (const uint32_t id : numbers) {
-        const std::optional<ZVALUE> value = source.read(id);
-        // What isn't there must be told: old programs fill and frame all others.
-        if (value || id == PropFilled || id == PropLine)
-            list.addInt(id, int32_t(value.value_or(0)));
+    // Each has colours of its own where the shape's style names them.
+    const struct {
+        FlatSource source;
+        std::vector<uint32_t> ids;
+    } looks[] = {
+        { { fill.getFill(), Outline(), EffectList(), Shape3D(), fill.colorSchemeInterpreter() },
+            { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor, PropFillBackOpacity, PropFillAngle,
+                PropRotateFill } },
+        { { Fill(), line.getCombinedOutLine(), EffectList(), Shape3D(), line.fill().colorSchemeInterpreter() },
+            { PropLine, PropLineColor, PropLineOpacity, PropLineWidth, PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth,
+                PropHeadLength, PropTailEnd, PropTailWidth, PropTailLength, PropLineJoin, PropLineCap } },
+        { { Fill(), Outline(), effects.effects(), Shape3D(), effects.colorSchemeInterpreter() },
+            { PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY } },
+    };
+    for (const auto &look : looks) {
+        for (const uint32_t id : look.ids) {
+            const std::optional<ZVALUE> value = look.source.read(id);
+            // What isn't there must be told: old programs fill and frame all others.
+            if (value || id == PropFilled || id == PropLine)
+                list.addInt(id, int32_t(value.value_or(0)));
+        }
     }
     const Fill &own = fill.getFill();
     if (own.type() == FillPattern) {
@@ -369,8 +380,7 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
 
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
-    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher().getCombinedOutLine(),
-        shape->effectsFetcher().effects(), list, placeOf(shape).size());
+    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
     const AbstractTextFrame *frame = shape->textFrame();
     if (!frame)
         return;
@@ -509,7 +519,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             return;
         KAttributes list;
         KAttributes *formats = m_out.appendNewAttributes();
-        addFormats(m_env, m_out, shown.fill(), shown.getLine(), EffectList(), *formats);
+        addFormats(m_env, m_out, shown.fill(), shown, {}, *formats);
         list.addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
         m_out.element(content::TableLine, list);
     };
@@ -529,7 +539,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             m_out.start(content::TableCell);
             KAttributes list;
             KAttributes *formats = m_out.appendNewAttributes();
-            addFormats(m_env, m_out, shown, Outline(), EffectList(), *formats);
+            addFormats(m_env, m_out, shown, {}, {}, *formats);
             if (frame) {
                 formats->addInt(PropInsetLeft, frame->textInsetLeft()).addInt(PropInsetTop, frame->textInsetTop());
                 formats->addInt(PropInsetRight, frame->textInsetRight()).addInt(PropInsetBottom, frame->textInsetBottom());

@@ -45,5 +45,5 @@ private:
 bool isShownAsPicture(const drawing::AbstractShape *shape);
 /// Formats of fills, lines and shadows by the numbers that they have in old files, with gradients and pictures of fills.
 /// size: of what a picture covers, in EMU; without one it is told as it is stored.
-void addFormats(KVynExportEnv &env, KContentWriter &out, const drawing::FillFetcher &fill, const drawing::Outline &line,
-    const drawing::EffectList &effects, KAttributes &list, const QSizeF &size = {});
+void addFormats(KVynExportEnv &env, KContentWriter &out, const drawing::FillFetcher &fill, const drawing::OutlineFetcher &line,
+    const drawing::EffectListFeather &effects, KAttributes &list, const QSizeF &size = {});

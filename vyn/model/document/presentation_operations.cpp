@@ -435,13 +435,13 @@ int KPresentation::hasVbaProject()
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)
 {
-    // Files keep theirs as it is until somebody looks into it.
+    // The project that the file brought along stays a part of it; whoever asks gets a copy.
     const std::vector<zav::RawParts::Part> &kept = getRecord()->rawParts().parts();
-    const auto part = std::find_if(kept.begin(), kept.end(), [](const zav::RawParts::Part &each) { return isMacroPart(each.name); });
+    const auto project = std::find_if(kept.begin(), kept.end(), [](const zav::RawParts::Part &part) { return part.name.endsWith(QLatin1String("/vbaProject")); });
     tv_stdptr<IStorage> storage;
-    if (!m_vbaStorage && part != kept.end() && part->bytes && SUCCEEDED(openStorageBytes(part->bytes->read(), storage.put())))
-        return handOut<IUnknown>(storage.get(), out, S_OK);
-    return handOut(m_vbaStorage.get(), out, S_OK);
+    if (!m_vbaStorage && project != kept.end() && project->bytes)
+        openStorageBytes(project->bytes->read(), storage.put());
+    return handOut(storage ? static_cast<IUnknown *>(storage.get()) : m_vbaStorage.get(), out, S_OK);
 }
 HRESULT KPresentation::setVBAStorage(IUnknown *storage)
 {

@@ -28,6 +28,8 @@
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
+#include "vyn/show/video/show_capture.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -133,6 +135,7 @@ int run(KxVynApplication &application)
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());
+    KxVynPlayerCaptureCtrl::instance().init();
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
@@ -147,6 +150,8 @@ int run(KxVynApplication &application)
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
     const EndSignals endSignals;
+    if (!application.startupInfo()->getFilm().isEmpty())
+        return makeFilm(application.startupInfo()->getFilm());
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
     if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())

@@ -74,6 +74,8 @@ for (const [name, member, value, read = value] of cases) {
 
 // What differs
 same([text.Font.Size, text.Font.Name, text.ParagraphFormat.Alignment, text.Font.Color.RGB === 0x112233], "-2,,-2,false", "differing values");
+text.Characters(3, 0).Font.Color.RGB = 0x00FF00;
+same(text.Characters(3, 1).Font.Color.RGB == 0x00FF00, false, "colour behind a place without letters");
 text.Characters(1, 5).Font.Bold = true;
 same([text.Paragraphs(1).Font.Bold, text.Characters(1, 5).Font.Bold, text.Characters(6, 3).Font.Bold], "-2,-1,0", "bold parts");
 text.Paragraphs(1).Font.Bold = -3;

@@ -5,6 +5,7 @@ class QWidget;
 struct IShellDialogInit;
 
 IShellDialogInit *makeBrowseSlidesDialog(QWidget *parent);
+IShellDialogInit *makeChineseDialog(QWidget *parent);
 IShellDialogInit *makeExportVideoDialog(QWidget *parent);
 IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
 IShellDialogInit *makeLinkDialog(QWidget *parent);

@@ -25,6 +25,7 @@ struct IPresentation;
 struct ISlideBase;
 
 namespace drawing {
+class AbstractShape;
 class KEquidistancePasteHelper;
 }
 namespace zpt {
@@ -91,6 +92,10 @@ struct ViewTools {
     void (*playShownSlide)() = nullptr;
     /// Sections count from 1. One step of its own.
     HRESULT (*moveSection)(IKVynWindow *window, int from, int to) = nullptr;
+
+    /// For other windows.
+    std::unique_ptr<QMimeData> (*copyShapes)(const QList<drawing::AbstractShape *> &shapes) = nullptr;
+    bool (*holdsShapes)(const QMimeData *data) = nullptr;
 
     // Pages on their way from one window to another: all slides, all layouts or all masters.
     enum PageKind { NoPages, Slides, Layouts, Masters };

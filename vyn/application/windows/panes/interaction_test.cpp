@@ -326,6 +326,14 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
     EXPECT_EQ(around, QString::fromUtf16(u"a日本"));
     EXPECT_EQ(cursor, 3);
+    // What is written already may be converted again.
+    EXPECT_EQ(pane->SelectInParagraph(1, 2), S_OK);
+    compose(u" ");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a日本")) << "a blank alone begins nothing";
+    compose(u"に");
+    compose(u"", u"二本");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a二本"));
+    presentation->undo().Undo(0, 1);
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 2);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(content(), "a");

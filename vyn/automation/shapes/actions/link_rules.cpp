@@ -3,9 +3,10 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_address.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <QCoreApplication>
 
 QString completeHyperlinkAddress(const QString &typed)
 {
@@ -24,6 +25,19 @@ LinkKind classifyHyperlinkAddress(const QString &address)
             return ToPresentation;
     }
     return ToFile;
+}
+
+QString placeOfSlide(IPresentation *presentation, int index)
+{
+    ISlide *slide = presentation->slides()->item(index);
+    int id = 0;
+    if (!slide || FAILED(slide->getSlideId(&id)))
+        return {};
+    const QString title = slideTitleText(slide).simplified();
+    return QStringLiteral("%1,%2,%3")
+        .arg(id & int(SlideNumberMask))
+        .arg(index + 1)
+        .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(index + 1) : title);
 }
 
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
@@ -47,7 +61,7 @@ JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
         slide->getSlideId(&own);
         own &= int(SlideNumberMask);
         if (id ? own == id : number ? i + 1 == number : slideTitleText(slide).simplified() == place.simplified())
-            return { OpenLink, id ? place : addressOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };
+            return { OpenLink, id ? place : placeOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };
     }
     return {};
 }

@@ -33,3 +33,5 @@ struct JumpTarget {
 };
 /// People name slides by number and title, too.
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place);
+/// As the place of a link; empty outside of the presentation. The index counts from 0.
+QString placeOfSlide(IPresentation *presentation, int index);

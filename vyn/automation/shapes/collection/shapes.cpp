@@ -133,7 +133,12 @@ HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 
 HRESULT KVynShapes::SelectAll()
 {
-    return document() ? selectShapes(shapes(), true) : E_FAIL;
+    if (!document())
+        return E_FAIL;
+    auto seen = shapes();
+    seen.erase(std::remove_if(seen.begin(), seen.end(), [](const AbstractShape *shape) { return shape->isHidden(); }),
+        seen.end());
+    return selectShapes(seen, true);
 }
 
 AbstractShape *KVynShapes::title() const
@@ -481,7 +486,7 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
-        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, medium.isVideo);
+        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, false);
         if (!shape)
             return shape;
         shape->setMedia(medium.atom.get());
@@ -492,6 +497,11 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
             click->SetAction(PlaysMedium);
+        // The sign of a sound is small: it goes only where somebody wants it.
+        if (medium.isVideo)
+            fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
+        else
+            fillSelectedPlaceholder(shape);
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -633,12 +643,11 @@ HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavSh
 
 // ---- The clipboard ----
 
-HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
+HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::ShapeRange **result)
 {
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
-        const HRESULT pasted
-            = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
+        const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
         stepAside(m_tree.get(), added);
         return pasted;
     });
@@ -647,14 +656,13 @@ HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRang
 
 HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)
 {
-    return paste("Paste", 0, result);
+    return paste("Paste", {}, result);
 }
 
 HRESULT KVynShapes::PasteSpecial(
-    int32_t dataType, TriState displayAsIcon, BSTR, int32_t, BSTR, TriState link, vynoldapi::ShapeRange **result)
+    int32_t dataType, TriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, TriState link, vynoldapi::ShapeRange **result)
 {
-    // Icons and links stand for objects of other programs.
-    if (displayAsIcon != zavFalse || link != zavFalse)
-        return E_NOTIMPL;
-    return paste("PasteSpecial", dataType, result);
+    PasteWish wish { PasteDataType(dataType) };
+    wish.object = { link != zavFalse, displayAsIcon != zavFalse, bstrToQString(iconFile), iconIndex, bstrToQString(iconLabel) };
+    return paste("PasteSpecial", wish, result);
 }

@@ -100,14 +100,14 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     const QFileInfo file(path);
     const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (web.isEmpty() && !file.isFile())
-        return STG_E_FILENOTFOUND;
-    if (web.isEmpty() && ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path)))
-        return IoUnknownFormat;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
     if (!web.isEmpty())
         return makeWebPage(data.get(), web, out);
+    if (!file.isFile())
+        return STG_E_FILENOTFOUND;
+    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
+        return IoUnknownFormat;
     out->isVideo = kind == QLatin1String("video");
     HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
     const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);

@@ -13,7 +13,9 @@ function makeDeck() {
     box.TextFrame.Ruler.TabStops.Add(1, 40);
     box.ActionSettings(1).Hyperlink.Address = "http://localhost/";
     oval.Fill.TwoColorGradient(1, 1);
-    s.Shapes.AddTable(3, 3, 50, 150, 300, 90).Table.Cell(1, 1).Shape.TextFrame.TextRange.Text = "cell";
+    const table = s.Shapes.AddTable(3, 3, 50, 150, 300, 90).Table;
+    for (let i = 0; i < 9; ++i)
+        table.Cell(1 + i % 3, 1 + i / 3 | 0).Shape.TextFrame.TextRange.Text = "cell";
     const chart = s.Shapes.AddChart2(201, 51, 400, 50, 300, 200).Chart;
     chart.HasTitle = true;
     chart.SeriesCollection(1).HasDataLabels = true;

@@ -286,7 +286,8 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
     const auto add = [&](const QString &name, ScaleSlideMode mode) {
         QPushButton *button = buttons->addButton(name, QDialogButtonBox::AcceptRole);
         connect(button, &QPushButton::clicked, this, [this, mode] {
-            *static_cast<ScaleSlideMode *>(userData()) = mode;
+            if (auto *chosen = static_cast<ScaleSlideMode *>(userData()))
+                *chosen = mode;
             accept();
         });
         return button;

@@ -6,13 +6,11 @@
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/show/video/show_video.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/ui/dialogs/dialogs.h"
-#include "vyn/ui/dialogs/export/work_progress.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QDoubleSpinBox>
@@ -22,7 +20,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QUrl>
 
 namespace {
 
@@ -53,7 +50,7 @@ public:
         auto *place = new QHBoxLayout;
         place->addWidget(m_path, 1);
         place->addWidget(browse);
-        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video."), this);
+        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video. It is made while you go on working."), this);
         note->setWordWrap(true);
         note->setEnabled(false);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -106,21 +103,10 @@ public:
                     != AnswerYes))
             return;
         QString problem;
-        bool isDone = false;
-        {
-            const WorkProgress progress(windowTitle(), file.fileName());
-            isDone = exportVideo(document(), request, [&](int done, int total) { return progress(done, total); }, &problem);
-        }
-        if (!isDone) {
-            if (!problem.isEmpty())
-                zMessageBox(this, problem, windowTitle(), BoxWarning);
-            return;
-        }
-        KxShellDialog::accept();
-        if (zMessageBox(nullptr, tr("The video is ready: “%1”.").arg(request.path), windowTitle(),
-                BoxOkCancel | BoxInformation | BoxSecondDefault, { tr("Play it"), tr("Close") })
-            == AnswerOk)
-            QDesktopServices::openUrl(QUrl::fromLocalFile(request.path));
+        if (VideoJob::start(m_presentation, request, &problem))
+            KxShellDialog::accept();
+        else
+            zMessageBox(this, problem, windowTitle(), BoxWarning);
     }
 
 private:

@@ -10,7 +10,6 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/slides/slide_address.h"
 #include "vyn/ui/dialogs/insert/places.h"
 
 #include <QButtonGroup>
@@ -162,7 +161,7 @@ void KActionPage::askForTarget(int index)
         for (int i = 0; m_presentation->slides()->item(i); ++i)
             names.append(nameOfSlide(m_presentation, i));
         const QString name = QInputDialog::getItem(this, tr("Hyperlink to Slide"), tr("&Slide title:"), names, 0, false, &isChosen);
-        link.place = addressOfSlide(m_presentation, names.indexOf(name));
+        link.place = placeOfSlide(m_presentation, names.indexOf(name));
         break;
     }
     case AsksForShow:

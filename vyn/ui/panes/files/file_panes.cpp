@@ -8,8 +8,6 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
-#include "vyn/application/designs/template_pool.h"
-#include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -109,12 +107,6 @@ KVApplication *program()
 
 void openBackupFile(const QString &path) { program()->presentations()->startOpening(path, {}); }
 
-void newFrom(const QString &path)
-{
-    program()->setTemplates(wstr(path), wstr(program()->settings()->text(Setting::UserDefaultTemplateFile)));
-    program()->newPresentation();
-}
-
 QString pictureFolder() { return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation); }
 void insertClipArt(const QString &path)
 {
@@ -129,7 +121,6 @@ void insertClipArt(const QString &path)
 
 template <class Command> using Pane = KCommandRegistration<Command, KxMainWindow>;
 const Pane<KxTpVynBackupCommand> backups(u"KxTpVynBackupCommand");
-const Pane<KxTpVynNewDocCommand> newDocument(u"KxTpVynNewDocCommand");
 const Pane<KxTpVynClipArtCommand> clipArt(u"KxTpVynClipArtCommand");
 
 }
@@ -145,20 +136,6 @@ QWidget *KxTpVynBackupCommand::createExtendedWidget(QWidget *parent)
     };
     auto *list = new FileList(find, translated("There are no backups."), parent);
     list->addButton(translated("Open Folder"), [] { QDesktopServices::openUrl(QUrl::fromLocalFile(program()->autoRecoverFolder())); });
-    return list;
-}
-
-QWidget *KxTpVynNewDocCommand::createExtendedWidget(QWidget *parent)
-{
-    const auto find = [] {
-        FileList::Entries entries { { translated("Blank Presentation"), {}, [] { program()->newPresentation(); } } };
-        for (KVDesignTemplate *file : KVDesignTemplatePool::instance().available())
-            entries.append({ file->name(), file->path(), [path = file->path()] { newFrom(path); } });
-        return entries;
-    };
-    auto *list = new FileList(find, QString(), parent);
-    list->addButton(translated("Other Template..."), [] { newByUser(program(), NewFrom::Template); });
-    list->addButton(translated("Like Another Presentation..."), [] { newByUser(program(), NewFrom::Presentation); });
     return list;
 }
 

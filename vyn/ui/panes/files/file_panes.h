@@ -10,14 +10,6 @@ public:
     QWidget *createExtendedWidget(QWidget *parent) override;
 };
 
-/// New presentations: blank, from a template, or like another one.
-class KxTpVynNewDocCommand : public KxTaskPaneCommand {
-    Q_OBJECT
-public:
-    using KxTaskPaneCommand::KxTaskPaneCommand;
-    QWidget *createExtendedWidget(QWidget *parent) override;
-};
-
 /// The user's pictures; a double click puts one on the slide.
 class KxTpVynClipArtCommand : public KxTaskPaneCommand {
     Q_OBJECT
