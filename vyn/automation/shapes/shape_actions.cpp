@@ -371,14 +371,18 @@ static KVPane *paneFor(const AbstractShape *shape)
     return pane && pane->GetViewPage()->GetViewType() == shown ? pane : nullptr;
 }
 
+bool isSeen(const AbstractShape *shape)
+{
+    return !shape->isHidden() && paneFor(shape);
+}
+
 HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
 {
     AbstractSelection *selection = activeSelectionOf(shapes.isEmpty() ? nullptr : shapes.first()->shapeTree());
-    KVPane *pane = selection ? paneFor(shapes.first()) : nullptr;
-    const auto isHidden = [](const AbstractShape *shape) { return shape->isHidden(); };
-    if (!pane || std::any_of(shapes.begin(), shapes.end(), isHidden))
+    if (!selection)
         return E_FAIL;
-    pane->Activate(); // keys are for the shape from now on
+    if (KVPane *pane = paneFor(shapes.first()))
+        pane->Activate(); // keys are for the shape from now on
     int option = replace ? ReplaceSelection : AddToSelection;
     for (AbstractShape *shape : shapes) {
         selection->selectModel(shape, option);

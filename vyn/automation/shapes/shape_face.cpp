@@ -596,7 +596,7 @@ MEMBER(HRESULT)::get_DiagramNode(_ZavDiagramNode **)
 MEMBER(HRESULT)::Select(VARIANT replace)
 {
     const ShapeList all = shapes();
-    return all.isEmpty() ? E_FAIL : selectShapes(all, VariantArg(replace).toBool(true));
+    return !all.isEmpty() && std::all_of(all.begin(), all.end(), isSeen) ? selectShapes(all, VariantArg(replace).toBool(true)) : E_FAIL;
 }
 
 MEMBER(HRESULT)::Delete()
