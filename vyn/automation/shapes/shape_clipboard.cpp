@@ -19,6 +19,7 @@
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -347,7 +348,7 @@ HRESULT copyToClipboard(IKShapeRange *range)
     ShapeList shapes;
     if (FAILED(_gatherShapes(range, GatherAsSelected, shapes)))
         return E_FAIL;
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
+    return copyOut(shapes.isEmpty() ? nullptr : documentOf(shapes.first()), vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
 static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
