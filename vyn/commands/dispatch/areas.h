@@ -21,6 +21,7 @@
     M(symbolCommands) \
     M(equationCommands) \
     M(mediaCommands) \
+    M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
     M(textDialogCommands) \

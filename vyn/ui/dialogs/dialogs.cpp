@@ -31,6 +31,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
@@ -95,6 +96,7 @@ constexpr struct {
     { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
+    { SignatureDialog, make<KxSignatureDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
