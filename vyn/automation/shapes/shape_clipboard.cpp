@@ -105,8 +105,12 @@ public:
         tv_stdptr<IKBlipAtom> picture;
         if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
-        const auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
         const bool isIcon = shown.isNull();
+        if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
+            shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
+            shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
+        }
         HRESULT hr = pictures->pictureStore()->createFromImage(
             BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
         if (SUCCEEDED(hr))
