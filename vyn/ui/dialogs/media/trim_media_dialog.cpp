@@ -71,6 +71,7 @@ void KxTrimMediaDlg::addTime(QHBoxLayout *row, const QString &text, KMSecondEdit
 {
     auto *label = new QLabel(text, this);
     label->setBuddy(box);
+    box->setMinimumWidth(fontMetrics().horizontalAdvance(QStringLiteral("00:00:00.00")) + px(28));
     auto *column = new QVBoxLayout;
     column->addWidget(label);
     column->addWidget(box);
@@ -147,6 +148,8 @@ void KxTrimMediaDlg::showTimes()
 
 void KxTrimMediaDlg::handleMoved(int handle)
 {
+    // The picture is the one there.
+    m_slider->setValue(Slider::Current, m_slider->value(Slider::Handle(handle)));
     if (IKMediaGraph *graph = m_screen->graph()) {
         graph->Pause();
         graph->SetPosition(m_slider->value(Slider::Handle(handle)));
