@@ -7,7 +7,9 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/input.h"
+#include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
@@ -28,6 +30,27 @@ const KCommandRegistration<KxGallerySlideLayoutCommand, KxMainWindow> layouts(u"
 const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsEx(u"KxGallerySlideLayoutCommandEx");
 const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
 const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
+
+}
+
+namespace {
+
+/// In the menu of new slides, as long as there is a service.
+class KxMatchingSlidesCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        setVisible(!KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("slides")).isEmpty());
+        setEnabled(!selection::slides().empty());
+    }
+    void onTriggered() override
+    {
+        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+            KTemplateStore::instance()->askForMatches(presentation);
+    }
+};
+const KCommandRegistration<KxMatchingSlidesCommand, KxMainWindow> matchingSlides(u"KxMatchingSlidesCommand");
 
 }
 
