@@ -324,6 +324,19 @@ TEST_F(Tables, selectedCellsOutliveTheirRows)
     EXPECT_EQ(selection->cells(), table->wholeRange()) << "no cell is cut";
 }
 
+TEST_F(Tables, columnsRunFromRightToLeft)
+{
+    make(2, 3);
+    table->setOptions(RightToLeft);
+    EXPECT_TRUE(markup().contains("rtl=\"1\""));
+    table->ensureLayout();
+    EXPECT_EQ(table->shownX(0), table->columnPositions().back());
+    // The last column ends at the left, and the table grows there.
+    const QPointF before = frame->offset();
+    moveColumnBorder(table, 3, 4 * Size, false);
+    EXPECT_EQ(frame->offset(), before - QPointF(Size, 0));
+}
+
 TEST_F(Tables, partsStandOutAsTheStyleSays)
 {
     make(4, 3);

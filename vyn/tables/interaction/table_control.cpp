@@ -281,7 +281,9 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     finish();
     if (done != RowBorder && done != ColumnBorder)
         return done == CellText ? NotHandled : S_OK;
-    const double moved = done == RowBorder ? point.y() - m_press.y() : point.x() - m_press.x();
+    const double moved = done == RowBorder ? point.y() - m_press.y()
+        : table()->uses(RightToLeft)       ? m_press.x() - point.x()
+                                           : point.x() - m_press.x();
     if (std::abs(moved) < 1)
         return S_OK;
     const std::vector<int> &lines = done == RowBorder ? table()->rowPositions() : table()->columnPositions();

@@ -602,12 +602,13 @@ void moveColumnBorder(TableGraphic *table, int line, int position, bool alone)
     const TableChange change(table);
     constexpr int Least = TableGraphic::NarrowestColumn;
     BordersPos borders = table->columnBorders();
-    const int last = int(borders.size()) - 1;
+    const int last = int(borders.size()) - 1, width = borders.back();
+    const bool mirrored = table->uses(RightToLeft);
     if (line == 0) {
         const int grown = std::max(-position, Least - borders[1]);
         for (size_t i = 1; i < borders.size(); ++i)
             borders[i] += grown;
-        if (table->frame())
+        if (table->frame() && !mirrored)
             table->frame()->setOffset(table->frame()->offset() - QPointF(grown, 0));
     } else {
         int place = std::max(position, borders[size_t(line) - 1] + Least);
@@ -616,6 +617,9 @@ void moveColumnBorder(TableGraphic *table, int line, int position, bool alone)
         const int moved = place - borders[size_t(line)];
         for (int i = line; i <= (line == last || alone ? last : line); ++i)
             borders[size_t(i)] += moved;
+        // The side that moved is the left one.
+        if (table->frame() && mirrored)
+            table->frame()->setOffset(table->frame()->offset() - QPointF(borders.back() - width, 0));
     }
     table->setColumnBorders(std::move(borders));
 }

@@ -143,7 +143,8 @@ QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
         path.lineTo(to);
         return path;
     };
-    switch (stroke.part) {
+    const bool mirrored = m_table->uses(RightToLeft);
+    switch (mirrored && stroke.part == LeftLine ? RightLine : mirrored && stroke.part == RightLine ? LeftLine : stroke.part) {
     case LeftLine:
         return line(box.topLeft(), box.bottomLeft());
     case TopLine:
