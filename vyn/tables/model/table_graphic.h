@@ -116,7 +116,7 @@ public:
     const std::vector<int> &rowPositions() const { return m_rowPositions; }
     const std::vector<int> &columnPositions() const { return m_columnPositions; }
     /// Where a place between the columns is seen, and back.
-    double shownX(double x) const { return uses(RightToLeft) ? m_columnPositions.back() - x : x; }
+    double shownX(double x) const;
     bool needsLayout() const { return m_needsLayout; }
     void markNeedsLayout() { m_needsLayout = true; }
     void setLayout(std::vector<int> rows);

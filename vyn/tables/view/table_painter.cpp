@@ -40,9 +40,12 @@ void TableRenderer::paint(QPainter *painter)
     }
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
-    for (const Stroke &stroke : m_strokes)
-        strokeOutline(
-            painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+    for (const bool diagonals : { false, true }) {
+        for (const Stroke &stroke : m_strokes) {
+            if ((stroke.part >= DownDiagonal) == diagonals)
+                strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+        }
+    }
 }
 
 void TableRenderer::paintBackground(QPainter *painter)
