@@ -25,6 +25,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
+#include <QTemporaryDir>
 
 #include <cmath>
 #include <cstdio>
@@ -110,7 +111,7 @@ bool Deck::save(const QString &path)
 
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
 {
-    KModule module(QLatin1String(fileTypeById(format)->module));
+    KModule module(QLatin1String(fileTypeById(format)->writingModule()));
     auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     const KFilterMediumGuardian guardian(medium);
     return writeNow(write, format, nullptr, static_cast<IPresentation *>(m_document.document.get()), &medium);
@@ -190,7 +191,32 @@ struct Task {
     unsigned seed = 0;
     int edits = 0;
     bool rewrite = false;
+    bool reread = false;
+    QString through; ///< ending of the format
+    bool asOldPrograms = false;
 };
+
+/// What is left of the deck in a file of that kind.
+std::unique_ptr<Deck> throughFormat(Deck &deck, const QString &ending, bool asOldPrograms, QString *error)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QLatin1String("deck.") + ending);
+    deck.forgetOrigins();
+    if (!deck.save(path)) {
+        *error = QStringLiteral("The deck can't be saved as %1.").arg(ending);
+        return std::make_unique<Deck>(QString(), error);
+    }
+    QFile file(path);
+    if (asOldPrograms && file.open(QIODevice::ReadWrite)) {
+        // They see none of the markup that is kept in small packages.
+        QByteArray bytes = file.readAll();
+        bytes.replace("PK\3\4", "--\3\4");
+        file.seek(0);
+        file.write(bytes);
+        file.close();
+    }
+    return std::make_unique<Deck>(path, error);
+}
 
 void check(const QString &file, const Task &task)
 {
@@ -200,7 +226,16 @@ void check(const QString &file, const Task &task)
     timer.start();
     QJsonObject line { { "file", file }, { "error", QJsonValue::Null } };
     QString error;
-    Deck deck(file, &error);
+    auto opened = std::make_unique<Deck>(file, &error);
+    QString lost;
+    if ((task.reread || !task.through.isEmpty()) && opened->isOpen()) {
+        const QString own = formatOfPath(file) ? QFileInfo(file).suffix() : QStringLiteral("pptx");
+        auto again = throughFormat(*opened, task.through.isEmpty() ? own : task.through, task.asOldPrograms, &error);
+        lost = again->isOpen() ? differences(opened->document(), again->document()) : QString();
+        line["differences"] = lost.count(QLatin1Char('\n'));
+        opened = std::move(again);
+    }
+    Deck &deck = *opened;
     line["slides"] = deck.slideCount();
     line["open_ms"] = timer.elapsed();
     if (deck.slideCount())
@@ -244,6 +279,7 @@ void check(const QString &file, const Task &task)
     if (!error.isEmpty())
         line["error"] = error;
     print(line);
+    std::fputs(lost.toUtf8().constData(), stdout);
 }
 
 /// The exit code: 0 when nothing differs.
@@ -273,6 +309,9 @@ int main(int argc, char **argv)
         { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
+        { "reread", "Save every page from the model, read it again and tell what differs, value by value." },
+        { "through", "The same in another format; everything else is done with what is left of the deck.", "ENDING" },
+        { "old", "With --through: without what only newer programs read." },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
@@ -289,7 +328,8 @@ int main(int argc, char **argv)
     if (parser.isSet("one")) {
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
-            parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite") };
+            parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
+            parser.isSet("reread"), parser.value("through"), parser.isSet("old") };
         for (const QString &file : files)
             check(file, task);
         return 0;
@@ -300,12 +340,14 @@ int main(int argc, char **argv)
         QStringList arguments { "--one", "--width", parser.value("width"), "--slides", parser.value("slides"), file };
         if (!folder.isEmpty())
             arguments << "--pictures" << folder;
-        for (const QString &name : { QStringLiteral("save"), QStringLiteral("pdf"), QStringLiteral("edit") }) {
+        for (const QString &name : { QStringLiteral("save"), QStringLiteral("pdf"), QStringLiteral("edit"), QStringLiteral("through") }) {
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }
-        if (parser.isSet("rewrite"))
-            arguments << "--rewrite";
+        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread"), QStringLiteral("old") }) {
+            if (parser.isSet(name))
+                arguments << "--" + name;
+        }
         QProcess child;
         child.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         child.start(application.applicationFilePath(), arguments);

@@ -57,6 +57,41 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
     }
 }
 
+TEST(ChartScene, labelsOfAxesNeverTouchEachOther)
+{
+    for (const char *direction : { "col", "bar" }) {
+        QByteArray markup = chartOf(barsOf({ "0.3", "1000.5", "2600" }));
+        markup.replace("\"col\"", '"' + QByteArray(direction) + '"').replace("South", "South of the river");
+        const Source source = read(markup);
+        for (double width = 120; width < 700; width += 55) {
+            const Layout layout(source, { 0, 0, width, 300 });
+            for (const AxisPlace &axis : layout.axes()) {
+                const double length = axis.vertical ? layout.plot().height() : layout.plot().width();
+                for (size_t i = 1; i < axis.labels.size() && !axis.labels[i].rotation; ++i) {
+                    const AxisLabel &before = axis.labels[i - 1], &label = axis.labels[i];
+                    const double way = axis.vertical ? std::abs(label.box.center().y() - before.box.center().y()) : label.box.center().x() - before.box.center().x();
+                    const auto half = [&](const AxisLabel &each) {
+                        const double room = length / double(axis.labels.size()); // of names, which break into lines
+                        return (axis.vertical ? lineHeight(layout.text()) : textWidth(each.wraps ? brokenInto(room, each.words, layout.text()) : each.words, layout.text())) / 2;
+                    };
+                    EXPECT_GE(way, half(before) + half(label)) << direction << width << before.words.toStdString() << label.words.toStdString();
+                }
+            }
+        }
+    }
+}
+
+TEST(ChartScene, seriesMayStandOneBehindTheOther)
+{
+    QByteArray markup = chartOf(barsOf({ "1", "2", "3" }, "standard"));
+    const int second = markup.lastIndexOf("<c:idx val=\"0\"/>");
+    markup.replace(second, 16, "<c:idx val=\"1\"/>").replace("barChart", "bar3DChart");
+    const Scene scene = makeScene(read(markup), { 8000, 6000 });
+    const QRectF front = scene.bounds({ Part::Series, 0, 0 }), back = scene.bounds({ Part::Series, 1, 0 });
+    EXPECT_LT(back.bottom(), front.bottom());
+    EXPECT_LT(back.left(), front.left() + scene.plot.width() / 3) << "in the room of its category";
+}
+
 TEST(ChartScene, showsBarsAndNames)
 {
     const Scene scene = makeScene(read(chartOf(barsOf({ "1", "2", "3" }))), { 8000, 6000 });

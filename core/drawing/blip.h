@@ -31,6 +31,11 @@ struct IKBlipAtom : IUnknown {
     virtual zpt::VariantImage image() const = 0;
 };
 Z_NAMED_IID(IKBlipAtom)
+/// The document may hold a copy of it, too.
+inline bool isLinkedBlip(const IKBlipAtom *picture)
+{
+    return picture && picture->usage() == BlipUserPicture && !picture->fileName().isEmpty();
+}
 
 namespace drawing {
 
@@ -73,8 +78,6 @@ public:
     void setBlipSvg(const Svg &svg);
 
     PictureLayer imageLayer() const;
-    PictureLayer &mutableImageLayer();
-    void setImageLayer(const PictureLayer &layer);
     /// The atom shows the picture with its effects or frame, the image layer keeps the original.
     bool hasImageProperties() const;
 };

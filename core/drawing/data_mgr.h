@@ -62,6 +62,10 @@ struct MediaCut {
     float start = 0, end = 0, fadeIn = 0, fadeOut = 0;
 
     bool isWhole() const { return !start && !end && !fadeIn && !fadeOut; }
+    friend bool operator==(const MediaCut &a, const MediaCut &b)
+    {
+        return a.start == b.start && a.end == b.end && a.fadeIn == b.fadeIn && a.fadeOut == b.fadeOut;
+    }
 };
 MediaCut mediaCutOf(IKMediaProperties *medium);
 HRESULT setMediaCut(IKMediaProperties *medium, const MediaCut &cut);
@@ -78,8 +82,8 @@ struct IKPictureStore : IUnknown {
     virtual HRESULT createFromFile(int sourceKind, const QString &path, IKBlipAtom **out, int flags = 0) = 0;
     /// Encodes the image as type; quality -1 is the usual one.
     virtual HRESULT createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality = -1) = 0;
-    /// A picture that stays outside the document. It may be missing now.
-    virtual HRESULT createLink(const QString &path, IKBlipAtom **out) = 0;
+    /// A picture that stays outside the document. It may be missing now; `copy` is what the document keeps of it.
+    virtual HRESULT createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy = {}) = 0;
     /// Pictures that somebody still holds.
     virtual int count() = 0;
 };

@@ -17,7 +17,7 @@ public:
     HRESULT create(BlipType type, const zbase::ByteSourcePtr &bytes, IKBlipAtom **out) override;
     HRESULT createFromFile(int sourceKind, const QString &path, IKBlipAtom **out, int flags) override;
     HRESULT createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality) override;
-    HRESULT createLink(const QString &path, IKBlipAtom **out) override;
+    HRESULT createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy = {}) override;
     int count() override;
     void dropUnused();
 

@@ -34,9 +34,10 @@ Z_IID(IBreakIO, "4369E057-5C38-4469-8ABC-B03CA635A37D")
 
 /// The attributes of one element; complete before it is handed over. Receivers copy what they keep.
 struct IKAttributes : IUnknown {
-    virtual HRESULT GetCount(LONG *count) = 0;
+    virtual LONG GetCount() = 0;
+    /// IoNoAttribute past the end.
     virtual HRESULT GetAt(LONG index, uint32_t *id, const VARIANT **value) = 0;
-    /// The first with that id; its index, or -1.
+    /// The first with that id; its index, or -1. `value` may be null.
     virtual LONG Find(uint32_t id, const VARIANT **value) = 0;
 };
 Z_NAMED_IID(IKAttributes)
@@ -51,6 +52,8 @@ struct IKContentHandler : IUnknown {
     virtual HRESULT EndDocument(BOOL failed) = 0;
 };
 Z_IID(IKContentHandler, "387A2745-EA5E-42C1-AA66-565F4F071060")
+
+constexpr HRESULT IoNoAttribute = HRESULT(0xFFF10001);
 
 /// Tells a document to a handler. Stops at the first negative answer and returns it.
 struct IKContentSource : IUnknown {

@@ -90,6 +90,8 @@ struct WriteContext {
     QString relate(const char *type, const QString &target, bool external = false);
     /// The same for a picture, whose bytes are written once however often it is used.
     QString relate(IKBlipAtom *picture);
+    /// To the file that a linked picture comes from.
+    QString relateLink(IKBlipAtom *picture);
 };
 
 /// What presentations add to shapes. Borrowed for the time of reading.

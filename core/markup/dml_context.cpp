@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include <QSet>
+#include <QUrl>
 
 namespace dml {
 
@@ -221,13 +222,21 @@ QString WriteContext::relate(const char *type, const QString &target, bool exter
     return relationship.id;
 }
 
+QString WriteContext::relateLink(IKBlipAtom *picture)
+{
+    const QString path = picture->fileName();
+    const bool isLocal = path.startsWith(QLatin1Char('/'));
+    const QString address = isLocal ? QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded()) : path;
+    return path.isEmpty() ? QString() : relate("image", address, true);
+}
+
 QString WriteContext::relate(IKBlipAtom *picture)
 {
     const zbase::ByteSourcePtr bytes = picture->source();
     if (bytes && !package) // only compared
         return QStringLiteral("%1-%2").arg(bytes->size()).arg(bytes->checksum());
     if (!bytes)
-        return picture->fileName().isEmpty() ? QString() : relate("image", picture->fileName(), true);
+        return relateLink(picture);
     const QString own = bytes->name();
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(picture->type());
     if (!format)

@@ -6,6 +6,8 @@
 #include "core/markup/dml_names.h"
 #include "core/paint/picture_formats.h"
 
+#include <QUrl>
+
 #include <cmath>
 #include <unordered_map>
 
@@ -173,7 +175,8 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     if (!relationship || !c.pictures)
         return atom;
     if (relationship->external) {
-        c.pictures->pictureStore()->createLink(relationship->target, atom.put());
+        const QUrl address(relationship->target);
+        c.pictures->pictureStore()->createLink(address.isLocalFile() ? address.toLocalFile() : relationship->target, atom.put());
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     }
@@ -321,6 +324,8 @@ void writeBlip(WriteContext &c, const Blip &blip)
     c.xml.start("a:blip");
     if (!id.isEmpty())
         c.xml.attribute(atom->source() ? "r:embed" : "r:link", id);
+    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom))
+        c.xml.attribute("r:link", c.relateLink(atom));
     const Effects effects = blip.effects();
     for (int i = 0; i < effects.count(); ++i)
         writePictureEffect(c, *effects.item(i));
@@ -522,8 +527,11 @@ Blip readBlip(ReadContext &c)
 {
     Blip blip;
     BlipAtomPtr atom = readPicture(c, c.xml.relation("embed"_x));
-    if (!atom)
-        atom = readPicture(c, c.xml.relation("link"_x));
+    if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get())) {
+        const QString path = link->fileName();
+        c.pictures->pictureStore()->createLink(path, link.put(), atom ? atom->source() : nullptr);
+        atom = link;
+    }
     if (atom)
         blip.setBlipAtom(atom.get());
     for (xml::Children child(c.xml); child.next();) {
@@ -692,7 +700,7 @@ void writeOutline(WriteContext &c, const char *name, const Outline &line)
     }
     const auto writeEnd = [&](const char *end, LineEndType type, int width, int size) {
         out.empty(end).attribute("type", word(kLineEnds, type));
-        if (type != EndNone)
+        if (type != EndNone || width != EndMediumWidth || size != EndMediumLength)
             out.attribute("w", word(kSizes, width)).attribute("len", word(kSizes, size));
     };
     if (line.hasHeadEnd())

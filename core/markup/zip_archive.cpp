@@ -1,10 +1,14 @@
 #include "core/markup/zip_archive.h"
 
+#include "core/base/files.h"
+
 #include <algorithm>
 #include <climits>
 #include <unistd.h>
 
+#include <QDateTime>
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryFile>
 #include <QTextCodec>
 #include <QtEndian>
@@ -180,7 +184,7 @@ void readLargeSizes(const char *extra, int length, ZipEntry &entry)
 std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
 {
     auto file = std::make_unique<QFile>(path);
-    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    if (!QFileInfo(path).isFile() || !file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return nullptr;
     return std::make_shared<FileAccess>(std::move(file));
 }
@@ -189,7 +193,7 @@ std::shared_ptr<RandomAccess> RandomAccess::copyOfFile(const QString &path)
 {
     QFile original(path);
     auto copy = std::make_unique<QTemporaryFile>();
-    if (!original.open(QIODevice::ReadOnly) || !copy->open())
+    if (!openToRead(original) || !copy->open())
         return nullptr;
     while (!original.atEnd()) {
         const QByteArray piece = original.read(Chunk);
@@ -391,24 +395,48 @@ void ZipWriter::write(const QByteArray &bytes)
     m_offset += bytes.size();
 }
 
+constexpr int64_t TooLarge = 0xFFFFFFFF; ///< stands for a number that follows elsewhere
+constexpr uint16_t OldVersion = 20, LargeVersion = 45;
+
+/// Where the numbers follow that don't fit.
+static QByteArray largeNumbers(std::initializer_list<int64_t> numbers)
+{
+    QByteArray values, field;
+    for (const int64_t number : numbers) {
+        if (number >= TooLarge)
+            put(values, number);
+    }
+    if (values.isEmpty())
+        return {};
+    put<uint16_t>(field, 1);
+    put(field, uint16_t(values.size()));
+    return field + values;
+}
+
 void ZipWriter::begin(ZipEntry &entry)
 {
     entry.header = m_offset;
-    // Beyond 32 bits other programs no longer read the file.
-    m_good = m_good && std::max({ entry.packed, entry.unpacked, entry.header }) < 0xFFFFFFFF;
+    // Here both sizes follow as soon as one of them is too large.
+    const bool isLarge = std::max(entry.packed, entry.unpacked) >= TooLarge;
     const QByteArray name = entry.name.toUtf8();
-    QByteArray header;
+    QByteArray header, extra;
+    if (isLarge) {
+        put<uint16_t>(extra, 1);
+        put<uint16_t>(extra, 16);
+        put(extra, entry.unpacked);
+        put(extra, entry.packed);
+    }
     put(header, LocalHeader);
-    put<uint16_t>(header, 20);
+    put(header, isLarge ? LargeVersion : OldVersion);
     put<uint16_t>(header, NamesAreUtf8);
     put(header, entry.method);
-    put<uint32_t>(header, 0x00210000); // the first day of 1980
+    put(header, entry.time);
     put(header, entry.checksum);
-    put(header, uint32_t(entry.packed));
-    put(header, uint32_t(entry.unpacked));
+    put(header, uint32_t(isLarge ? TooLarge : entry.packed));
+    put(header, uint32_t(isLarge ? TooLarge : entry.unpacked));
     put(header, uint16_t(name.size()));
-    put<uint16_t>(header, 0);
-    write(header + name);
+    put(header, uint16_t(extra.size()));
+    write(header + name + extra);
 }
 
 void ZipWriter::add(const ZipEntry &entry, const QByteArray &packed)
@@ -427,6 +455,14 @@ void ZipWriter::copy(const ZipEntry &entry, const QString &name, const ZipArchiv
     m_offset += entry.packed;
 }
 
+static uint32_t packedTime(const QDateTime &time)
+{
+    const QDate date = time.date();
+    const QTime clock = time.time();
+    return uint32_t(qBound(0, date.year() - 1980, 127) << 25 | date.month() << 21 | date.day() << 16 | clock.hour() << 11
+        | clock.minute() << 5 | clock.second() / 2);
+}
+
 void ZipWriter::store(const QString &name, QIODevice *content)
 {
     constexpr int Piece = 1 << 20;
@@ -442,6 +478,8 @@ void ZipWriter::store(const QString &name, QIODevice *content)
     entry.name = name;
     entry.packed = entry.unpacked = size;
     entry.checksum = uint32_t(checksum);
+    if (const auto *file = qobject_cast<QFile *>(content))
+        entry.time = packedTime(QFileInfo(*file).lastModified());
     m_entries.push_back(entry);
     begin(m_entries.back());
     m_good = m_good && content->seek(0);
@@ -458,29 +496,49 @@ bool ZipWriter::finish()
     const int64_t begin = m_offset;
     for (const ZipEntry &entry : m_entries) {
         const QByteArray name = entry.name.toUtf8();
+        const QByteArray extra = largeNumbers({ entry.unpacked, entry.packed, entry.header });
+        const uint16_t version = extra.isEmpty() ? OldVersion : LargeVersion;
         QByteArray record;
         put(record, CentralHeader);
-        put<uint16_t>(record, 20);
-        put<uint16_t>(record, 20);
+        put(record, version);
+        put(record, version);
         put<uint16_t>(record, NamesAreUtf8);
         put(record, entry.method);
-        put<uint32_t>(record, 0x00210000);
+        put(record, entry.time);
         put(record, entry.checksum);
-        put(record, uint32_t(entry.packed));
-        put(record, uint32_t(entry.unpacked));
+        put(record, uint32_t(std::min(entry.packed, TooLarge)));
+        put(record, uint32_t(std::min(entry.unpacked, TooLarge)));
         put(record, uint16_t(name.size()));
-        record.append(12, '\0'); // no extra field, comment, disk or attributes
-        put(record, uint32_t(entry.header));
-        write(record + name);
+        put(record, uint16_t(extra.size()));
+        record.append(10, '\0'); // no comment, disk or attributes
+        put(record, uint32_t(std::min(entry.header, TooLarge)));
+        write(record + name + extra);
     }
-    m_good = m_good && m_entries.size() < 0xFFFF && m_offset < 0xFFFFFFFF;
+    constexpr uint16_t MostEntries = 0xFFFF;
+    const int64_t length = m_offset - begin, count = int64_t(m_entries.size());
     QByteArray end;
+    if (count >= MostEntries || std::max(length, begin) >= TooLarge) {
+        constexpr int64_t RestOfRecord = 44;
+        put(end, EndRecord64);
+        put(end, RestOfRecord);
+        put(end, LargeVersion);
+        put(end, LargeVersion);
+        put<int64_t>(end, 0); // one disk
+        put(end, count);
+        put(end, count);
+        put(end, length);
+        put(end, begin);
+        put(end, EndLocator64);
+        put<uint32_t>(end, 0);
+        put(end, begin + length);
+        put<uint32_t>(end, 1);
+    }
     put(end, EndRecord);
     put<uint32_t>(end, 0);
-    put(end, uint16_t(m_entries.size()));
-    put(end, uint16_t(m_entries.size()));
-    put(end, uint32_t(m_offset - begin));
-    put(end, uint32_t(begin));
+    put(end, uint16_t(std::min<int64_t>(count, MostEntries)));
+    put(end, uint16_t(std::min<int64_t>(count, MostEntries)));
+    put(end, uint32_t(std::min(length, TooLarge)));
+    put(end, uint32_t(std::min(begin, TooLarge)));
     put<uint16_t>(end, 0);
     write(end);
     return m_good;

@@ -33,6 +33,7 @@ struct ZipEntry {
     uint32_t checksum = 0;
     uint16_t method = 0; ///< 0 stored, 8 deflated
     bool encrypted = false;
+    uint32_t time = 0x00210000; ///< when it was changed, as these archives pack it: usually the first day of 1980
 };
 
 class ZipArchive {
@@ -67,7 +68,8 @@ QByteArray deflated(const QByteArray &bytes);
 /// What they hold, as far as it can be had, at most `limit` bytes.
 QByteArray inflated(const QByteArray &deflated, int64_t limit);
 
-/// Writes entries one after another without going back. Times are constant, so that equal contents give equal files.
+/// Writes entries one after another without going back. Times are constant, so that equal contents give equal files. What
+/// is larger than 4 GiB gets longer numbers, which some old programs can't read.
 class ZipWriter {
 public:
     explicit ZipWriter(QIODevice *device)
@@ -76,7 +78,7 @@ public:
     }
     /// `packed` already is in the entry's method.
     void add(const ZipEntry &entry, const QByteArray &packed);
-    /// A whole file, however large, as it is. It is read twice, so it must stay as it is meanwhile.
+    /// Something that may be large, as it is; a file brings its time. It is read twice, so it must stay as it is meanwhile.
     void store(const QString &name, QIODevice *content);
     /// An entry of another archive under a new name.
     void copy(const ZipEntry &entry, const QString &name, const ZipArchive &from);

@@ -45,6 +45,7 @@ public:
 
 private:
     friend class CommonGenerator;
+    friend class OfdGenerator;
     friend class ZavPDFGenerator;
     int m_kind = 0;
     int m_page = -1;

@@ -1,4 +1,5 @@
 // Mouse and keys of a show.
+#include "core/app/popup/tool_tip.h"
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
@@ -79,7 +80,7 @@ void KShowView::follow(const SlideAction &action)
         if (m_order->go(slideOfAction(m_order->slide(), action.slide)))
             showSlide(WithTransition);
     }
-    SoundPlayer::play(action.sound);
+    playSound(action.sound);
 }
 
 void KShowView::showMediaBar(const QPoint &point)
@@ -95,11 +96,11 @@ void KShowView::showMediaBar(const QPoint &point)
     const auto window = shape && shape->media() && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
-    const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
     zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
     place.translate(slide.topLeft());
     bar.rect = QRectF(place.topLeft() * m_ratio, place.size() * m_ratio);
-    bar.control = m_media->graphOf(m_order->slide(), shape, m_scene->timeLine().mediaUse(medium), folder);
+    const zbase::tv_stdptr<IKMediaGraph> graph = graphForBar(medium);
+    bar.control = graph.get();
     m_controlled = medium;
     window->FireCoreNotify(&bar);
 }
@@ -126,7 +127,7 @@ void KShowView::hover(const QPoint &point)
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
     if (!tip.isEmpty())
-        QToolTip::showText({ x, y }, tip);
+        KToolTip::showPlainText({ x, y }, tip);
     else if (QToolTip::isVisible())
         QToolTip::hideText();
     // Once for each time that the mouse comes.
@@ -135,7 +136,7 @@ void KShowView::hover(const QPoint &point)
         return;
     // What leaves the presentation needs a click.
     if ((over->kind == SlideAction::OpenLink && !over->address.isEmpty()) || over->kind == SlideAction::RunProgram)
-        SoundPlayer::play(over->sound);
+        playSound(over->sound);
     else
         follow(SlideAction(*over));
 }
@@ -201,7 +202,9 @@ bool KShowView::clickObject(const QPoint &point)
     const drawing::AbstractShape *object = shapeOfSlide(m_order->slide(), shape);
     if (!object || !object->media())
         return false;
-    runMedia(shape, QStringLiteral("togglePause"));
+    const QString command = QStringLiteral("togglePause");
+    note(ShowInput::Medium, { shape, command });
+    runMedia(shape, command);
     return true;
 }
 
@@ -214,23 +217,28 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     ISlide *const ground = m_cover.isValid() ? nullptr : m_order->slide();
     if (m_transition || (!ground && !m_cover.isValid()) || slide.isEmpty())
         return false;
-    const QPointF part(double(point.x() - slide.x()) / slide.width(), double(point.y() - slide.y()) / slide.height());
+    const QPointF part = partOf(point);
     const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
     if (m_pointer.tool == ShowPointer::Eraser) {
-        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part))
+        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part)) {
+            note(ShowInput::InkErase, { bool(ground), part });
             InvalidateRect(nullptr);
+        }
         return isPressed || isDragged || ((action == MouseClick || action == MouseRelease) && button == 0);
     }
     if (m_pointer.tool != ShowPointer::Pen)
         return false;
-    if (isPressed)
+    if (isPressed) {
         m_ink.begin({ ground, m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
-    else if (isDragged)
+        note(ShowInput::InkBegin, { bool(ground), m_pointer.pen, m_pointer.form, m_pointer.inkColor, part });
+    } else if (isDragged) {
         m_ink.draw(part);
-    else if (action == MouseRelease)
+        note(ShowInput::InkDraw, { part });
+    } else if (action == MouseRelease) {
         m_ink.end();
-    else
+    } else {
         return action == MouseClick && button == 0;
+    }
     InvalidateRect(nullptr);
     return true;
 }
@@ -252,8 +260,10 @@ HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftSt
     case mouseAction(MouseMove):
         showPointer();
         updateCursor();
-        if (m_pointer.isLight())
+        if (m_pointer.isLight()) {
+            noteLight();
             InvalidateRect(nullptr);
+        }
         hover(point);
         return S_OK;
     // A hand that trembles still clicks.

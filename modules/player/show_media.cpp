@@ -2,19 +2,28 @@
 
 #include "core/drawing/shape.h"
 #include "modules/player/media_graph.h"
+#include "vyn/show/video/filmed_media.h"
 
 #include <algorithm>
 
 class ShowMedia::Player {
 public:
-    Player(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed)
+    Player(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed,
+        FilmedMedia *film)
         : slide(slide)
         , shape(shape->id())
         , slidesLeft(use.slides)
-        , graph(zbase::adoptPtr<KMediaGraph>(zbase::KComObject<KMediaGraph>::create()))
     {
         constexpr int Percent = 100;
-        graph->init({ shape->media(), folder, { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) }, changed });
+        const MediaRequest request { shape->media(), folder,
+            { qRound(use.volume * Percent), use.isMuted, use.loops, use.rewinds, mediaCutOf(shape->media()) }, changed };
+        if (film) {
+            film->createGraph(shape, request, graph.put());
+            return;
+        }
+        auto *live = zbase::KComObject<KMediaGraph>::create();
+        graph.attach(live);
+        live->init(request);
     }
 
     /// A bar may know the graph yet.
@@ -43,11 +52,12 @@ public:
     zbase::tv_stdptr<ISlideBase> slide;
     unsigned shape;
     int slidesLeft;
-    zbase::tv_stdptr<KMediaGraph> graph;
+    zbase::tv_stdptr<IKMediaGraph> graph;
 };
 
-ShowMedia::ShowMedia(std::function<void()> changed)
+ShowMedia::ShowMedia(std::function<void()> changed, FilmedMedia *film)
     : m_changed(std::move(changed))
+    , m_film(film)
 {
 }
 
@@ -75,7 +85,7 @@ IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, drawing::AbstractShape *shap
 {
     Player *player = find(slide, shape->id());
     if (!player) {
-        m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed));
+        m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed, m_film));
         player = m_players.back().get();
     }
     return player->graph.get();

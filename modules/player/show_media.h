@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class FilmedMedia;
 namespace drawing {
 class AbstractShape;
 }
@@ -17,7 +18,7 @@ class AbstractShape;
 class ShowMedia {
 public:
     /// changed: a video has a new picture.
-    explicit ShowMedia(std::function<void()> changed);
+    ShowMedia(std::function<void()> changed, FilmedMedia *film);
     ~ShowMedia();
 
     /// "playFrom(0.0)", "togglePause", "stop" and such. folder: from which linked files count.
@@ -32,5 +33,6 @@ private:
     class Player;
     Player *find(ISlideBase *slide, unsigned shape) const;
     std::function<void()> m_changed;
+    FilmedMedia *const m_film; ///< null in a real show
     std::vector<std::unique_ptr<Player>> m_players;
 };

@@ -43,6 +43,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         return E_FAIL;
     m_show = show;
     m_preview = zbase::queryInterface<IKPreviewPara>(show);
+    m_film = zbase::queryInterface<IKFilmPara>(show);
     m_document = show->object<IKPresentationInfo>();
     m_pane = show->object<IKView>();
     m_order.emplace(presentation.get(), slides.get(), qMax(0, show->GetControlValue()), show->IsLoopUntilStopped());
@@ -50,7 +51,7 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_media.emplace([this] {
         const QRect slide = slideRect();
         InvalidateRect(&slide);
-    });
+    }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
     // A preview is over before anybody edits on.
     if (const auto host = m_preview ? nullptr : show->object<IPresentationEventHost>()) {
@@ -102,6 +103,8 @@ void KShowView::stop()
     m_left.clear();
     m_document.reset();
     m_preview.reset();
+    m_film.reset();
+    m_listener = nullptr;
     m_show.reset();
     m_pane.reset();
     if (m_podium)

@@ -224,7 +224,7 @@ private:
         if (!layout.type.isEmpty())
             p.w.attribute("type", layout.type);
         p.w.attribute("preserve", true);
-        if (isInRecords || (!layout.showsMasterShapes && !master.number(RtMergedMasterNumber)))
+        if (isInRecords || (!layout.showsMasterShapes && (master.above || !master.number(RtMergedMasterNumber))))
             p.w.attribute("showMasterSp", false);
         p.w.start("p:cSld").attribute("name", layout.name);
         if (!layout.background.isEmpty())

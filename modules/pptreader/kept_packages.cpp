@@ -195,7 +195,7 @@ bool isNear(const QRectF &a, const QRectF &b)
 /// Groups count in lengths of their own: those of the markup, or of the page.
 bool isWhereItWas(const Shape &shape, const QRectF &kept, bool isInGroup)
 {
-    const QRectF &p = shape.place;
+    const QRectF &p = shape.drawn;
     const QRectF place(p.x() * kEmuPerUnit, p.y() * kEmuPerUnit, p.width() * kEmuPerUnit, p.height() * kEmuPerUnit);
     return isNear(place, kept) || (isInGroup && isNear(p, kept)) || (kept.isNull() && shape.placeholder);
 }
@@ -215,11 +215,29 @@ static void writeLook(Part &part, const KeptMarkup &kept, xml::Reader &r, const 
     part.w.end();
 }
 
+static KeptMedium keptMedium(Part &part, const KeptMarkup &kept, xml::Reader &r)
+{
+    KeptMedium medium;
+    for (xml::Children child(r); child.next();) {
+        if (r.name() == "videoFile"_x || r.name() == "audioFile"_x || r.name() == "wavAudioFile"_x || r.name() == "quickTimeFile"_x)
+            medium.element = kept.adopted(part, r.fragment());
+        else if (r.name() == "extLst"_x && !medium.element.isEmpty())
+            medium.extensions = kept.adopted(part, r.fragment());
+    }
+    return medium;
+}
+
 bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bool isInGroup)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
     ShapeFacts facts(kept.markup());
     const auto sorted = [](QStringList list) {
+        // Records don't tell whether an empty paragraph stands at the end.
+        for (QString &text : list) {
+            if (text.endsWith(QLatin1Char('\r')))
+                text.chop(1);
+        }
+        list.removeAll(QString());
         list.sort();
         return list;
     };
@@ -237,7 +255,7 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bo
         writeProperties(part, fallback, shape);
         for (xml::Children child(r); child.next();) {
             if (r.name() == "nvPr"_x)
-                writeRole(part, shape);
+                writeRole(part, shape, keptMedium(part, kept, r));
             else if (r.name() != "cNvPr"_x)
                 w.raw(kept.adopted(part, r.fragment()));
         }

@@ -28,13 +28,19 @@ struct Shape {
     int type = 0;
     uint32_t flags = 0;
     Options options;
-    QRectF place; ///< units of the page, or of the group around it
+    QRectF place; ///< units of the page
+    QRectF drawn; ///< the same in those of the group around it
     PlaceholderMark placeholder;
 
     enum Flag : uint32_t { Group = 1, Deleted = 8, FlipsAcross = 0x40, FlipsDown = 0x80, Connector = 0x100 };
     bool has(Flag flag) const { return flags & flag; }
     Record client() const { return record.find(RtClientData); }
     Text text(const Page &page) const;
+    /// From the lengths of the group around it to those of the page.
+    void moveInto(const Shape &group);
+
+private:
+    void turn();
 };
 
 /// What the shapes of a page need to know.
@@ -65,8 +71,12 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape);
 void startTree(xml::Writer &w);
 /// p:nvPr of a shape that has only this.
 void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark);
+/// Markup of a film or sound that the records can't hold.
+struct KeptMedium {
+    QByteArray element, extensions;
+};
 /// p:nvPr with its placeholder, the film or sound that it plays, and its tags.
-void writeRole(Part &part, const Shape &shape);
+void writeRole(Part &part, const Shape &shape, const KeptMedium &medium = {});
 /// p:cNvPr with name, description and what a click does.
 void writeProperties(Part &part, const char *fallback, const Shape &shape);
 void writePicture(Part &part, const Shape &shape, const QString &picture);

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/markup/xml_reader.h"
 #include "modules/pptreader/kept_packages.h"
+#include "modules/pptreader/time_records.h"
 #include "vyn/animation/presets/entry_effects.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -19,45 +20,6 @@
 namespace ppt {
 
 namespace {
-
-enum TimeRecord {
-    RtBuildList = 0x2B02,
-    RtBuildAtom = 0x2B03,
-    RtTextBuild = 0x2B08,
-    RtTextBuildAtom = 0x2B09,
-    RtBuildLevel = 0x2B0A,
-    RtChartBuild = 0x2B04,
-    RtDiagramBuild = 0x2B06,
-    RtTargetShape = 0x2AFB,
-    RtTargetPage = 0x2B01,
-    RtCondition = 0xF125,
-    RtNodeAtom = 0xF127,
-    RtConditionAtom = 0xF128,
-    RtModifier = 0xF129,
-    RtBehavior = 0xF12A,
-    RtAnimate = 0xF12B,
-    RtAnimateColor = 0xF12C,
-    RtFilter = 0xF12D,
-    RtMotion = 0xF12E,
-    RtRotation = 0xF12F,
-    RtScale = 0xF130,
-    RtSet = 0xF131,
-    RtCommand = 0xF132,
-    RtBehaviorAtom = 0xF133,
-    RtAnimateAtom = 0xF134,
-    RtTarget = 0xF13C,
-    RtProperties = 0xF13D,
-    RtNames = 0xF13E,
-    RtKeys = 0xF13F,
-    RtIterate = 0xF140,
-    RtSequenceAtom = 0xF141,
-    RtValue = 0xF142,
-    RtKey = 0xF143,
-    RtNode = 0xF144,
-    RtSubNode = 0xF145,
-};
-/// The atom of a behaviour has a number ten above that of the behaviour.
-constexpr int kAtomOf = RtAnimateAtom - RtAnimate;
 
 template <size_t Count> const char *word(const char *const (&words)[Count], uint32_t number)
 {
@@ -161,8 +123,6 @@ private:
     MarkupElement timeOf(const Record &record, int id) const
     {
         enum Has { Fill = 0x1, Restart = 0x2, Duration = 0x10 };
-        static constexpr const char *restarts[] = { "", "always", "whenNotActive", "never" };
-        static constexpr const char *fills[] = { "", "remove", "freeze", "hold", "transition" };
         MarkupElement time { "p:cTn" };
         time.set("id", id);
         Cursor atom = record.find(RtNodeAtom).cursor();
@@ -175,9 +135,9 @@ private:
         if (has & Duration)
             time.set("dur", duration < 0 ? QStringLiteral("indefinite") : QString::number(duration));
         if (has & Restart)
-            setWord(time, "restart", word(restarts, restart));
+            setWord(time, "restart", word(words::Restarts, restart));
         if (has & Fill)
-            setWord(time, "fill", word(fills, fill));
+            setWord(time, "fill", word(words::Fills, fill));
         for (const Record &property : record.find(RtProperties).children())
             setProperty(time, property.instance, Value(property));
         for (const Record &modifier : record.children()) {
@@ -198,17 +158,13 @@ private:
 
     static void setProperty(MarkupElement &time, int property, const Value &value)
     {
-        static constexpr const char *classes[] = { "", "entr", "exit", "emph", "path", "verb", "mediacall" };
-        static constexpr const char *kinds[] = { "", "clickEffect", "withEffect", "afterEffect", "mainSeq",
-            "interactiveSeq", "clickPar", "withGroup", "afterGroup", "tmRoot" };
-        static constexpr const char *masters[] = { "sameClick", "lastClick", "nextClick" };
         const auto number = uint32_t(qBound(0.0, value.number, 1e9));
         switch (property) {
         case 2:
             time.set("display", int(number));
             break;
         case 5:
-            setWord(time, "masterRel", word(masters, number));
+            setWord(time, "masterRel", word(words::Masters, number));
             break;
         case 9:
             time.set("presetID", number);
@@ -217,7 +173,7 @@ private:
             time.set("presetSubtype", number);
             break;
         case 11:
-            setWord(time, "presetClass", word(classes, number));
+            setWord(time, "presetClass", word(words::Classes, number));
             break;
         case 13:
             time.set("afterEffect", int(number));
@@ -232,7 +188,7 @@ private:
             time.set("grpId", number);
             break;
         case 20:
-            setWord(time, "nodeType", word(kinds, number));
+            setWord(time, "nodeType", word(words::Kinds, number));
             break;
         default:
             break;
@@ -278,9 +234,6 @@ private:
     void addConditions(MarkupElement &to, const Record &record, int instance, const char *name) const
     {
         enum Object { Visual = 1, Node, Running };
-        static constexpr const char *events[] = { "", "onBegin", "onEnd", "begin", "end", "onClick", "onDblClick",
-            "onMouseOver", "onMouseOut", "onNext", "onPrev", "onStopAudio" };
-        static constexpr const char *nodes[] = { "first", "last", "all" };
         MarkupElement list { name };
         for (const Record &condition : record.children()) {
             if (condition.type != RtCondition || condition.instance != instance)
@@ -290,14 +243,14 @@ private:
             const uint32_t event = atom.u32(), id = atom.u32();
             const int delay = atom.i32();
             MarkupElement element { "p:cond" };
-            setWord(element, "evt", word(events, event));
+            setWord(element, "evt", word(words::Events, event));
             element.set("delay", delay < 0 ? QStringLiteral("indefinite") : QString::number(delay));
             if (object == Visual && !addTarget(element, condition))
                 continue;
             if (object == Node)
                 element.add({ "p:tn" }).set("val", id);
             if (object == Running)
-                element.add({ "p:rtn" }).set("val", *word(nodes, id) ? word(nodes, id) : "all");
+                element.add({ "p:rtn" }).set("val", *word(words::Nodes, id) ? word(words::Nodes, id) : "all");
             list.add(std::move(element));
         }
         if (!list.children.empty())
@@ -306,12 +259,11 @@ private:
 
     static void addIteration(MarkupElement &time, const Record &record)
     {
-        static constexpr const char *units[] = { "el", "wd", "lt" };
         Cursor c = record.cursor();
         const uint32_t interval = c.u32(), unit = c.u32(), forwards = c.u32(), isPart = c.u32();
-        if (!record || unit == 0 || !*word(units, unit))
+        if (!record || unit == 0 || !*word(words::Units, unit))
             return;
-        MarkupElement &iterate = time.add({ "p:iterate" }).set("type", word(units, unit));
+        MarkupElement &iterate = time.add({ "p:iterate" }).set("type", word(words::Units, unit));
         if (!forwards)
             iterate.set("backwards", 1);
         constexpr uint32_t Percent = 1000, Most = 100;
@@ -439,8 +391,7 @@ private:
                 break;
             }
             case RtCommand: {
-                static constexpr const char *kinds[] = { "evt", "call", "verb" };
-                setWord(element, "type", word(kinds, atom.u32()));
+                setWord(element, "type", word(words::Commands, atom.u32()));
                 element.set("cmd", Value(found.find(RtValue, 1)).text);
                 break;
             }
@@ -458,11 +409,10 @@ private:
 
     bool addCommon(MarkupElement &element, const Record &record, MarkupElement time) const
     {
-        static constexpr const char *additives[] = { "base", "sum", "repl", "mult", "none" };
         MarkupElement common { "p:cBhvr" };
         Cursor atom = record.find(RtBehaviorAtom).cursor();
         if (atom.i32() & 1)
-            setWord(common, "additive", word(additives, atom.u32()));
+            setWord(common, "additive", word(words::Additives, atom.u32()));
         constexpr int Override = 5;
         if (Value(record.find(RtProperties).find(RtValue, Override)).number == 1)
             common.set("override", "childStyle");
@@ -481,14 +431,13 @@ private:
     static void fillAnimation(MarkupElement &element, const Record &record)
     {
         enum Has { Steps = 0x8, Kind = 0x20 };
-        static constexpr const char *modes[] = { "discrete", "lin", "fmla" }, *kinds[] = { "str", "num", "clr" };
         Cursor atom = record.find(RtAnimateAtom).cursor();
         const uint32_t mode = atom.u32();
         const int has = atom.i32();
         if (has & Steps)
-            setWord(element, "calcmode", word(modes, mode));
+            setWord(element, "calcmode", word(words::Modes, mode));
         if (has & Kind)
-            setWord(element, "valueType", word(kinds, atom.u32()));
+            setWord(element, "valueType", word(words::Values, atom.u32()));
         for (size_t i = 0; i < std::size(kSources); ++i) {
             if (has & kSources[i].first)
                 element.set(kSources[i].second + 2, Value(record.find(RtValue, int(i) + 1)).text);
@@ -546,7 +495,6 @@ private:
 
     void addBuild(MarkupElement &list, const Record &record)
     {
-        static constexpr const char *kinds[] = { "allAtOnce", "p", "cust", "whole" };
         Cursor atom = record.find(RtBuildAtom).cursor(), text = record.find(RtTextBuildAtom).cursor();
         atom.skip(4);
         const uint32_t group = atom.u32();
@@ -556,7 +504,7 @@ private:
         if (!shape || (kind && m_part.emptyPlaceholders.contains(shape)))
             return;
         MarkupElement &build = list.add({ "p:bldP" }).set("spid", shape).set("grpId", group);
-        setWord(build, "build", word(kinds, kind));
+        setWord(build, "build", word(words::Builds, kind));
         if (kind == 1 && level > 1)
             build.set("bldLvl", level);
         if (text.u8())
@@ -583,7 +531,6 @@ private:
     /// Charts and diagrams, piece by piece.
     void addObjectBuild(MarkupElement &list, const Record &record) const
     {
-        static constexpr const char *ofCharts[] = { "allAtOnce", "series", "category", "seriesEl", "categoryEl" };
         static constexpr const char *ofDiagrams[] = { "whole", "depthByNode", "depthByBranch", "breadthByNode", "breadthByLvl",
             "cw", "cwIn", "cwOut", "ccw", "ccwIn", "ccwOut", "inByRing", "outByRing", "up", "down", "allAtOnce", "cust" };
         const bool isChart = record.type == RtChartBuild;
@@ -594,7 +541,7 @@ private:
         if (!shape)
             return;
         MarkupElement &build = list.add({ isChart ? "p:bldOleChart" : "p:bldDgm" }).set("spid", shape).set("grpId", group);
-        setWord(build, "bld", isChart ? word(ofCharts, kind) : word(ofDiagrams, kind));
+        setWord(build, "bld", isChart ? word(words::ChartBuilds, kind) : word(ofDiagrams, kind));
         if (isChart && !how.u8())
             build.set("animBg", 0);
     }

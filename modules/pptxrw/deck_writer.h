@@ -28,6 +28,16 @@ public:
     /// Shapes of one page, as a slide of its own with the design of that page.
     HRESULT writeShapes(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
 
+    // One thing by itself, in a package with nothing but that and what it refers to; in deck_writer_pieces.cpp.
+    HRESULT writeShapePiece(drawing::AbstractShape *shape);
+    HRESULT writeLayoutPiece(ISlideBase *layout);
+    HRESULT writeTextStylesPiece(ISlideBase *master);
+    HRESULT writeThemePiece(ISlideBase *master);
+    /// S_FALSE when there are none.
+    HRESULT writeTableStylesPiece();
+    /// This one is an element, without a package.
+    static QByteArray colorMapping(ISlideBase *page);
+
 private:
     void addDesignOf(ISlideBase *page);
     void writeShapesPage();
@@ -64,6 +74,8 @@ private:
     void writeAuthors(dml::WriteContext &presentation);
     QString writeComments(ISlide *slide);
     void writePackageRelationships();
+    HRESULT writePiece(const zav::RawParts *raw, const std::function<void(dml::WriteContext &)> &write);
+    HRESULT finishPiece(const QString &part);
 
     KPresentation *m_presentation;
     opc::PackageWriter &m_package;

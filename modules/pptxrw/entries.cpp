@@ -13,7 +13,7 @@
 #include "modules/pptxrw/deck_reader.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/document_parts.h"
-#include "modules/pptxrw/save_medium.h"
+#include "core/markup/save_medium.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/handout_master.h"
@@ -214,7 +214,7 @@ public:
     }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
-        return medium ? saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }) : E_INVALIDARG;
+        return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }) : E_INVALIDARG;
     }
 
 private:

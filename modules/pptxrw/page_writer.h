@@ -27,6 +27,8 @@ public:
     void write(dml::WriteContext &, const std::function<void()> &writeLayouts = {}) const;
     /// A slide that has the colours of the page, and only some of its shapes.
     void writeShapes(dml::WriteContext &, const std::vector<drawing::AbstractShape *> &shapes) const;
+    void writeColorMapping(dml::WriteContext &) const;
+    void writeTextStyles(dml::WriteContext &) const;
     /// False when the page has the colours and fonts of its master.
     bool writeThemeOverride(dml::WriteContext &) const;
 
@@ -38,10 +40,8 @@ public:
 private:
     void writeAttributes(dml::WriteContext &) const;
     void writeBackground(dml::WriteContext &) const;
-    void writeColorMapping(dml::WriteContext &) const;
     void writeTiming(dml::WriteContext &, const std::function<bool(unsigned shape)> &isThere) const;
     void writeHeaderFooter(dml::WriteContext &) const;
-    void writeTextStyles(dml::WriteContext &) const;
 
     ISlideBase *const m_page;
 };

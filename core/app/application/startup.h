@@ -28,6 +28,8 @@ public:
     /// The script to run instead of waiting for the user; empty on a normal start.
     QString getScript() const { return m_script; }
     QStringList getScriptArguments() const { return m_scriptArguments; }
+    /// The folder of a film that this process is to make; empty on a normal start.
+    QString getFilm() const { return m_film; }
     QString getAiOutlinePath() const { return QString(); }
     QString getAiThemePath() const { return QString(); }
     void notifyCoreInitCompleted() { }
@@ -45,7 +47,7 @@ private:
     int m_objectId;
     uint32_t m_mode = 0, m_runState = NormalStart;
     QStringList m_files;
-    QString m_pipeline, m_script;
+    QString m_pipeline, m_script, m_film;
     QStringList m_scriptArguments;
     bool m_noSplash = false;
 };

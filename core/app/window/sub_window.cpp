@@ -18,13 +18,6 @@ void KxViews::addView(KxView *view)
         m_views.append(view);
 }
 
-void KxViews::removeView(KxView *view)
-{
-    m_views.removeOne(view);
-    if (m_active == view)
-        m_active = nullptr;
-}
-
 void KxViews::setActiveView(KxView *view)
 {
     addView(view);

@@ -1,11 +1,15 @@
 #include "vyn/application/presentation/document_properties.h"
 
 #include "core/runtime/services.h"
+#include "core/text/text_frame.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
 
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
 {
@@ -36,7 +40,26 @@ namespace {
 
 struct TextCount {
     int paragraphs = 0, characters = 0;
+
+    void add(const QString &text)
+    {
+        const int breaks = text.count(QLatin1Char('\r')) + text.count(QLatin1Char('\n'));
+        paragraphs += text.isEmpty() ? 0 : breaks + 1;
+        characters += text.size() - breaks;
+    }
 };
+
+void count(const objtable::TableGraphic *table, TextCount &total)
+{
+    for (int row = 0; table && row < table->getRowCount(); ++row) {
+        for (int column = 0; column < table->getColCount(); ++column) {
+            drawing::AbstractTextFrame *frame = table->cellAt(row, column)->textFrame();
+            AbstractTextStream *text = frame && frame->hasText() ? frame->textstream() : nullptr;
+            if (text)
+                total.add(text->text(0, text->GetLength() - 1));
+        }
+    }
+}
 
 void count(const drawing::GroupShape *group, TextCount &total)
 {
@@ -46,10 +69,10 @@ void count(const drawing::GroupShape *group, TextCount &total)
             count(static_cast<drawing::GroupShape *>(shape), total);
             continue;
         }
-        const QString text = shapeText(shape);
-        const int breaks = text.count(QLatin1Char('\r')) + text.count(QLatin1Char('\n'));
-        total.paragraphs += text.isEmpty() ? 0 : breaks + 1;
-        total.characters += text.size() - breaks;
+        if (shape->hasTable())
+            count(dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()), total);
+        else
+            total.add(shapeText(shape));
     }
 }
 

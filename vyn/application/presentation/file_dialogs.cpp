@@ -7,15 +7,21 @@
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/compatibility/compatibility_checker.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/printing/print_page_layout.h"
@@ -39,16 +45,6 @@ static QString saveFilter(const std::vector<const FileType *> &types)
     return entries.join(QLatin1Char('|'));
 }
 
-static std::vector<const FileType *> savedTypes()
-{
-    std::vector<const FileType *> types;
-    for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterSave)
-            types.push_back(&type);
-    }
-    return types;
-}
-
 QString fileNameFromTitle(QString title)
 {
     static const QString ends = QStringLiteral("\r\n\v\f~`@#$%^&-_=+'—([{·‘“〈《「『【〔〖（．［｛￡￥!),.:;?]}¨ˇˉ―‖’”…∶、。〃々〉》」』】〕〗"
@@ -67,15 +63,27 @@ QString fileNameFromTitle(QString title)
     return {};
 }
 
+/// Empty when no title makes a name for a file. Equations are written in one line.
+static QString nameFromTitles(ISlide *slide)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const int type = shape->placeholderType();
+        drawing::AbstractTextFrame *frame = type == PlaceholderTitle || type == PlaceholderCenterTitle ? shape->textFrame() : nullptr;
+        auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+        const QString name = text ? fileNameFromTitle(plainTextOf(text, { 0, text->GetLength() - 1 })) : QString();
+        if (!name.isEmpty())
+            return name;
+    }
+    return {};
+}
+
 /// What people would type: the title of the talk.
 static QString proposedName(KVPresentation *presentation)
 {
     if (presentation->hasFile())
         return QFileInfo(presentation->fullPath()).completeBaseName();
-    int slides = 0;
-    presentation->coreDocument()->slides()->getCount(&slides);
-    const QString name
-        = slides ? fileNameFromTitle(slideTitleText(presentation->coreDocument()->slides()->item(0))) : QString();
+    ISlide *first = presentation->coreDocument()->slides()->item(0);
+    const QString name = first ? nameFromTitles(first) : QString();
     return name.isEmpty() ? presentation->fullPath() : name;
 }
 
@@ -84,6 +92,13 @@ static const NamedText MacrosGetLost { "vyn_vyncore",
     "features, click No, and then choose a macro-enabled file type in the File Type list.\nTo continue saving as a "
     "macro-free presentation, click Yes.\n",
     "VY_SAVEMACROWARNING_JSDISABLED" };
+
+static const NamedText OnlyTextStays { "vyn_vynuil",
+    "When saved as a text file, only the text content in the slide will be retained, and other content will be lost.\n"
+    "Are you sure you want to save it in this format ?",
+    "" };
+static const NamedText EachSlideIsAFile { "vyn_vynuil",
+    "Each slide in your presentation has been saved as a separate file in the folder\n%s .", "VySAVEIMAGEHINT" };
 
 /// The user may still choose a kind of file that keeps them.
 static bool mayLoseMacros(KVPresentation *presentation, int format)
@@ -110,22 +125,54 @@ static bool mayLosePassword(KVPresentation *presentation)
 }
 
 /// Every slide as a picture of its own, or the one that is shown. False when the user changed his mind.
-static bool askForSlides(KVPresentation *presentation, int *onlySlide)
+static bool askForSlides(KVPresentation *presentation, IKShellService *shell, int *onlySlide)
 {
     const int current = printJobOfWindow(presentation).choice.current;
     int count = 0;
     presentation->coreDocument()->slides()->getCount(&count);
-    if (current < 0 || count < 2)
+    tv_stdptr<IShellDialog> question;
+    if (current < 0 || count < 2
+        || FAILED(shell->NewDialog(WhichSlidesDialog, nullptr, nullptr, nullptr, nullptr, question.put())))
         return true;
-    const int answer = presentation->application()->showMessage(
-        QCoreApplication::translate("vyn_vyncore",
-            "Do you want to export every slide in the presentation or only the current slide?\n"
-            "Choose Yes for every slide, No for the current slide only."),
-        BoxYesNoCancel | BoxQuestion);
-    if (answer == AnswerNo)
-        *onlySlide = current;
-    return answer == AnswerYes || answer == AnswerNo;
+    const int answer = question->ShowModal();
+    *onlySlide = answer == OnlyCurrentSlide ? current : -1;
+    return answer == OnlyCurrentSlide || answer == EverySlide;
 }
+
+/// Old formats miss much of what slides have today. Anything but a LossAnswer: the user changed his mind.
+static int askAboutLosses(KVPresentation *presentation, IKShellService *shell, int format)
+{
+    const FileType *type = fileType(format);
+    if (!type || !type->isForOldPrograms())
+        return KeepOldFormat;
+    std::vector<KCompatibilityChecker::Line> lines = KCompatibilityChecker::check(presentation->model());
+    tv_stdptr<IShellDialog> question;
+    if (lines.empty() || FAILED(shell->NewDialog(CompatibilityDialog, nullptr, nullptr, nullptr, &lines, question.put())))
+        return KeepOldFormat;
+    const int answer = question->ShowModal();
+    presentation->saving().areLossesAccepted = answer == KeepOldFormat;
+    return answer;
+}
+
+/// Where new presentations go: beside the one saved before, unless another usual folder was chosen since.
+class SaveFolder {
+public:
+    static QString of(KVPresentation *presentation)
+    {
+        if (presentation->hasFile())
+            return QFileInfo(presentation->fullPath()).path();
+        const QString usual = presentation->application()->settings()->text(Setting::DefaultFileLocation);
+        if (usual != s_usual)
+            s_last.clear();
+        s_usual = usual;
+        return s_last.isEmpty() ? usual : s_last;
+    }
+    static void remember(const QString &path) { s_last = QFileInfo(path).path(); }
+
+private:
+    static QString s_usual, s_last;
+};
+QString SaveFolder::s_usual, SaveFolder::s_last;
 
 namespace {
 struct Target {
@@ -134,23 +181,25 @@ struct Target {
 };
 }
 
-static Target askForTarget(KVPresentation *presentation, IKShellService *shell)
+static Target askForTarget(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
-    const auto current = std::find_if(
-        types.begin(), types.end(), [=](const FileType *type) { return type->format == presentation->format(); });
+    const int usual = preferred != FormatUnknown ? preferred
+        : presentation->hasFile()                ? presentation->format()
+                                                 : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
+    const auto current
+        = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("Title"), text("Save As"));
-    parameters.addString(QStringLiteral("InitialDir"),
-        presentation->hasFile() ? QFileInfo(presentation->fullPath()).path()
-                                : presentation->application()->settings()->text(Setting::DefaultFileLocation));
+    parameters.addString(QStringLiteral("InitialDir"), SaveFolder::of(presentation));
     parameters.addString(QStringLiteral("DefaultFileName"), proposedName(presentation));
     parameters.addString(QStringLiteral("Filter"), saveFilter(types));
     parameters.addString(QStringLiteral("FilterIndex"), QString::number(index + 1));
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
+    SaveFolder::remember(mapValue(answer.get(), u"FileNames"));
     const size_t chosen = size_t(mapValue(answer.get(), u"FilterIndex").toInt() - 1);
     return { mapValue(answer.get(), u"FileNames"),
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
@@ -162,49 +211,91 @@ static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
+/// The document itself isn't saved by that.
+static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell, KSaveRequest &request)
+{
+    KVApplication *const application = presentation->application();
+    const FileType *type = fileType(request.format);
+    switch (type->way) {
+    case FileWay::Pages: {
+        if (!mayFixPages(presentation))
+            return S_FALSE;
+        PdfRequest pages;
+        pages.path = request.path;
+        pages.asSlides = true;
+        pages.isOfd = request.format == FormatOfd;
+        pages.closesItself = _zav_RegQueryValueI(RootVyn, u"Application Settings", closesItselfKey(pages.isOfd), 0);
+        tv_stdptr<IShellDialog> progress;
+        if (SUCCEEDED(shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr,
+                &pages, progress.put()))) {
+            progress->ShowModal(); // tells what goes wrong
+            return S_FALSE;
+        }
+        break;
+    }
+    case FileWay::Pictures:
+        if (!askForSlides(presentation, shell, &request.onlySlide))
+            return S_FALSE;
+        break;
+    case FileWay::Module:
+        if (!mayLosePassword(presentation))
+            return S_FALSE;
+        break;
+    case FileWay::Text:
+        if (application->showMessage(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
+            return S_FALSE;
+        break;
+    case FileWay::Film: {
+        tv_stdptr<IShellDialog> video;
+        if (FAILED(shell->NewDialog(ExportVideoDialog, nullptr, nullptr, nullptr, &request.path, video.put())))
+            break;
+        video->ShowModal();
+        return S_FALSE;
+    }
+    }
+    const HRESULT hr = presentation->save(request);
+    if (FAILED(hr)) {
+        application->showMessage(exportFailureText(request.path, hr), BoxWarning);
+        return hr;
+    }
+    if (type->way == FileWay::Pictures && request.onlySlide < 0) {
+        const QFileInfo file(request.path);
+        application->showMessage(
+            EachSlideIsAFile.text().replace(QLatin1String("%s"), file.path() + QLatin1Char('/') + file.completeBaseName()),
+            BoxInformation);
+    }
+    return S_FALSE;
+}
+
+static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
         return E_FAIL;
     Target target;
+    int answer = 0;
     do {
-        target = askForTarget(presentation, shell.get());
+        target = askForTarget(presentation, shell.get(), preferred);
         if (target.path.isEmpty())
             return S_FALSE;
-    } while (!mayLoseMacros(presentation, target.format));
-    if (target.format == FormatPdf) {
-        if (!mayFixPages(presentation))
+        if (!mayLoseMacros(presentation, target.format))
+            continue;
+        answer = askAboutLosses(presentation, shell.get(), target.format);
+        if (answer == SaveAsPptx)
+            preferred = FormatPptx;
+        else if (answer != KeepOldFormat)
             return S_FALSE;
-        PdfRequest request;
-        request.path = target.path;
-        request.asSlides = true;
-        tv_stdptr<IShellDialog> progress;
-        HRESULT hr = shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr,
-            nullptr, &request, progress.put());
-        if (SUCCEEDED(hr))
-            progress->ShowModal();
-        else if (FAILED(hr = exportPdf(presentation, request)))
-            presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
-        // The presentation itself is not saved by that.
-        return FAILED(hr) ? hr : S_FALSE;
-    }
-    if (isExportFormat(target.format)) {
-        int onlySlide = -1;
-        if (fileType(target.format)->way == FileWay::Pictures && !askForSlides(presentation, &onlySlide))
-            return S_FALSE;
-        if (fileType(target.format)->way == FileWay::Module && !mayLosePassword(presentation))
-            return S_FALSE;
-        const HRESULT hr = exportAs(presentation, target.path, target.format, onlySlide);
-        if (FAILED(hr))
-            presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
-        return FAILED(hr) ? hr : S_FALSE;
-    }
+    } while (answer != KeepOldFormat);
     KSaveRequest request;
     request.saveAs = true;
     request.path = target.path;
     request.format = target.format;
-    return save(presentation, request, way);
+    return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
+}
+
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
+{
+    return saveAsByUser(presentation, way, FormatUnknown);
 }
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
@@ -218,38 +309,50 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
             "box.");
         presentation->application()->showMessage(why.arg(QFileInfo(presentation->fullPath()).fileName()), BoxWarning);
     }
+    const auto shell = presentation->application()->shellService();
+    if (canReplace && shell && !presentation->saving().areLossesAccepted) {
+        const int answer = askAboutLosses(presentation, shell.get(), presentation->format());
+        if (answer != KeepOldFormat)
+            return answer == SaveAsPptx ? saveAsByUser(presentation, way, FormatPptx) : S_FALSE;
+    }
     KSaveRequest request;
     const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
     return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
 }
 
-HRESULT openByUser(KVApplication *application)
+/// What the user picks; empty for nothing.
+static QStringList chooseFiles(
+    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, int options)
 {
     const auto shell = application->shellService();
-    if (!shell)
-        return E_FAIL;
-    constexpr int SeveralFiles = 0x200;
-    IKSettings *settings = application->settings();
-    const QString last = settings->text(Setting::LastOpenFilePath);
-    const QString patterns = openPatterns().join(QLatin1Char(';'));
     KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), text("Open"));
-    parameters.addString(
-        QStringLiteral("InitialDir"), QFileInfo(last).isDir() ? last : settings->text(Setting::DefaultFileLocation));
+    parameters.addString(QStringLiteral("Title"), title);
+    parameters.addString(QStringLiteral("InitialDir"), folder);
     parameters.addString(QStringLiteral("Filter"),
-        QStringList { text("Presentations"), patterns, text("All files"), QStringLiteral("*.*") }.join(
-            QLatin1Char('|')));
-    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
+        QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|')));
+    parameters.addString(QStringLiteral("Options"), QString::number(options));
     tv_stdptr<IROStringsMap> answer;
-    if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return S_FALSE;
+    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
+        return {};
     const QString chosen = mapValue(answer.get(), u"FileNames");
     // A name may hold what stands between several.
-    const QStringList paths =
-        QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+}
+
+static QString lastFolder(KVApplication *application)
+{
+    const QString last = application->settings()->text(Setting::LastOpenFilePath);
+    return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+}
+
+HRESULT openByUser(KVApplication *application)
+{
+    constexpr int SeveralFiles = 0x200;
+    const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
+        openPatterns().join(QLatin1Char(';')), SeveralFiles);
     for (const QString &path : paths) {
-        settings->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
+        application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
         application->presentations()->startOpening(path, {});
     }
-    return S_OK;
+    return paths.isEmpty() ? S_FALSE : S_OK;
 }

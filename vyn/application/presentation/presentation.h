@@ -19,6 +19,7 @@
 
 class KPresentation;
 class KPresentationSaving;
+class KMediaGraphs;
 class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
@@ -96,6 +97,8 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    /// What plays on its slides.
+    KMediaGraphs &media();
     KPresentationNotices &notices() { return m_notices; }
     KPresDocProtection &protection(); ///< not after closing
     /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
@@ -133,6 +136,8 @@ public:
     HRESULT save(KSaveRequest &request); ///< at once; saving() can do it while people go on
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
+    /// As scripts ask for it: `type` is their number for a kind of file.
+    HRESULT saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts);
     /// Gives the document's file another name or folder. Never replaces another file.
     HRESULT moveFile(const QString &path);
     void addToRecentFiles();
@@ -234,7 +239,17 @@ public:
     HRESULT SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT Export(BSTR path, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight) override;
+    HRESULT get_Password(BSTR *result) override;
+    HRESULT put_Password(BSTR value) override;
+    HRESULT get_WritePassword(BSTR *result) override { return get_Password(result); }
+    HRESULT put_WritePassword(BSTR value) override;
+    HRESULT get_PasswordEncryptionProvider(BSTR *result) override;
+    HRESULT get_PasswordEncryptionAlgorithm(BSTR *result) override;
+    HRESULT get_PasswordEncryptionKeyLength(int32_t *result) override;
+    HRESULT get_PasswordEncryptionFileProperties(VARIANT_BOOL *result) override;
+    HRESULT SetPasswordEncryptionOptions(BSTR provider, BSTR algorithm, int32_t keyLength, VARIANT_BOOL encryptsProperties) override;
     HRESULT ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword) override;
+    HRESULT ExportToOfd(BSTR fileName) override;
     HRESULT ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword) override;
     HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
         oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
@@ -282,6 +297,7 @@ private:
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
+    std::unique_ptr<KMediaGraphs> m_media; ///< made when something plays
     KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it

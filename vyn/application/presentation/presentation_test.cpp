@@ -166,11 +166,14 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     edit(deck);
     const QString own = deck->fullPath();
     const struct {
-        int kind; // behind all kinds of presentations
+        PresentationFormat format;
         const char *name, *start;
-    } exports[] = { { 8, "deck.mht", "MIME-Version" }, { 9, "deck.html", "<!DOCTYPE html>" }, { 10, "deck.pdf", "%PDF" } };
+    } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
+        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" } };
+    const std::vector<const FileType *> types = savedTypes();
+    program.shell.answer = AnswerYes;
     for (const auto &c : exports) {
-        program.shell.kind = c.kind;
+        program.shell.kind = 1 + int(std::find(types.begin(), types.end(), fileType(c.format)) - types.begin());
         program.shell.chosen = program.file(c.name);
         EXPECT_EQ(saveAsByUser(deck), S_FALSE) << c.name;
         EXPECT_TRUE(read(program.shell.chosen).startsWith(c.start)) << c.name;

@@ -172,6 +172,10 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
     if (FAILED(hr))
         return hr;
     for (AbstractShape *shape : styledShapes(shapes)) {
+        if (auto *content = shape->hasChart() ? dynamic_cast<IFormattedContent *>(shape->getGraphicData()) : nullptr) {
+            content->formats(FormatsFor::Scripts)->change(FormatReach::AsSelected, [&](FormatItem &item) { return item.setStyle(style); });
+            continue;
+        }
         if (shape->isCanvas() || shape->hasGraphicData() || shape->isControlShape() || shape->isMath()
             || (number >= FirstForAreas && isOpen(shape)))
             continue;

@@ -9,8 +9,9 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// A file as a picture for this page's document. link: it stays outside. E_INVALIDARG when it holds none.
-HRESULT readPicture(VynShapeTree *page, const QString &path, bool link, drawing::Fill *out);
+enum class PictureFile { Stored, Linked, StoredAndLinked };
+/// A file as a picture for this page's document. E_INVALIDARG when it holds none.
+HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, drawing::Fill *out);
 /// Points.
 QSizeF naturalSizeOf(const drawing::Fill &picture);
 /// The new picture shows whole and undistorted inside the old one's frame.

@@ -450,7 +450,7 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
 {
     auto *page = single() ? dynamic_cast<VynShapeTree *>(single()->shapeTree()) : nullptr;
     Fill picture;
-    const HRESULT hr = page ? readPicture(page, toQString(fileName), false, &picture) : E_FAIL;
+    const HRESULT hr = page ? readPicture(page, toQString(fileName), PictureFile::Stored, &picture) : E_FAIL;
     if (FAILED(hr))
         return hr;
     return changeEach("ChangePicture", [&](AbstractShape *shape) { return changePicture(shape, picture); });

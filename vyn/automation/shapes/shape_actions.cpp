@@ -267,11 +267,6 @@ int zOrderOf(const AbstractShape *shape)
     return shape->getIndex() + 1;
 }
 
-QString alternativeTextOf(const AbstractShape *shape)
-{
-    return shape->description();
-}
-
 // ---- Pictures and capabilities ----
 
 QSizeF pageSizeOf(const AbstractShape *shape)

@@ -41,7 +41,6 @@ HRESULT setAutoShapeType(drawing::AbstractShape *shape, int type);
 HRESULT setVisible(drawing::AbstractShape *shape, bool visible);
 /// From 1, the lowest of its group or page.
 int zOrderOf(const drawing::AbstractShape *shape);
-QString alternativeTextOf(const drawing::AbstractShape *shape);
 
 /// Points.
 QSizeF pageSizeOf(const drawing::AbstractShape *shape);

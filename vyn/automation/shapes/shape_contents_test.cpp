@@ -97,6 +97,13 @@ TEST_F(ShapeContentsTest, ClicksJumpAndButtonsKnowTheirs)
     EXPECT_EQ(S_OK, link->get_Address(address.put()));
     EXPECT_EQ("https://example.org/", address.toQString());
     EXPECT_EQ(7, actionOf(shape.get()));
+    ASSERT_EQ(S_OK, click(shape.get())->put_Action(NextSlide));
+    ASSERT_EQ(S_OK, link->put_SubAddress(tv_bstr(u"1").get()));
+    EXPECT_EQ(7, actionOf(shape.get())) << "who says where to doesn't want the next slide";
+    tv_bstr place;
+    EXPECT_EQ(S_OK, link->get_SubAddress(place.put()));
+    EXPECT_TRUE(place.toQString().startsWith("256,1,")) << qPrintable(place.toQString());
+    EXPECT_LT(link->put_SubAddress(tv_bstr(u"no such title").get()), 0);
     EXPECT_EQ(S_OK, link->Delete());
     EXPECT_EQ(NoAction, actionOf(shape.get()));
 
@@ -120,6 +127,20 @@ TEST_F(ShapeContentsTest, ClicksJumpAndButtonsKnowTheirs)
     createShapes(copy, copy->coreDocument()->slides()->item(0)->getShapeTree(), again.put());
     ASSERT_EQ(S_OK, again->Item(KVariant(index + 1), read.put()));
     EXPECT_EQ(NextSlide, actionOf(read.get()));
+}
+
+TEST_F(ShapeContentsTest, LinkedPicturesMayBeStoredToo)
+{
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavTrue, zavTrue, 0, 0, 9, 9, shape.put()));
+    const int index = shapeBehind(shape.get())->getIndex();
+    ASSERT_EQ(S_OK, presentation->writeCopy(program.file("linked.pptx"), FormatPptx));
+    KVPresentation *copy = program.open(program.file("linked.pptx"));
+    ASSERT_TRUE(copy);
+    const auto *read = copy->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index);
+    EXPECT_TRUE(read->isLinkedPicture());
+    EXPECT_EQ(picture(), read->picID()->fileName());
+    EXPECT_TRUE(read->picID()->source());
 }
 
 TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)

@@ -92,6 +92,8 @@ TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int l
     const int from = start > 0 ? start - 1 : 0;
     if (start <= 0 && length < 0)
         return all;
+    if (!length && unit == TextUnit::Character) // a place between letters
+        return { all.start + std::min(from, all.length), 0 };
     if (!length || !all.length)
         return { all.start, 0 };
     const int count = length < 0 ? 1 : length;

@@ -7,6 +7,7 @@
     M(editCommands) \
     M(clipboardCommands) \
     M(slideCommands) \
+    M(layoutCommands) \
     M(slidesFromFilesCommands) \
     M(sectionCommands) \
     M(masterCommands) \
@@ -41,6 +42,7 @@
     M(zoomCommands) \
     M(designCommands) \
     M(themeCommands) \
+    M(templateCommands) \
     M(previewCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \

@@ -20,6 +20,7 @@ enum InsertDialog : int {
     HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages
     ActionSettingsDialog = 0x800E, ///< object: vynoldapi::ActionSettings
     DateTimeDialog = 0x8016, ///< user data: DateTimeChoice
+    EditLinksDialog = 0x8045, ///< of the active presentation
     LinkDialog = 0x8046 ///< object: ILinkTarget
 };
 

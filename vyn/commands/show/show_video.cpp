@@ -1,6 +1,5 @@
-#include "vyn/commands/show/show_video.h"
-
 #include "core/layer/command_ids.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"

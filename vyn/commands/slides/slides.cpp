@@ -7,8 +7,10 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -56,7 +58,14 @@ public:
 };
 
 class KCommand_NewSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return insertNewSlide(nullptr); }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const HRESULT hr = insertNewSlide(nullptr);
+        BOOL showsLayouts = 0;
+        if (SUCCEEDED(hr) && SUCCEEDED(KVApplication::getInstance()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&showsLayouts)) && showsLayouts)
+            runCommand(CommandCall::here(CmdSlideLayout));
+        return hr;
+    }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)

@@ -1,5 +1,7 @@
 #include "vyn/io/export/picture_file.h"
 
+#include "core/paint/vector_file.h"
+
 #include <QHash>
 #include <QImageWriter>
 #include <QtEndian>
@@ -94,7 +96,7 @@ QByteArray gifFile(const QImage &picture)
 bool canWritePicture(const QString &format)
 {
     const QByteArray name = format.toLower().toLatin1();
-    return name == "gif" || QImageWriter::supportedImageFormats().contains(name);
+    return name == "gif" || zpt::isVectorFormat(name) || QImageWriter::supportedImageFormats().contains(name);
 }
 
 bool writePicture(const QImage &picture, QIODevice *device, const QString &format)

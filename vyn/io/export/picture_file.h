@@ -3,6 +3,8 @@ class QIODevice;
 class QImage;
 class QString;
 
-/// Kinds of pictures that slides and shapes can be saved as: "png", "jpg", "gif", "bmp", "tif" and their other names.
+/// Kinds of pictures that slides and shapes can be saved as: "png", "jpg", "gif", "bmp", "tif", "emf", "wmf", "svg" and their
+/// other names.
 bool canWritePicture(const QString &format);
+/// Those that consist of pixels.
 bool writePicture(const QImage &picture, QIODevice *device, const QString &format);

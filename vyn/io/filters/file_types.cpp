@@ -2,19 +2,22 @@
 
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
+#include "vyn/io/export/picture_file.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QMimeData>
 #include <QUrl>
 
-static constexpr char kConverter[] = "converter";
+#include <list>
 
-const std::vector<FileType> &fileTypes()
+static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw";
+
+static std::vector<FileType> builtinTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
     constexpr int NoScriptNumber = -1;
-    static const std::vector<FileType> types = {
+    return {
         { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation") },
         { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation with Macros") },
@@ -27,12 +30,16 @@ const std::vector<FileType> &fileTypes()
         { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "XML Presentation") },
         { FormatThmx, ".thmx", 0xFFF00007, "pptxrw", FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Design Theme") },
-        { FormatPpt, ".ppt", 0x20200001, "pptreader", FilterOpen, 1,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
-        { FormatPot, ".pot", 0x20200002, "pptreader", FilterOpen, 5,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template") },
-        { FormatPps, ".pps", 0x20200007, "pptreader", FilterOpen, 7,
-            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
+        { FormatPpt, ".ppt", 0x20200001, "pptreader", Both, 1, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatPot, ".pot", 0x20200002, "pptreader", Both, 5, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatPps, ".pps", 0x20200007, "pptreader", Both, 7, QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatVyd, ".vyd", 0x20200003, "pptreader", Both, 40, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Presentation"),
+            FileWay::Module, nullptr, "pptwriter" },
+        { FormatVyt, ".vyt", 0x20200004, "pptreader", Both, 41, QT_TRANSLATE_NOOP("vyn_vyncore", "Vyn Template"),
+            FileWay::Module, nullptr, "pptwriter" },
         { FormatOdp, ".odp", 0xFFF0000F, kConverter, FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "OpenDocument Presentation") },
         { FormatOtp, ".otp", 0xFFF00014, kConverter, FilterOpen, NoScriptNumber,
@@ -41,11 +48,12 @@ const std::vector<FileType> &fileTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "UOF Presentation") },
         { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older UOF Presentation") },
-        { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
+        { FormatMht, ".mht", 0xFFF0000C, kWebPages, Both, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
-        { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
+        { FormatHtml, ".html", 0xFFF0000D, kWebPages, Both, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File"), FileWay::Module, ".htm" },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF"), FileWay::Pages },
+        { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD"), FileWay::Pages },
         { FormatMp4, ".mp4", 0, "", FilterSave, 39, QT_TRANSLATE_NOOP("vyn_vyncore", "MP4 Video"), FileWay::Film },
         { FormatWebm, ".webm", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "WebM Video"),
             FileWay::Film },
@@ -56,9 +64,39 @@ const std::vector<FileType> &fileTypes()
         { FormatTif, ".tif", 0, "", FilterSave, 21, QT_TRANSLATE_NOOP("vyn_vyncore", "TIFF Pictures"), FileWay::Pictures,
             ".tiff" },
         { FormatBmp, ".bmp", 0, "", FilterSave, 19, QT_TRANSLATE_NOOP("vyn_vyncore", "BMP Pictures"), FileWay::Pictures },
+        { FormatEmf, ".emf", 0, "", FilterSave, 23, QT_TRANSLATE_NOOP("vyn_vyncore", "Enhanced Metafiles"),
+            FileWay::Pictures },
+        { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafiles"),
+            FileWay::Pictures },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
+}
+
+constexpr size_t kMostAdded = 100;
+
+/// Others keep pointers to types, so the list never moves.
+static std::vector<FileType> &allTypes()
+{
+    static std::vector<FileType> types = [] {
+        std::vector<FileType> all = builtinTypes();
+        all.reserve(all.size() + kMostAdded);
+        return all;
+    }();
     return types;
+}
+
+const std::vector<FileType> &fileTypes() { return allTypes(); }
+
+bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions)
+{
+    constexpr int NoScriptNumber = -1;
+    static std::list<QByteArray> texts;
+    const auto keep = [](const QByteArray &text) { return texts.emplace_back(text).constData(); };
+    static int last = FormatAdded;
+    if (allTypes().size() == allTypes().capacity())
+        return false;
+    allTypes().push_back({ PresentationFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
+    return true;
 }
 
 template <class Test> static const FileType *find(Test test)
@@ -91,17 +129,32 @@ PresentationFormat formatOfPath(const QString &path)
     return type ? type->format : FormatUnknown;
 }
 
-PresentationFormat formatOfScriptNumber(int number)
+PresentationFormat formatOfScriptNumber(int number, const QString &path)
 {
+    const PresentationFormat byName = formatOfPath(path);
+    if (number == ScriptTypeByName)
+        return byName;
     const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
-    return type ? type->format : FormatPptx;
+    const bool needsEnding = type && (type->way == FileWay::Pages || type->way == FileWay::Text);
+    return !type || (needsEnding && byName && byName != type->format) ? FormatPptx : type->format;
+}
+
+PresentationFormat formatOfSetting(int number)
+{
+    constexpr std::pair<int, PresentationFormat> formats[]
+        = { { 1, FormatVyd }, { 3, FormatPpt }, { 44, FormatUop3 }, { 45, FormatUopt3 } };
+    for (const auto &[known, format] : formats) {
+        if (known == number && canSaveFormat(format))
+            return format;
+    }
+    return FormatPptx;
 }
 
 QStringList openPatterns()
 {
     QStringList patterns;
     for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && zbase::moduleExists(QLatin1String(type.module)))
+        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
             patterns.append(QLatin1Char('*') + QLatin1String(type.extension));
     }
     return patterns;
@@ -120,13 +173,29 @@ QStringList presentationsIn(const QMimeData *data)
 bool canSaveFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && type->directions & FilterSave;
+    if (!type || !(type->directions & FilterSave))
+        return false;
+    switch (type->way) {
+    case FileWay::Module: return zbase::moduleExists(QString::fromUtf8(type->writingModule()));
+    case FileWay::Pictures: return canWritePicture(QLatin1String(type->extension + 1));
+    default: return true;
+    }
+}
+
+std::vector<const FileType *> savedTypes()
+{
+    std::vector<const FileType *> types;
+    for (const FileType &type : fileTypes()) {
+        if (canSaveFormat(type.format))
+            types.push_back(&type);
+    }
+    return types;
 }
 
 bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && type->directions == FilterSave;
+    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages));
 }
 
 bool isConverted(int format)
@@ -137,5 +206,5 @@ bool isConverted(int format)
 
 bool isXmlPackage(int format)
 {
-    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml || format == FormatThmx;
+    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
 }

@@ -9,6 +9,8 @@ class QMimeData;
 /// The numbers stand in settings and save requests.
 enum PresentationFormat : int {
     FormatUnknown = 0,
+    FormatVyd = 1,
+    FormatVyt = 2,
     FormatPpt = 3,
     FormatPot = 4,
     FormatPps = 5,
@@ -25,18 +27,22 @@ enum PresentationFormat : int {
     FormatBmp = 16,
     FormatWmf = 17,
     FormatEmf = 18,
+    FormatUof = 19,
     FormatMp4 = 24,
     FormatWebm = 27,
+    FormatUop = 31,
     FormatPdf = 33,
+    FormatOfd = 34,
     FormatText = 35,
     FormatXml = 36,
     FormatHtml = 37,
-    FormatMht = 38,
+    FormatUop3 = 38,
+    FormatUopt3 = 39,
     FormatThmx = 40,
-    FormatOdp = 41,
-    FormatOtp = 42,
-    FormatUop = 43,
-    FormatUof = 44,
+    FormatMht = 41,
+    FormatOdp = 42,
+    FormatOtp = 43,
+    FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
 /// Who makes the file.
@@ -58,24 +64,35 @@ struct FileType {
     const char *description; ///< for people, in English
     FileWay way = FileWay::Module;
     const char *otherExtension = nullptr;
+    const char *writer = nullptr; ///< the module that writes it, where that is another one
+
+    const char *writingModule() const { return writer ? writer : module; }
+    bool isForOldPrograms() const { return writer && !qstrcmp(writer, "pptwriter"); }
 };
 
 const std::vector<FileType> &fileTypes();
+/// On the window's thread. False when there are too many.
+bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions);
 /// Null when no filter reads or writes the format.
 const FileType *fileType(int format);
 const FileType *fileTypeById(uint32_t filterId);
 /// By the name's extension; FormatUnknown when there is none.
 PresentationFormat formatOfPath(const QString &path);
-/// FormatPptx for all that scripts name otherwise.
-PresentationFormat formatOfScriptNumber(int number);
+/// How scripts ask for a file of that name. Types that are exported need their own ending, else a presentation is meant.
+PresentationFormat formatOfScriptNumber(int number, const QString &path);
+constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
+/// What people choose as their usual format, by the number that settings have for it.
+PresentationFormat formatOfSetting(int number);
 /// "*.pptx", of all types that can be opened.
 QStringList openPatterns();
 /// Presentations on this computer that are dragged here.
 QStringList presentationsIn(const QMimeData *data);
 
-/// Some formats are only read.
+/// Some formats are only read, or wait for a module that isn't here.
 bool canSaveFormat(int format);
-/// Nobody can open it again: a document that is written so keeps its own file.
+/// Those that can be saved, in the order of the dialog.
+std::vector<const FileType *> savedTypes();
+/// What comes back of it isn't what it was, if anything: a document that is written so keeps its own file.
 bool isExportFormat(int format);
 /// Another program has to convert files of this format; what comes of them is a new presentation.
 bool isConverted(int format);

@@ -6,15 +6,22 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/filter_modules.h"
 
 #include <QSet>
 
 using zbase::tv_stdptr;
 
-template <class Entry> static Entry *entryOf(const FileType &type, const char *name)
+template <class Entry> static Entry *entryOf(const char *owner, const char *name)
 {
-    KModule module(QLatin1String(type.module));
+    KModule module(QString::fromUtf8(owner));
     return module.load() ? module.resolve<Entry>(name) : nullptr;
+}
+
+static FilterPrepare *readerIn(const FileType &type)
+{
+    auto *prepare = entryOf<FilterPrepare>(type.module, "filterpluginImportPrepare");
+    return prepare ? prepare : contentReaderOf(type.module);
 }
 
 std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *medium)
@@ -24,12 +31,12 @@ std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *m
     QSet<QString> asked;
     for (const bool byName : { true, false }) {
         for (const FileType &type : fileTypes()) {
-            const QString module = QLatin1String(type.module);
+            const QString module = QString::fromUtf8(type.module);
             const bool fits = path.endsWith(QLatin1String(type.extension), Qt::CaseInsensitive);
             if (!(type.directions & FilterOpen) || fits != byName || asked.contains(module) || !zbase::moduleExists(module))
                 continue;
             asked.insert(module);
-            if (auto *prepare = entryOf<FilterPrepare>(type, "filterpluginImportPrepare"))
+            if (FilterPrepare *prepare = readerIn(type))
                 readers.push_back({ &type, prepare });
         }
     }
@@ -40,7 +47,7 @@ FilterReader KVynFilterService::readerOf(int format)
 {
     const FileType *type = fileType(format);
     const bool isRead = type && type->directions & FilterOpen;
-    return { type, isRead ? entryOf<FilterPrepare>(*type, "filterpluginImportPrepare") : nullptr };
+    return { type, isRead ? readerIn(*type) : nullptr };
 }
 
 bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
@@ -83,12 +90,13 @@ HRESULT KVynFilterService::load(const tagFILTERMEDIUM *medium, IKFilterEventNoti
 HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out)
 {
     const FileType *type = fileType(format);
-    if (!type || !(type->directions & FilterSave))
+    if (!canSaveFormat(format))
         return IoUnknownFormat;
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
-    auto *take = entryOf<FilterSnapshot>(*type, "filterpluginExportSnapshot");
-    return take ? take(type->filterId, notifier, document, out) : E_FAIL;
+    auto *take = entryOf<FilterSnapshot>(type->writingModule(), "filterpluginExportSnapshot");
+    return take ? take(type->filterId, notifier, document, out)
+                : takeContentSnapshot(type->writingModule(), type->filterId, notifier, document, out);
 }
 
 HRESULT KVynFilterService::save(

@@ -30,16 +30,6 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added)
     return call<ImportDrawingsEntry>("ImportDrawings", stream, page, added);
 }
 
-HRESULT exportPageFormat(IStream *stream, ISlideBase *page)
-{
-    return call<ExportPageFormatEntry>("ExportPageFormat", stream, page);
-}
-
-HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)
-{
-    return call<ImportPageFormatEntry>("ImportPageFormat", stream, page, sourceWidth, sourceHeight);
-}
-
 HRESULT compareDesigns(IMaster *first, IMaster *second)
 {
     return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second);
@@ -53,4 +43,15 @@ HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange 
 HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added)
 {
     return call<ImportArtTextEntry>("ImportArtText", stream, text, position, added);
+}
+
+HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece)
+{
+    static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles" };
+    return call<ExportPieceEntry>(entries[int(piece)], stream, page);
+}
+
+HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape)
+{
+    return call<ExportMetroBlobEntry>("ExportMetroBlob", stream, shape);
 }

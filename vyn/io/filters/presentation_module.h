@@ -45,9 +45,6 @@ HRESULT exportShapes(IStream *stream, const ShapePointers &shapes);
 /// did, as plain shapes.
 HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 
-/// How a page looks, without what is on it: its design, background and colours, and the formats of its placeholders.
-HRESULT exportPageFormat(IStream *stream, ISlideBase *page);
-HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight);
 
 /// S_OK: both look the same with all their layouts, whatever their names. S_FALSE: they differ.
 HRESULT compareDesigns(IMaster *first, IMaster *second);
@@ -57,6 +54,12 @@ HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange 
 /// `added`: how many characters came in.
 HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added);
 
+/// What else a page or shape consists of, for files of other formats that keep it beside what they can say: each in a small
+/// package of its own.
+enum class PresentationPiece { Theme, Layout, TextStyles, ColorMapping, TableStyles };
+HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece);
+HRESULT exportMetroBlob(IStream *stream, drawing::AbstractShape *shape);
+
 // The module's entries.
 using CompareDesignObjectsEntry = HRESULT(IMaster *, IMaster *);
 using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
@@ -65,5 +68,7 @@ using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);
 using ImportDrawingsEntry = HRESULT(IStream *, VynShapeTree *, ShapePointers *);
 using ExportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, const TxBeanGCPRange *);
 using ImportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, int, int *);
+using ExportPieceEntry = HRESULT(IStream *, ISlideBase *);
+using ExportMetroBlobEntry = HRESULT(IStream *, drawing::AbstractShape *);
 using ExportPageFormatEntry = HRESULT(IStream *, ISlideBase *);
 using ImportPageFormatEntry = HRESULT(IStream *, ISlideBase *, uint32_t *, uint32_t *);

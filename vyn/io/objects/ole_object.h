@@ -23,6 +23,7 @@ struct EmbeddedFile {
     QString name; ///< its ending tells what can open it; of a linked file the whole path
     QByteArray bytes;
     bool isLinked = false;
+    QString item {}; ///< of a linked file: the part of it that is shown; of presentations the number of a slide
 };
 
 /// What a linked object leads to, and how it is shown.

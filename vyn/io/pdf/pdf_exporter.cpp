@@ -1,21 +1,30 @@
 #include "vyn/io/pdf/pdf_exporter.h"
 
+#include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/markup/ofd_generator.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/printing/print_agent.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QDir>
+#include <QTemporaryDir>
 
 using zbase::tv_stdptr;
 
 namespace {
 
-enum Phase { Preparing, Painting = 2, Completing = 5 };
+enum Phase { Preparing, Painting = 2, Attaching = 4, Completing = 5 };
 /// Of the whole work when a phase begins.
 constexpr int PercentBefore[] = { 0, 25, 25, 75, 75, 85, 100 };
 
@@ -31,6 +40,8 @@ KVynPdfExporter::KVynPdfExporter(IPresentation *presentation, const PdfSettings 
     , m_settings(settings)
 {
 }
+
+KVynPdfExporter::~KVynPdfExporter() = default;
 
 HRESULT KVynPdfExporter::Notify(int32_t code, VARIANT parameter, VARIANT *result)
 {
@@ -70,10 +81,25 @@ void KVynPdfExporter::leave(int phase)
 
 HRESULT KVynPdfExporter::ExportPdfFile(const QString &path, const PrintJob &job, IKPdfExportNotify *sink)
 {
+    m_isOfd = false;
+    zpt::ZavPDFGenerator generator(this, 0);
+    return exportFile(generator, path, job, sink);
+}
+
+HRESULT KVynPdfExporter::ExportOfdFile(const QString &path, const PrintJob &job, IKPdfExportNotify *sink)
+{
+    m_isOfd = true;
+    zpt::OfdGenerator generator(this);
+    return exportFile(generator, path, job, sink);
+}
+
+HRESULT KVynPdfExporter::exportFile(
+    zpt::CommonGenerator &generator, const QString &path, const PrintJob &job, IKPdfExportNotify *sink)
+{
     m_sink = sink;
     m_status = 0;
     m_stopped = false;
-    HRESULT hr = enter(Preparing) ? write(path, job) : IoStoppedByUser;
+    HRESULT hr = enter(Preparing) ? write(generator, path, job) : IoStoppedByUser;
     if (m_stopped)
         hr = IoStoppedByUser;
     else if (SUCCEEDED(hr) && m_status)
@@ -85,7 +111,7 @@ HRESULT KVynPdfExporter::ExportPdfFile(const QString &path, const PrintJob &job,
     return hr;
 }
 
-HRESULT KVynPdfExporter::write(const QString &path, const PrintJob &job)
+HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &path, const PrintJob &job)
 {
     tv_stdptr<IPrintService> pages;
     HRESULT hr = _vyCreatePrintService(m_presentation, job, pages.put());
@@ -94,12 +120,12 @@ HRESULT KVynPdfExporter::write(const QString &path, const PrintJob &job)
     if (!pages->GetPageCount())
         return E_INVALIDARG; // no reader opens a document without pages
 
-    zpt::ZavPDFGenerator generator(this, 0);
     generator.setOutputFileName(path);
     generator.setPermissions(m_settings.withheld);
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
     generator.setInfo(m_settings.info);
+    generator.setFontEmbedding(m_settings.embedsFonts);
     hr = generator.beginDocument(path, 72, 1);
     if (FAILED(hr))
         return hr;
@@ -108,6 +134,12 @@ HRESULT KVynPdfExporter::write(const QString &path, const PrintJob &job)
     if (FAILED(hr))
         return hr;
     addBookmarks(pages.get(), &generator);
+    if (m_isOfd) {
+        if (!enter(Attaching))
+            return IoStoppedByUser;
+        attachEmbeddedDocuments(pages.get(), &generator);
+        leave(Attaching);
+    }
     // The last moment to stop: after this the old file is gone.
     if (!enter(Completing))
         return IoStoppedByUser;
@@ -136,13 +168,16 @@ HRESULT KVynPdfExporter::writePages(IPrintService *pages, zpt::CommonGenerator *
         }
         tell(Percent, PercentBefore[Painting] + 50 * (page + 1) / count);
         leave(Painting);
-        addLinks(pages, page, generator);
+        if (m_isOfd)
+            addPageComments(pages, page, generator);
+        else
+            addPageLinks(pages, page, generator);
         generator->endPage();
     }
     return S_OK;
 }
 
-void KVynPdfExporter::addLinks(IPrintService *pages, int page, zpt::CommonGenerator *generator)
+void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGenerator *generator)
 {
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
         if (pages->GetPageOfSlide(item) != page)
@@ -169,6 +204,72 @@ void KVynPdfExporter::addLinks(IPrintService *pages, int page, zpt::CommonGenera
                 place->setUri(link.address);
             else
                 place->setDestination(target, 0, { 0 });
+        }
+    }
+}
+
+void KVynPdfExporter::addPageComments(IPrintService *pages, int page, zpt::CommonGenerator *generator)
+{
+    constexpr double MarkSize = 24 * 15; // as large as a sign on the screen
+    for (int item = 0; item < pages->GetSlideCount(); ++item) {
+        tv_stdptr<IComments> comments;
+        if (pages->GetPageOfSlide(item) != page || FAILED(pages->GetSlide(item)->getComments(comments.put())) || !comments)
+            continue;
+        for (int i = 0; i < comments->Count(); ++i) {
+            tv_stdptr<IComment> comment;
+            int x = 0, y = 0;
+            if (FAILED(comments->Item(i, comment.put())) || FAILED(comment->GetPosition(&x, &y)))
+                continue;
+            const QRectF place = pages->GetSlideTransform(item).mapRect(QRectF(x, y, MarkSize, MarkSize));
+            zpt::CommonAnnotation *remark = generator->createAnnotation(zpt::CommonAnnotation::Highlight, { place });
+            remark->setAuthor(toQString(comment->GetAuthorName()));
+            remark->setText(toQString(comment->GetText()));
+        }
+    }
+}
+
+/// A presentation that lies in the slide becomes a document of pages, too.
+QString KVynPdfExporter::documentOf(drawing::AbstractShape *shape)
+{
+    const EmbeddedFile file = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+    const QFileInfo about(file.name);
+    const bool isPdf = !about.suffix().compare(QLatin1String("pdf"), Qt::CaseInsensitive);
+    const bool isPresentation = !about.suffix().compare(QLatin1String("pptx"), Qt::CaseInsensitive);
+    if (file.bytes.isEmpty() || (!isPdf && !isPresentation))
+        return {};
+    if (!m_attached)
+        m_attached = std::make_unique<QTemporaryDir>();
+    // Equal files are kept once.
+    const QString sum = QString::fromLatin1(QCryptographicHash::hash(file.bytes, QCryptographicHash::Md5).toHex());
+    const QString folder = m_attached->filePath(sum);
+    const QString path = QDir(folder).filePath(about.completeBaseName() + QLatin1String(isPdf ? ".pdf" : ".ofd"));
+    if (QFile::exists(path))
+        return path;
+    QDir().mkpath(folder);
+    if (isPresentation) {
+        const UnpackedCopy inner(file.bytes);
+        PrintJob job;
+        job.wholePage = job.plainSlides = job.choice.everySlide = true;
+        const bool isDone = inner.slide() && SUCCEEDED(KVynPdfExporter(inner.get()).ExportOfdFile(path, job, nullptr));
+        return isDone ? path : QString();
+    }
+    QFile copy(path);
+    return copy.open(QIODevice::WriteOnly) && copy.write(file.bytes) == file.bytes.size() ? path : QString();
+}
+
+void KVynPdfExporter::attachEmbeddedDocuments(IPrintService *pages, zpt::CommonGenerator *generator)
+{
+    for (int item = 0; item < pages->GetSlideCount(); ++item) {
+        const VynShapeTree *tree = pages->GetSlide(item)->getShapeTree();
+        // The one in front gets the click.
+        for (int i = tree->childCount() - 1; i >= 0; --i) {
+            drawing::AbstractShape *shape = tree->childAt(i);
+            const QString path = documentOf(shape);
+            if (path.isEmpty())
+                continue;
+            constexpr double EmuPerTwip = 635;
+            const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
+            generator->attachFile(pages->GetPageOfSlide(item), place, pages->GetSlideTransform(item), path);
         }
     }
 }

@@ -6,6 +6,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -136,7 +137,7 @@ HRESULT replaceText(const KFoundText &found, const QString &text)
     zbase::tv_stdptr<IKTextRange> range;
     HRESULT hr = _TxCreateTextRange(stream, found.range, range.put());
     if (SUCCEEDED(hr))
-        hr = text.isEmpty() ? range->DeleteText(0) : range->InsertText(wstr(text), text.size(), nullptr);
+        hr = text.isEmpty() ? range->DeleteText(0) : range->InsertText(wstr(text), text.size(), TextPiece(range.get()).font().get());
     if (drawing::AbstractTextframeVisual *visual = SUCCEEDED(hr) ? found.frame->textVisual() : nullptr)
         visual->autoFit(0);
     return hr;

@@ -1,10 +1,13 @@
 #include "vyn/shell/show/show_web_page.h"
 
+#include "core/app/dialog/open_outside.h"
 #include "core/app/view/web_view.h"
 #include "core/base/notify_records.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 KxVynWebPageWebView::KxVynWebPageWebView(QWidget *view, IKWindow *show)
@@ -16,7 +19,18 @@ KxVynWebPageWebView::KxVynWebPageWebView(QWidget *view, IKWindow *show)
 
 void KxVynWebPageWebView::open(const ClickedWebPage &page)
 {
+    // When the click is done.
+    QTimer::singleShot(0, this, [this, page] { askAndShow(page); });
+}
+
+void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
+{
     close();
+    // The show may go on or end while people think about it.
+    const QPointer<QObject> alive(this);
+    const int asked = ++m_asked;
+    if (!mayOpenOutside(m_view, page.address) || !alive || asked != m_asked)
+        return;
     m_browser = KxWebViewContainer::create(m_view);
     if (!m_browser)
         return;
@@ -32,6 +46,7 @@ void KxVynWebPageWebView::open(const ClickedWebPage &page)
 
 void KxVynWebPageWebView::close()
 {
+    ++m_asked;
     if (!m_browser)
         return;
     delete std::exchange(m_browser, nullptr);

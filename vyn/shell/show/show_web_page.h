@@ -20,7 +20,9 @@ protected:
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
 
 private:
+    void askAndShow(const ClickedWebPage &page);
     void onKey(int key);
     QWidget *m_view;
     KxWebViewContainer *m_browser = nullptr;
+    int m_asked = 0; ///< changes with each question, and when the page may no longer come
 };

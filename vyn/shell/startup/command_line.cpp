@@ -14,6 +14,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
                                  runs a script, without a window unless it is to be visible
 
   --mode=4      serves other programs, whose way in is the first line printed
+  --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
   --no-splash   starts without a picture
   --version     tells the program's version
   --help        tells this
@@ -36,15 +37,14 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
         *exitCode = code;
         return true;
     };
-    bool isScript = false, isVisible = true;
+    bool isScript = false, isConverter = false, isVisible = true;
     for (int i = 1; i < argc && qstrcmp(argv[i], "--") != 0; ++i) {
         const QByteArray argument = argv[i];
         if (argument == "--help" || argument == "-h")
             return end(Fine, stdout, Usage);
         if (argument == "--version")
             return end(Fine, stdout, qPrintable(QStringLiteral("vyn %1\n").arg(zrt::info::version())));
-        if (argument.startsWith("--cvt-ofd="))
-            return end(WrongUse, stderr, "OFD files can't be written.\n");
+        isConverter = isConverter || argument.startsWith("--cvt-ofd=");
         if (argument != "--script")
             continue;
         isScript = true;
@@ -56,9 +56,9 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
     }
     if (!qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         return false;
-    if (!isScript && !hasDisplay())
+    if (!isScript && !isConverter && !hasDisplay())
         return end(WrongUse, stderr, "There is no display to show a window on.\n");
-    if (isScript && (!isVisible || !hasDisplay()))
+    if (isConverter || (isScript && (!isVisible || !hasDisplay())))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     return false;
 }

@@ -24,8 +24,11 @@
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
+#include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
+#include "vyn/show/video/show_capture.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -131,6 +134,7 @@ int run(KxVynApplication &application)
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());
+    KxVynPlayerCaptureCtrl::instance().init();
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
@@ -145,8 +149,12 @@ int run(KxVynApplication &application)
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
     const EndSignals endSignals;
+    if (!application.startupInfo()->getFilm().isEmpty())
+        return makeFilm(application.startupInfo()->getFilm());
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
+    if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())
+        return KPipCvtOFDAgent(pipeline).run();
     const ApiAccess others;
     QTimer::singleShot(0, &application, loadAddIns);
     return KApplication::exec();

@@ -1,7 +1,10 @@
 #include "vyn/tables/model/table_edit.h"
 
 #include "core/drawing/shape.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_target.h"
 #include "vyn/tables/model/cell_text.h"
+#include "vyn/model/text/table_cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <algorithm>
@@ -444,6 +447,64 @@ static BordersPos resized(BordersPos borders, int first, int end, int size)
     return borders;
 }
 
+/// Lines at other places; those that shared the way evenly still do.
+static BordersPos scaled(const BordersPos &borders, double size, const std::vector<int> &least)
+{
+    constexpr int Rounding = TableGraphic::EmuPerTwip;
+    const size_t last = borders.size() - 1;
+    const int first = borders[1] - borders[0];
+    bool even = true;
+    for (size_t i = 1; i <= last; ++i)
+        even = even && std::abs(borders[i] - borders[i - 1] - first) <= Rounding;
+    BordersPos result = borders;
+    int shift = 0;
+    for (size_t i = 1; i <= last; ++i) {
+        const double place = even ? size * double(i) / double(last) : borders[i] * size / borders[last];
+        result[i] = int(std::lround(place)) + shift;
+        const int missing = least[i - 1] - (result[i] - result[i - 1]);
+        shift += std::max(missing, 0);
+        result[i] += std::max(missing, 0);
+    }
+    return result;
+}
+
+/// Each column has to hold the margins of the cells that end in it.
+static std::vector<int> leastWidths(const TableGraphic *table)
+{
+    std::vector<int> least(size_t(table->getColCount()), 1);
+    std::vector<CellModel *> cells = table->cellsIn(table->wholeRange());
+    const auto end = [table](const CellModel *cell) { return areaOf(table, cell).endCol; };
+    std::stable_sort(cells.begin(), cells.end(), [end](const CellModel *a, const CellModel *b) { return end(a) < end(b); });
+    for (const CellModel *cell : cells) {
+        const KObjTableCellRange area = areaOf(table, cell);
+        const VynObjTableTextFrame *text = cell->textFrame();
+        int needed = text ? text->textInsetLeft() + text->textInsetRight() : 2 * 91440;
+        for (int column = area.firstCol; column < area.endCol - 1; ++column)
+            needed -= least[size_t(column)];
+        int &last = least[size_t(area.endCol) - 1];
+        last = std::max(last, needed);
+    }
+    return least;
+}
+
+void scaleTable(TableGraphic *table, const QSizeF &size)
+{
+    constexpr double Rounding = 2 * TableGraphic::EmuPerTwip;
+    if (table->getRowCount() < 1 || table->getColCount() < 1)
+        return;
+    table->ensureLayout();
+    const BordersPos columns = table->columnBorders(), rows = seenRows(table);
+    const bool wider = std::abs(columns.back() - size.width()) > Rounding && columns.back() > 0;
+    const bool higher = std::abs(rows.back() - size.height()) > Rounding && rows.back() > 0;
+    if (!wider && !higher)
+        return;
+    const TableChange change(table);
+    if (wider)
+        table->setColumnBorders(scaled(columns, size.width(), leastWidths(table)));
+    if (higher)
+        table->setRowBorders(scaled(rows, size.height(), std::vector<int>(rows.size(), 0)));
+}
+
 void setRowHeight(TableGraphic *table, int first, int end, int height)
 {
     const TableChange change(table);
@@ -457,6 +518,25 @@ void setColumnWidth(TableGraphic *table, int first, int end, int width)
         resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
 }
 
+void applyStyle(TableGraphic *table, const TableStylePtr &style)
+{
+    const TableChange change(table);
+    if (style)
+        table->setStyle(style->id);
+    for (CellModel *cell : table->cellsIn(table->wholeRange())) {
+        cell->setFill({});
+        for (int line = NoLine + 1; line < CellPartEnd; ++line)
+            cell->setLine(CellPart(line), {});
+    }
+    std::vector<TextPiece> texts;
+    for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+        texts.push_back(wholeText(text));
+    TextTarget(std::move(texts)).changeRuns([](IKTextFont *font, const TextPiece &) {
+        return static_cast<KTextFontBase *>(font)->ClearProps(
+            { Chp::Bold, Chp::Italic, Chp::TextColor, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol });
+    });
+}
+
 void distributeRows(TableGraphic *table, int first, int end)
 {
     // By what is seen: rows are as high as their text, and none gets lower than the highest needs.
@@ -464,8 +544,12 @@ void distributeRows(TableGraphic *table, int first, int end)
     const std::vector<int> &rows = table->rowPositions();
     if (rows.size() <= size_t(end))
         return;
-    const int height = (rows[size_t(end)] - rows[size_t(first)]) / (end - first) * TableGraphic::EmuPerTwip;
-    setRowHeight(table, first, end, height);
+    int height = (rows[size_t(end)] - rows[size_t(first)]) / (end - first);
+    setRowHeight(table, first, end, height * TableGraphic::EmuPerTwip);
+    table->ensureLayout();
+    for (int row = first; row < end; ++row)
+        height = std::max(height, rows[size_t(row) + 1] - rows[size_t(row)]);
+    setRowHeight(table, first, end, height * TableGraphic::EmuPerTwip);
 }
 
 void distributeColumns(TableGraphic *table, int first, int end)

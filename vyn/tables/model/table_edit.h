@@ -1,6 +1,9 @@
 #pragma once
 // Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
 #include "vyn/tables/model/cell_range.h"
+#include "vyn/tables/styles/table_style.h"
+
+#include <QSizeF>
 
 namespace drawing {
 class Outline;
@@ -27,6 +30,11 @@ bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range);
 KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &range);
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
 KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
+
+/// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
+void scaleTable(TableGraphic *table, const QSizeF &size);
+/// Null keeps the one it has. Fills, lines, faces and colours of the cells' own go: they would hide it.
+void applyStyle(TableGraphic *table, const TableStylePtr &style);
 
 void distributeRows(TableGraphic *table, int first, int end);
 void distributeColumns(TableGraphic *table, int first, int end);

@@ -58,6 +58,7 @@ public:
     AbstractSelection *createSelection(int selectionId) override;
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
     std::vector<drawing::AbstractTextFrame *> innerTexts() override { return textsIn(wholeRange()); }
+    void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;

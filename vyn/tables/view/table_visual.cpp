@@ -108,32 +108,6 @@ void TableVisual::updateChildGeometry(AbstractVisual *child)
         child->setGeometry(cellRect(table()->area(row, column)));
 }
 
-void TableVisual::getAutoFitRect(QRectF &rect)
-{
-    TableGraphic *table = this->table();
-    const QRectF now = this->rect();
-    const auto scaled = [](BordersPos borders, double factor, int least) {
-        double position = 0;
-        for (size_t i = borders.size() - 1; i > 0; --i)
-            borders[i] -= borders[i - 1];
-        for (size_t i = 1; i < borders.size(); ++i) {
-            position += std::max(borders[i] * factor, double(least));
-            borders[i] = int(std::lround(position));
-        }
-        return borders;
-    };
-    if (std::abs(rect.width() - now.width()) > 1)
-        table->setColumnBorders(
-            scaled(table->columnBorders(), rect.width() / now.width(), TableGraphic::NarrowestColumn));
-    if (std::abs(rect.height() - now.height()) > 1) {
-        BordersPos rows;
-        for (const int position : table->rowPositions())
-            rows.push_back(position * TableGraphic::EmuPerTwip);
-        table->setRowBorders(scaled(rows, rect.height() / now.height(), 0));
-    }
-    rect.setSize(this->rect().size());
-}
-
 void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
     constexpr unsigned Shape = ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects);

@@ -202,4 +202,16 @@ dressed.Slides(2).ColorScheme.Colors(5).RGB = 255;
 same(accents(dressed), [before, 255], "colours of two slides");
 dressed.SaveAs(arguments[0] + "/dressed.pptx");
 same(accents(Application.Presentations.Open(arguments[0] + "/dressed.pptx", "", "", 0, 0, 0)), [before, 255], "colours in the file");
+// Layouts by their old types, designs of other presentations
+const other = Application.Presentations.Add(0);
+other.Slides.Add(1, vyLayoutTitle);
+other.SlideMaster.Name = "Guest";
+const home = make(2), moved = home.Slides(1);
+moved.Layout = vyLayoutText;
+same(moved.Layout, vyLayoutObject, "layout that stands for an old one");
+moved.Design = other.Slides(1).Design;
+home.Slides(2).Design = other.Slides(1).Design;
+same([moved.Design.Name, home.Designs.Count], "Guest,2", "design of another presentation, taken twice");
+other.Close();
+
 print("slides, sections, designs: fine");

@@ -5,6 +5,7 @@ class QWidget;
 struct IShellDialogInit;
 
 IShellDialogInit *makeBrowseSlidesDialog(QWidget *parent);
+IShellDialogInit *makeChineseDialog(QWidget *parent);
 IShellDialogInit *makeExportVideoDialog(QWidget *parent);
 IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
 IShellDialogInit *makeLinkDialog(QWidget *parent);
@@ -16,3 +17,5 @@ IShellDialogInit *makeShowHelpDialog(QWidget *parent);
 IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);
 IShellDialogInit *makeTextLanguageDialog(QWidget *parent);
 IShellDialogInit *makeThesaurusDialog(QWidget *parent);
+IShellDialogInit *makeWhichSlidesDialog(QWidget *parent);
+IShellDialogInit *makeCompatibilityDialog(QWidget *parent);

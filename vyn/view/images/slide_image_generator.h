@@ -45,6 +45,8 @@ public:
 
     bool belongsTo(VynDocumentLayer *document) const { return document == m_document && !m_documentLife.expired(); }
 
+    /// For shapes that are painted alone.
+    AbstractContext *context() const { return m_context; }
     /// The painter stands in twips; the slide fills the rectangle.
     void paint(
         zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment = {});

@@ -74,6 +74,18 @@ PrintJob printJobOfWindow(KVPresentation *presentation)
     return job;
 }
 
+const WCHAR *closesItselfKey(bool isOfd)
+{
+    return isOfd ? u"Closeddialogwhenexportofdsuccess" : u"Closeddialogwhenexportsuccess";
+}
+
+static void tellExported(KVPresentation *presentation, const QString &path, const WCHAR *kind)
+{
+    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotfiyArg3<IKCoreObject *, const WCHAR *, const WCHAR *> notice(NotifyExported, sender, sender, wstr(path), kind);
+    sender->FireCoreNotify(&notice);
+}
+
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
 {
     if (!mayDo(presentation, RightExport))
@@ -81,7 +93,8 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
     PdfSettings settings;
     settings.openPassword = request.openPassword;
     settings.rightsPassword = request.rightsPassword;
-    settings.withheld = presentation->application()->settings()->number(Setting::PdfRights);
+    settings.withheld = presentation->application()->settings()->number(request.isOfd ? Setting::OfdRights : Setting::PdfRights);
+    settings.embedsFonts = presentation->application()->settings()->number(Setting::OfdEmbedFont);
     zbase::tv_bstr creator;
     creator.attach(_zav_GetProductInfo(3));
     settings.creator = creator.toQString();
@@ -96,7 +109,11 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
     job.choice.first = request.first;
     job.choice.last = request.last;
     const QString path = QFileInfo(request.path).absoluteFilePath();
-    return KVynPdfExporter(presentation->model(), settings).ExportPdfFile(path, job, progress);
+    KVynPdfExporter exporter(presentation->model(), settings);
+    const HRESULT hr = request.isOfd ? exporter.ExportOfdFile(path, job, progress) : exporter.ExportPdfFile(path, job, progress);
+    if (SUCCEEDED(hr))
+        tellExported(presentation, path, request.isOfd ? u"ofd" : u"pdf");
+    return hr;
 }
 
 HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int, int)> &goOn)
@@ -144,6 +161,14 @@ HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, i
 HRESULT KVPresentation::ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword)
 {
     return ExportPdfRange(fileName, -1, -1, openPassword, rightsPassword);
+}
+
+HRESULT KVPresentation::ExportToOfd(BSTR fileName)
+{
+    PdfRequest request;
+    request.path = bstrToQString(fileName);
+    request.isOfd = request.asSlides = true;
+    return request.path.isEmpty() ? E_INVALIDARG : exportPdf(this, request);
 }
 
 HRESULT KVPresentation::ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword)

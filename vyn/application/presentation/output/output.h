@@ -1,5 +1,5 @@
 #pragma once
-// Presentations on paper and as PDF documents.
+// Presentations on paper and as documents of fixed pages.
 #include "core/base/types.h"
 
 #include <QString>
@@ -14,15 +14,29 @@ struct PrintJob;
 struct PdfRequest {
     QString path, openPassword, rightsPassword;
     int first = -1, last = -1; ///< numbers of slides instead of those that the print options name
+    bool isOfd = false; ///< a document of that kind instead
     bool asSlides = false; ///< all slides as they are, whatever the print options say
     bool closesItself = false; ///< for PdfProgressDialog: as soon as the document is there
 };
+/// The setting for `closesItself`.
+const WCHAR *closesItselfKey(bool isOfd);
 /// The progress may be null.
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress = nullptr);
 /// Asks where to and what of the presentation, its object, and exports that.
-constexpr int ExportPdfDialog = 0x8021;
+constexpr int ExportPdfDialog = 0x8021, ExportOfdDialog = 32832;
 /// Exports at once and shows how far it is. User data: a PdfRequest.
 constexpr int PdfProgressDialog = 0x8042;
+
+/// Asks which slides become pictures, and answers with one of these or a cancel.
+constexpr int WhichSlidesDialog = 32807;
+enum WhichSlides : int { OnlyCurrentSlide = 1, EverySlide = 3 };
+
+/// Tells what older programs will miss, and answers with one of these or a cancel. User data: the checker's lines.
+constexpr int CompatibilityDialog = 32860;
+enum LossAnswer : int { SaveAsPptx = 1, KeepOldFormat = 2 };
+
+/// Makes a video of the active presentation. User data: null, or the QString of its path.
+constexpr int ExportVideoDialog = 20641;
 
 struct PictureRequest {
     QString folder, format; ///< "png"

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/export_as.h"
 
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/slides.h"
@@ -7,14 +8,13 @@
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFileInfo>
-#include <QSaveFile>
 
-#include <algorithm>
 #include <numeric>
 
 using zbase::tv_bstr;
@@ -23,15 +23,6 @@ using zbase::tv_stdptr;
 namespace {
 
 FilmWriter s_filmWriter = nullptr;
-
-HRESULT writeText(KVPresentation *presentation, const QString &path)
-{
-    QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly))
-        return STG_E_ACCESSDENIED;
-    file.write(slidesAsText(presentation->model()).toUtf8());
-    return file.commit() ? S_OK : STG_E_WRITEFAULT;
-}
 
 HRESULT writePictures(KVPresentation *presentation, const QString &path, const QString &format, int onlySlide)
 {
@@ -66,11 +57,12 @@ HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int form
     return hr;
 }
 
-HRESULT writePages(KVPresentation *presentation, const QString &path)
+HRESULT writePages(KVPresentation *presentation, const QString &path, int format)
 {
     PdfRequest request;
     request.path = path;
     request.asSlides = true;
+    request.isOfd = format == FormatOfd;
     return exportPdf(presentation, request);
 }
 
@@ -81,27 +73,15 @@ void setFilmWriter(FilmWriter writer)
     s_filmWriter = writer;
 }
 
-bool isUnwrittenType(const QString &path, int scriptType)
+HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveRequest &request)
 {
-    constexpr int ByName = 11;
-    constexpr int numbers[] = { 1, 5, 7, 15, 23, 37, 40, 41, 42, 43, 102 };
-    static const QStringList endings { "ppt", "pot", "pps", "wmf", "emf", "wmv", "avi", "mov", "vyd", "vyt", "uof", "uop",
-        "ofd", "odp" };
-    return scriptType == ByName ? endings.contains(QFileInfo(path).suffix().toLower())
-                                : std::find(std::begin(numbers), std::end(numbers), scriptType) != std::end(numbers);
-}
-
-HRESULT exportAs(KVPresentation *presentation, const QString &path, int format, int onlySlide)
-{
-    const FileType *type = fileType(format);
-    if (!type || !isExportFormat(format))
-        return NotHandled;
+    const FileType *type = fileType(request.format);
     switch (type->way) {
-    case FileWay::Module: return writeWebPage(presentation, path, format);
-    case FileWay::Pages: return writePages(presentation, path);
+    case FileWay::Module: return writeWebPage(presentation, path, request.format);
+    case FileWay::Pages: return writePages(presentation, path, request.format);
     case FileWay::Pictures:
-        return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), onlySlide);
-    case FileWay::Text: return writeText(presentation, path);
+        return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), request.onlySlide);
+    case FileWay::Text: return writeWholeFile(path, slidesAsText(presentation->model()).toUtf8());
     case FileWay::Film: return s_filmWriter ? s_filmWriter(presentation, path) : IoNoAcceptor;
     }
     return IoNoAcceptor;

@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/io/filters/file_types.h"
@@ -45,6 +46,10 @@ QString failureText(HRESULT why, const QString &path)
         break;
     case STG_E_PATHNOTFOUND:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its folder is gone. Save it elsewhere.");
+        break;
+    case IoCipherModuleMissing:
+        reason = QT_TRANSLATE_NOOP("vyn_vynuil",
+            "“%1” can't be saved: files of this kind can't have a password. Take the password away, or choose another kind.");
         break;
     case RenameInUse:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be replaced: it is open elsewhere. Choose another name.");
@@ -123,32 +128,40 @@ HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, cons
     return why;
 }
 
-/// All that has to be asked and told, and the snapshot.
-HRESULT KPresentationSaving::begin(KSaveRequest &request)
+/// Listeners may refuse, save the file themselves, or close the presentation: then that is the answer.
+std::optional<HRESULT> KPresentationSaving::tellBefore(KSaveRequest &request, const QString &path)
 {
-    KTransPreview::endCurrent();
-    m_presentation->autoSave().stopBackUp();
-    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
     KVPresentation *const p = m_presentation;
-    KVApplication *const application = p->application();
-    const QString path = request.path.isEmpty() ? p->fullPath() : stdPath(request.path);
-    if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
-        return E_INVALIDARG;
-    if (!mayDo(p, request.saveAs ? RightSaveAs : RightSave))
-        return E_ACCESSDENIED;
-    if (!application->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventBeforeSave, 0, path))
+    if (!p->application()->fireEvent(static_cast<vynoldapi::_Presentation *>(p), EventBeforeSave, 0, path))
         return E_FAIL;
     zavSaveNotify before(NotifyBeforeSave, p, &request, nullptr);
     if (!p->coreDocument())
         return E_FAIL;
     if (!p->FireCoreNotify(&before))
         return before.result;
-    KPresentation *const document = p->coreDocument();
-    if (!document)
-        return E_FAIL;
+    return p->coreDocument() ? std::nullopt : std::optional<HRESULT>(E_FAIL);
+}
 
-    if (!request.format)
-        request.format = request.saveAs && formatOfPath(path) ? formatOfPath(path) : p->format();
+/// All that has to be asked and told, and the snapshot.
+HRESULT KPresentationSaving::begin(KSaveRequest &request)
+{
+    KTransPreview::endCurrent();
+    const tv_stdptr<KVPresentation> held(m_presentation); // listeners may close it
+    KVPresentation *const p = m_presentation;
+    KVApplication *const application = p->application();
+    const QString path = request.path.isEmpty() ? p->fullPath() : stdPath(request.path);
+    // A folder or a bare ending is no name.
+    const QString wanted = request.path.isEmpty() ? path : request.path;
+    if (!path.contains(QLatin1Char('/')) || QFileInfo(wanted).completeBaseName().isEmpty())
+        return E_INVALIDARG;
+    if (!mayDo(p, request.saveAs || request.copy ? RightSaveAs : RightSave))
+        return E_ACCESSDENIED;
+    if (!request.copy) {
+        p->autoSave().stopBackUp();
+        if (const std::optional<HRESULT> answer = tellBefore(request, path))
+            return *answer;
+    }
+    KPresentation *const document = p->coreDocument();
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
@@ -163,8 +176,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
-    if (!std::exchange(p->m_originalKept, true) && application->settings()->number(Setting::GenBackupFile)
-        && QFileInfo::exists(path))
+    if (!request.copy && !std::exchange(p->m_originalKept, true)
+        && application->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
         backup::keepOriginal(application->autoRecoverFolder(), path);
 
     m_job.reset(new Job { {}, request, path });
@@ -173,6 +186,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
         m_job.reset();
         return fail(hr, request, path);
     }
+    if (request.copy)
+        return S_OK;
     // From now on undoing leads back to what is in the file; changes outside of the history remove the mark.
     m_job->changes = p->changeCount();
     m_job->formerMark = p->undo().savedMark();
@@ -180,17 +195,40 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     return S_OK;
 }
 
+/// True when that was all: what can't be opened again leaves the document as it is.
+bool KPresentationSaving::exports(KSaveRequest &request, HRESULT *result)
+{
+    const QString path = stdPath(request.path);
+    if (!request.format)
+        request.format = (request.saveAs || request.copy) && formatOfPath(path) ? int(formatOfPath(path)) : m_presentation->format();
+    if (!isExportFormat(request.format))
+        return false;
+    KTransPreview::endCurrent();
+    const bool isName = path.contains(QLatin1Char('/')) && !QFileInfo(request.path).completeBaseName().isEmpty();
+    *result = isName ? exportAs(m_presentation, path, request) : E_INVALIDARG;
+    return true;
+}
+
 HRESULT KPresentationSaving::save(KSaveRequest &request)
 {
+    if (HRESULT exported = S_OK; exports(request, &exported))
+        return exported;
+    const std::optional<KSaveRequest> next = request.copy ? m_next : std::nullopt; // the copy doesn't do its work
     settle();
     HRESULT hr = begin(request);
     if (m_job && SUCCEEDED(hr))
         hr = finish(m_job->file.write(nullptr));
+    if (next) {
+        KSaveRequest own = *next;
+        start(own);
+    }
     return hr;
 }
 
 HRESULT KPresentationSaving::start(KSaveRequest &request)
 {
+    if (HRESULT exported = S_OK; exports(request, &exported))
+        return exported;
     if (m_work.isRunning()) {
         m_next = request;
         return S_OK;
@@ -219,6 +257,11 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr))
         hr = job->file.place();
+    if (request.copy) {
+        if (SUCCEEDED(hr) && path == p->fullPath())
+            p->fileLock().remember(path);
+        return SUCCEEDED(hr) ? hr : fail(hr, request, path);
+    }
     KxLogger::writeOperation(p, request.saveAs ? QStringLiteral("saveasFile") : QStringLiteral("saveFile"), true);
     m_result = hr;
     if (FAILED(hr)) {

@@ -27,8 +27,12 @@ public:
     /// S_OK when nobody else works with that file, and this presentation may change it.
     HRESULT mayWrite(const QString &path) const;
 
+    bool areLossesAccepted = false; ///< the user knows what the file's format can't hold
+
 private:
     struct Job;
+    std::optional<HRESULT> tellBefore(KSaveRequest &request, const QString &path);
+    bool exports(KSaveRequest &request, HRESULT *result);
     HRESULT begin(KSaveRequest &request);
     HRESULT finish(HRESULT written);
     HRESULT fail(HRESULT why, const KSaveRequest &request, const QString &path);

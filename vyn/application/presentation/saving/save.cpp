@@ -6,7 +6,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
-#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
@@ -16,6 +15,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QMimeDatabase>
 
 using zbase::tv_stdptr;
 
@@ -67,8 +67,11 @@ HRESULT writePresentationFile(KVPresentation *presentation, const QString &path,
 
 HRESULT KVPresentation::writeCopy(const QString &path, int format)
 {
-    KTransPreview::endCurrent();
-    return writePresentationFile(this, path, format);
+    KSaveRequest request;
+    request.copy = request.quiet = true;
+    request.path = path;
+    request.format = format;
+    return save(request);
 }
 
 void KVPresentation::setFormat(int format)
@@ -95,60 +98,51 @@ static QString withExtension(const QString &path, int format)
     return type && !file.fileName().isEmpty() && file.suffix().isEmpty() ? path + QLatin1String(type->extension) : path;
 }
 
-constexpr int ByName = 11; ///< the type of scripts that leaves it to the file's ending
-
-static int formatFor(const QString &path, int scriptType)
+/// "talk.odp", unlike "talk 1.2": no presentation of ours may have such a name.
+static bool namesOtherKind(const QString &path)
 {
-    const int byName = formatOfPath(path);
-    return scriptType != ByName ? int(formatOfScriptNumber(scriptType)) : byName ? byName : int(FormatPptx);
+    return !QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension).isDefault();
+}
+
+HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveRequest &request, oldapi::ZavTriState embedFonts)
+{
+    constexpr auto AsItIs = oldapi::ZavTriState(-2); // mixed
+    if (name.isEmpty())
+        return E_INVALIDARG;
+    if (name.endsWith(QLatin1Char('/')) || name.contains(QChar(0)))
+        return STG_E_INVALIDNAME;
+    request.format = formatOfScriptNumber(type, name);
+    if (!request.format && !namesOtherKind(name))
+        request.format = formatOfSetting(application()->settings()->number(Setting::SaveFilesAs));
+    if (!canSaveFormat(request.format))
+        return IoNoAcceptor;
+    request.path = withExtension(name, request.format);
+    const int before = coreDocument()->embedFonts();
+    if (embedFonts != AsItIs)
+        coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
+    const HRESULT hr = save(request);
+    if (request.copy && coreDocument())
+        coreDocument()->setEmbedFonts(before);
+    return hr;
 }
 
 HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts)
 {
-    const QString path = bstrToQString(fileName);
-    if (path.isEmpty())
-        return E_INVALIDARG;
-    if (isUnwrittenType(path, fileType))
-        return IoNoAcceptor;
-    const int format = formatFor(path, fileType);
-    if (const HRESULT exported = exportAs(this, withExtension(path, format), format); exported != NotHandled)
-        return exported;
     KVariant secret;
     VariantCopyInd(secret.put(), &password);
     KSaveRequest request;
     request.saveAs = true;
-    request.format = format;
-    request.path = withExtension(path, request.format);
     request.hasPassword = secret.vt == VT_BSTR;
     request.password = request.hasPassword ? secret.toQString() : QString();
-    if (embedFonts != oldapi::ZavTriState(-2)) // mixed: as it was
-        coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
-    return save(request);
+    return saveAsWithType(bstrToQString(fileName), fileType, request, embedFonts);
 }
 
 HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts)
 {
-    const QString path = bstrToQString(fileName);
-    if (path.isEmpty())
-        return E_INVALIDARG;
     KVariant type;
     VariantCopyInd(type.put(), &fileType);
-    const bool given = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
-    const int scriptType = given ? type.lVal : ByName;
-    if (isUnwrittenType(path, scriptType))
-        return IoNoAcceptor;
-    const int format = formatFor(path, scriptType);
-    const QString target = stdPath(withExtension(path, format));
-    if (path.endsWith(QLatin1Char('/')))
-        return E_INVALIDARG;
-    if (const HRESULT exported = exportAs(this, target, format); exported != NotHandled)
-        return exported;
-    if (const HRESULT taken = m_saving->mayWrite(target); FAILED(taken))
-        return taken;
-    const int before = coreDocument()->embedFonts();
-    if (embedFonts != oldapi::ZavTriState(-2))
-        coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
-    const HRESULT hr = writeCopy(target, format);
-    coreDocument()->setEmbedFonts(before);
-    return hr;
+    const bool isGiven = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
+    KSaveRequest request;
+    request.copy = request.quiet = true;
+    return saveAsWithType(bstrToQString(fileName), isGiven ? type.lVal : ScriptTypeByName, request, embedFonts);
 }

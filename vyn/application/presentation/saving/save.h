@@ -9,7 +9,9 @@ class KVPresentation;
 struct KSaveRequest {
     QString path; ///< empty: the document's own file
     int format = 0; ///< a PresentationFormat; 0: by the path, else as it is
+    int onlySlide = -1; ///< for pictures of slides: counted from 0; else each gets one, in a folder named like the file
     bool saveAs = false; ///< the document moves to the new file
+    bool copy = false; ///< the document goes on as if nothing had been saved
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
     bool wantsOtherName = false; ///< answer: the file holds work of others, which the user keeps

@@ -78,14 +78,18 @@ TEST(Saving, copiesAndPicturesLeaveFilesThatTheyCantReplace)
     ::close(other);
     EXPECT_EQ(S_OK, copy(taken));
     EXPECT_TRUE(content(taken).startsWith("PK"));
-    EXPECT_LT(copy(program.folder.path() + QLatin1Char('/')), 0);
+    for (const char *name : { "", ".pptx" }) { // no names for a file
+        const QString path = program.folder.path() + QLatin1Char('/') + QLatin1String(name);
+        EXPECT_LT(copy(path), 0);
+        EXPECT_LT(presentation->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, NoChange), 0);
+    }
     EXPECT_EQ(HRESULT(STG_E_PATHNOTFOUND), copy(program.file("missing/x.pptx")));
 
     tv_stdptr<vynoldapi::Slides> slides;
     tv_stdptr<vynoldapi::_Slide> slide;
     presentation->get_Slides(slides.put());
     ASSERT_EQ(S_OK, slides->Item(KVariant(int32_t(1)), slide.put()));
-    EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("EMF")).get(), 100, 100), 0);
+    EXPECT_LT(slide->Export(tv_bstr(old).get(), tv_bstr(QStringLiteral("XYZ")).get(), 100, 100), 0);
     EXPECT_EQ("work of others", content(old));
     EXPECT_EQ(S_OK, slide->Export(tv_bstr(program.file("a.png")).get(), nullptr, 100, 100));
 

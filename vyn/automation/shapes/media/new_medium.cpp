@@ -53,6 +53,22 @@ static bool lookInto(const QString &path, QImage *face, qint64 *length)
     return look && SUCCEEDED(look(&path, face, length));
 }
 
+static HRESULT storeFace(IKDrawingDataMgr *data, QImage picture, bool isVideo, drawing::Fill *face)
+{
+    picture.setDotsPerMeterX(isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
+    picture.setDotsPerMeterY(picture.dotsPerMeterX());
+    tv_stdptr<IKBlipAtom> stored;
+    const HRESULT hr = data->pictureStore()->createFromImage(BlipPng, picture, stored.put());
+    if (SUCCEEDED(hr))
+        *face = drawing::pictureFill(data, stored.get());
+    return hr;
+}
+
+HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill *face)
+{
+    return storeFace(data, picture, true, face);
+}
+
 /// Its name, until somebody sees the page itself.
 static QImage signOfPage(const QUrl &page)
 {
@@ -67,15 +83,6 @@ static QImage signOfPage(const QUrl &page)
     return image;
 }
 
-static HRESULT setFace(IKDrawingDataMgr *data, const QImage &image, NewMedium *out)
-{
-    tv_stdptr<IKBlipAtom> picture;
-    const HRESULT hr = data->pictureStore()->createFromImage(BlipPng, image, picture.put());
-    if (SUCCEEDED(hr))
-        out->face = drawing::pictureFill(data, picture.get());
-    return hr;
-}
-
 static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, NewMedium *out)
 {
     out->isVideo = true;
@@ -84,10 +91,7 @@ static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, NewMedium *
         return hr;
     out->atom->setText(MediaName, page.host());
     out->atom->setText(MediaLink, linkToWebPage(page));
-    QImage face = signOfPage(page);
-    face.setDotsPerMeterX(PixelsPerMeter);
-    face.setDotsPerMeterY(PixelsPerMeter);
-    return setFace(data, face, out);
+    return storeFace(data, signOfPage(page), true, &out->face);
 }
 
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
@@ -96,12 +100,14 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     const QFileInfo file(path);
     const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (web.isEmpty() && (!file.isFile() || (kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path)))
-        return E_INVALIDARG;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
     if (!web.isEmpty())
         return makeWebPage(data.get(), web, out);
+    if (!file.isFile())
+        return STG_E_FILENOTFOUND;
+    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
+        return IoUnknownFormat;
     out->isVideo = kind == QLatin1String("video");
     HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
     const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
@@ -119,9 +125,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         face = sign(out->isVideo);
     if (length > 0)
         out->atom->SetProperty(MediaLength, ZVALUE(length));
-    face.setDotsPerMeterX(out->isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
-    face.setDotsPerMeterY(face.dotsPerMeterX());
-    return setFace(data.get(), face, out);
+    return storeFace(data.get(), face, out->isVideo, &out->face);
 }
 
 qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)

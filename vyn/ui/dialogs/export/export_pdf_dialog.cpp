@@ -6,7 +6,6 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
-#include "vyn/api/interfaces/print.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/model/document/presentation.h"
@@ -34,8 +33,6 @@ constexpr struct {
     int slides, type;
 } kHandouts[] = { { 1, 10 }, { 2, 2 }, { 3, 3 }, { 4, 8 }, { 6, 4 }, { 9, 9 } };
 constexpr int SixSlides = 4;
-
-const QString kSuffix = QStringLiteral(".pdf");
 
 bool isFileName(const QString &name)
 {
@@ -72,12 +69,35 @@ QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
 }
 
 KxExportPDFDlg::KxExportPDFDlg(QWidget *parent)
-    : KxShellDialog(parent)
+    : KxExportPDFDlg(parent, false)
 {
-    setWndClassName(this, "KxExportPDFDlg");
+}
+
+KxExportPDFDlg::KxExportPDFDlg(QWidget *parent, bool isOfd)
+    : KxShellDialog(parent)
+    , m_isOfd(isOfd)
+{
+    setWndClassName(this, isOfd ? "KxExportOFDDlg" : "KxExportPDFDlg");
     m_form.setupUi(this);
     m_form.permissionOptions->setEnabled(false);
+    if (isOfd)
+        m_form.adaptToOfd(this);
     connectControls();
+}
+
+QString KxExportPDFDlg::suffix() const
+{
+    return QLatin1String(m_isOfd ? ".ofd" : ".pdf");
+}
+
+tv_stdptr<vynoldapi::PdfExportOptions> KxExportPDFDlg::rights() const
+{
+    tv_stdptr<IKCoreObject> object;
+    if (m_isOfd)
+        m_presentation->application()->get_OfdExportOptions(object.put());
+    else
+        m_presentation->application()->get_PdfExportOptions(object.put());
+    return object.query<vynoldapi::PdfExportOptions>();
 }
 
 void KxExportPDFDlg::connectControls()
@@ -127,7 +147,7 @@ HRESULT KxExportPDFDlg::dialogUpdate()
     if (!m_presentation || FAILED(m_presentation->coreDocument()->getPrintOptions(m_options.put())))
         return E_FAIL;
     m_form.cbCloseDialogWhenExport->setChecked(
-        _zav_RegQueryValueI(RootVyn, u"Application Settings", u"Closeddialogwhenexportsuccess", 0) != 0);
+        _zav_RegQueryValueI(RootVyn, u"Application Settings", closesItselfKey(m_isOfd), 0) != 0);
     setDefaultExportPath();
     loadPermissions();
     loadPrintOptions();
@@ -143,8 +163,10 @@ void KxExportPDFDlg::setDefaultExportPath()
         const QString folder = m_presentation->hasFile() ? file.absolutePath()
             : standard.isEmpty()                         ? QDir::currentPath()
                                                          : standard;
-        path = QDir(folder).filePath(file.completeBaseName() + kSuffix);
+        path = QDir(folder).filePath(file.completeBaseName() + suffix());
     }
+    if (!path.endsWith(suffix()))
+        path = QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName() + suffix());
     m_form.browserLineEdit->setText(QDir::toNativeSeparators(path));
 }
 
@@ -202,13 +224,18 @@ void KxExportPDFDlg::loadPrintOptions()
     m_form.cbFrameSlide->setChecked(frame);
     m_form.cbHiddenSlide->setEnabled(hasHidden);
     m_form.cbHiddenSlide->setChecked(hasHidden && hidden);
+    if (!m_isOfd)
+        return;
+    // Nobody sees here what else the options say.
+    if (m_form.rbCustomShow->isChecked() || m_form.slideRadioButton->isChecked())
+        m_form.rbAll->setChecked(true);
+    m_form.rbExportSlides->setChecked(true);
+    contentChanged();
 }
 
 void KxExportPDFDlg::loadPermissions()
 {
-    tv_stdptr<IKCoreObject> object;
-    m_presentation->application()->get_PdfExportOptions(object.put());
-    const auto rights = object.query<vynoldapi::PdfExportOptions>();
+    const auto rights = this->rights();
     VARIANT_BOOL modify = 0, annotate = 0, copy = 0;
     int32_t printing = 3;
     rights->get_Permission(4, &modify);
@@ -219,6 +246,7 @@ void KxExportPDFDlg::loadPermissions()
     m_form.cbPermissionAnnotate->setChecked(annotate);
     m_form.cbPermissionCopy->setChecked(copy);
     m_form.printPemissions->setCurrentIndex(printing - 1);
+    m_form.cbEmbedFont->setChecked(m_presentation->application()->settings()->number(Setting::OfdEmbedFont));
 }
 
 // ---- While the user works ----
@@ -227,17 +255,17 @@ void KxExportPDFDlg::browse()
 {
     const QFileInfo now(m_form.browserLineEdit->text());
     KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), tr("Save PDF File"));
+    parameters.addString(QStringLiteral("Title"), m_isOfd ? tr("Save OFD File") : tr("Save PDF File"));
     parameters.addString(QStringLiteral("InitialDir"), now.absolutePath());
     parameters.addString(QStringLiteral("DefaultFileName"), isFileName(now.fileName()) ? now.completeBaseName() : QString());
-    parameters.addString(QStringLiteral("Filter"), tr("PDF File") + QStringLiteral("|*.pdf"));
+    parameters.addString(QStringLiteral("Filter"), (m_isOfd ? tr("OFD File") : tr("PDF File")) + QLatin1String("|*") + suffix());
     tv_stdptr<IROStringsMap> answer;
     const auto shell = m_presentation->application()->shellService();
     if (!shell || shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) != 1 || !answer)
         return;
     QString path = mapValue(answer.get(), u"FileNames");
-    if (!path.endsWith(kSuffix))
-        path += kSuffix;
+    if (!path.endsWith(suffix()))
+        path += suffix();
     m_form.browserLineEdit->setText(QDir::toNativeSeparators(path));
 }
 
@@ -330,8 +358,8 @@ bool KxExportPDFDlg::isPathSound()
     QString path = m_form.browserLineEdit->text();
     if (path.isEmpty())
         return false;
-    if (!path.endsWith(kSuffix)) {
-        path += kSuffix;
+    if (!path.endsWith(suffix())) {
+        path += suffix();
         m_form.browserLineEdit->setText(path);
     }
     const QFileInfo file(path), folder(file.absolutePath());
@@ -397,15 +425,13 @@ void KxExportPDFDlg::savePrintOptions()
     if (m_form.slideRadioButton->isChecked())
         KPrintRangeParser(m_presentation.get(), m_form.slideLineEdit->text()).parseAndApply(true);
     m_presentation->setExportPath(m_form.browserLineEdit->text());
-    _zav_RegSetValueI(RootVyn, u"Application Settings", u"Closeddialogwhenexportsuccess",
+    _zav_RegSetValueI(RootVyn, u"Application Settings", closesItselfKey(m_isOfd),
         m_form.cbCloseDialogWhenExport->isChecked());
 }
 
 void KxExportPDFDlg::savePermissions()
 {
-    tv_stdptr<IKCoreObject> object;
-    m_presentation->application()->get_PdfExportOptions(object.put());
-    const auto rights = object.query<vynoldapi::PdfExportOptions>();
+    const auto rights = this->rights();
     for (const int kind : { 4, 1, 2 })
         rights->put_Permission(kind, VARIANT_BOOL(-int(m_form.cbPermissionModify->isChecked())));
     rights->put_Permission(3, VARIANT_BOOL(-int(m_form.cbPermissionAnnotate->isChecked())));
@@ -420,12 +446,15 @@ void KxExportPDFDlg::accept()
     savePrintOptions();
     if (!hasSlides())
         return;
-    if (m_form.permissionOptionsCheckBox->isChecked())
+    if (m_isOfd || m_form.permissionOptionsCheckBox->isChecked())
         savePermissions();
+    if (m_isOfd)
+        m_presentation->application()->settings()->SetValue(Setting::OfdEmbedFont, m_form.cbEmbedFont->isChecked());
     KxShellDialog::accept();
 
     PdfRequest request;
     request.path = m_form.browserLineEdit->text();
+    request.isOfd = m_isOfd;
     request.openPassword = m_form.filePassword->text();
     request.rightsPassword = m_form.permissionsPassword->text();
     request.closesItself = m_form.cbCloseDialogWhenExport->isChecked();

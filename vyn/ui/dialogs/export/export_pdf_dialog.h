@@ -1,5 +1,6 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
+#include "vyn/api/interfaces/print.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/records/print_options.h"
@@ -11,14 +12,17 @@ class KxExportPDFDlg : public KxShellDialog {
     Q_OBJECT
 public:
     explicit KxExportPDFDlg(QWidget *parent = nullptr);
-    int dialogType() const override { return ExportPdfDialog; }
+    int dialogType() const override { return m_isOfd ? ExportOfdDialog : ExportPdfDialog; }
     HRESULT dialogUpdate() override;
     void accept() override;
 
 protected:
+    KxExportPDFDlg(QWidget *parent, bool isOfd);
     void showEvent(QShowEvent *event) override;
 
 private:
+    QString suffix() const;
+    zbase::tv_stdptr<vynoldapi::PdfExportOptions> rights() const;
     void connectControls();
     void setDefaultExportPath();
     void loadPrintOptions();
@@ -38,7 +42,18 @@ private:
     bool arePasswordsSound();
     bool hasSlides();
 
+    const bool m_isOfd;
     kdlgExportToPDF m_form;
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<IPrintOption> m_options;
+};
+
+/// The same for OFD: slides as they are, with fonts and what readers may do.
+class KxExportOFDDlg : public KxExportPDFDlg {
+    Q_OBJECT
+public:
+    explicit KxExportOFDDlg(QWidget *parent = nullptr)
+        : KxExportPDFDlg(parent, true)
+    {
+    }
 };

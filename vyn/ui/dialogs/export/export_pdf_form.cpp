@@ -87,6 +87,15 @@ void kdlgExportToPDF::setupUi(QDialog *dialog)
     all->addWidget(ok_cancelBox);
 }
 
+void kdlgExportToPDF::adaptToOfd(QDialog *dialog)
+{
+    dialog->setWindowTitle(tr("Export OFD File"));
+    for (QWidget *control : m_onlyOfPdf)
+        control->hide();
+    cbEmbedFont->show();
+    permissionOptions->setEnabled(true);
+}
+
 void kdlgExportToPDF::addTarget(QVBoxLayout *page)
 {
     QGroupBox *box = section(tr("Save &to"));
@@ -111,8 +120,10 @@ void kdlgExportToPDF::addRange(QVBoxLayout *page)
     column->addLayout(row({ rbAll, rbCurSlide, rbSelection }));
     column->addLayout(row({ rbCustomShow, cmbCustomShow }, false));
     column->addLayout(row({ slideRadioButton, slideLineEdit }, false));
-    column->addWidget(new QLabel(tr("Enter slide numbers or ranges. For example, 1,3,5-12")));
+    auto *hint = new QLabel(tr("Enter slide numbers or ranges. For example, 1,3,5-12"));
+    column->addWidget(hint);
     page->addWidget(box);
+    m_onlyOfPdf.insert(m_onlyOfPdf.end(), { rbCustomShow, cmbCustomShow, slideRadioButton, slideLineEdit, hint });
 }
 
 void kdlgExportToPDF::addContent(QVBoxLayout *page)
@@ -151,6 +162,9 @@ void kdlgExportToPDF::addContent(QVBoxLayout *page)
     column->addLayout(both);
     column->addLayout(row({ cbFrameSlide, cbHiddenSlide }));
     page->addWidget(box);
+    page->addWidget(add(cbEmbedFont, tr("E&mbedFont"), "cbEmbedFont"));
+    cbEmbedFont->hide();
+    m_onlyOfPdf.push_back(box);
 }
 
 void kdlgExportToPDF::addPermissions(QVBoxLayout *page)
@@ -183,16 +197,20 @@ void kdlgExportToPDF::addPermissions(QVBoxLayout *page)
     printing->addWidget(printPemissions);
     printing->addStretch(1);
 
-    grid->addWidget(labelOf(permissionsPassword, tr("&Password:")), 0, 0);
-    grid->addWidget(permissionsPassword, 0, 1);
-    grid->addWidget(labelOf(makeSurePermissionsPassword, tr("Con&firm:")), 0, 2);
-    grid->addWidget(makeSurePermissionsPassword, 0, 3);
+    const auto addPassword = [&](KPwdLineEdit *edit, const QString &title, int line, int column) {
+        QLabel *label = labelOf(edit, title);
+        grid->addWidget(label, line, column);
+        grid->addWidget(edit, line, column + 1);
+        m_onlyOfPdf.insert(m_onlyOfPdf.end(), { label, edit });
+    };
+    auto *ofFile = new QLabel(tr("File open password:"));
+    m_onlyOfPdf.insert(m_onlyOfPdf.end(), { permissionOptionsCheckBox, note, ofFile });
+    addPassword(permissionsPassword, tr("&Password:"), 0, 0);
+    addPassword(makeSurePermissionsPassword, tr("Con&firm:"), 0, 2);
     grid->addWidget(note, 1, 0, 1, 4);
     grid->addLayout(rights, 2, 0, 1, 2);
     grid->addLayout(printing, 2, 2, 1, 2);
-    grid->addWidget(new QLabel(tr("File open password:")), 3, 0, 1, 4);
-    grid->addWidget(labelOf(filePassword, tr("Passwor&d:")), 4, 0);
-    grid->addWidget(filePassword, 4, 1);
-    grid->addWidget(labelOf(makeSureFilePassword, tr("Confi&rm:")), 4, 2);
-    grid->addWidget(makeSureFilePassword, 4, 3);
+    grid->addWidget(ofFile, 3, 0, 1, 4);
+    addPassword(filePassword, tr("Passwor&d:"), 4, 0);
+    addPassword(makeSureFilePassword, tr("Confi&rm:"), 4, 2);
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include <QCoreApplication>
 
+#include <vector>
+
 class KComboBoxEx;
 class KPwdLineEdit;
 class KRadioButton;
@@ -17,11 +19,13 @@ class QTabWidget;
 class QVBoxLayout;
 class QWidget;
 
-/// The controls of the dialog that exports to PDF. The dialog owns them.
+/// The controls of the dialogs that export to PDF and OFD. The dialog owns them.
 struct kdlgExportToPDF {
     Q_DECLARE_TR_FUNCTIONS(kdlgExportToPDF)
 public:
     void setupUi(QDialog *dialog);
+    /// Shows less: whole slides only, and nothing can be locked.
+    void adaptToOfd(QDialog *dialog);
 
     QTabWidget *mainTabWidget;
     QLineEdit *browserLineEdit;
@@ -33,7 +37,7 @@ public:
     QGroupBox *previewGroup;
     QLabel *orderLabel, *previewWidget;
     QRadioButton *horizontalRadioBtn, *verticalRadioBtn;
-    QCheckBox *cbFrameSlide, *cbHiddenSlide;
+    QCheckBox *cbFrameSlide, *cbHiddenSlide, *cbEmbedFont;
     QCheckBox *permissionOptionsCheckBox;
     QWidget *permissionOptions;
     KPwdLineEdit *permissionsPassword, *makeSurePermissionsPassword, *filePassword, *makeSureFilePassword;
@@ -42,6 +46,7 @@ public:
     QDialogButtonBox *ok_cancelBox;
 
 private:
+    std::vector<QWidget *> m_onlyOfPdf;
     void addTarget(QVBoxLayout *page);
     void addRange(QVBoxLayout *page);
     void addContent(QVBoxLayout *page);

@@ -15,13 +15,12 @@
 
 KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
     : KxShellDialog(parent)
-    , m_info(new QLabel(tr("Preparing for exporting PDF file..."), this))
+    , m_info(new QLabel(this))
     , m_bar(new QProgressBar(this))
     , m_open(new QPushButton(tr("&Open File"), this))
     , m_close(new QPushButton(tr("Cancel"), this))
     , m_openText(m_open->text())
 {
-    setWindowTitle(tr("Export to PDF File"));
     setWndClassName(this, "KxExportToPDFProgressDlg");
     m_info->setObjectName(QStringLiteral("lbExportInfo"));
     m_info->setWordWrap(true);
@@ -43,6 +42,19 @@ KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
     connect(&m_timer, &QTimer::timeout, this, &KxExportToPDFProgressDlg::countDown);
 }
 
+void KxExportToPDFProgressDlg::dialogUserdataChanged()
+{
+    m_request = *static_cast<const PdfRequest *>(userData());
+    setWindowTitle(named(tr("Export to PDF File")));
+    enterStage(0);
+}
+
+/// The name of the kind is the same in all languages.
+QString KxExportToPDFProgressDlg::named(QString text) const
+{
+    return m_request.isOfd ? text.replace(QLatin1String("PDF"), QLatin1String("OFD")) : text;
+}
+
 bool KxExportToPDFProgressDlg::event(QEvent *event)
 {
     // Once the window stands: the export keeps this thread busy.
@@ -60,6 +72,8 @@ void KxExportToPDFProgressDlg::reject()
     m_timer.stop();
     if (m_finished)
         KxShellDialog::accept();
+    else
+        m_info->setText(tr("User canceled operation."));
 }
 
 HRESULT KxExportToPDFProgressDlg::Listener::Notify(int32_t code, VARIANT parameter, VARIANT *result)
@@ -79,12 +93,12 @@ HRESULT KxExportToPDFProgressDlg::Listener::Notify(int32_t code, VARIANT paramet
 void KxExportToPDFProgressDlg::enterStage(int stage)
 {
     switch (stage) {
-    case 0: return m_info->setText(tr("Preparing for exporting PDF file..."));
+    case 0: return m_info->setText(named(tr("Preparing for exporting PDF file...")));
     case 1: return m_info->setText(tr("Exporting document information..."));
     case 2: return m_info->setText(tr("Exporting No.%1 Page...").arg(++m_pages));
     case 3: return m_info->setText(tr("Exporting labels..."));
     case 4: return m_info->setText(tr("Exporting document attachments..."));
-    case 5: return m_info->setText(tr("Exporting PDF file is completing..."));
+    case 5: return m_info->setText(named(tr("Exporting PDF file is completing...")));
     default: return m_info->clear();
     }
 }
@@ -105,12 +119,14 @@ void KxExportToPDFProgressDlg::exportToPDF()
         m_info->setText(exportFailureText(m_request.path, hr));
         return;
     }
-    m_info->setText(tr("Exporting PDF file is completed."));
+    m_info->setText(named(tr("Exporting PDF file is completed.")));
     m_open->setEnabled(true);
     if (m_request.closesItself) {
         KxShellDialog::accept();
         return;
     }
+    if (m_request.isOfd) // few have a program for it
+        return;
     m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
     m_timer.start(1000);
 }
@@ -127,6 +143,6 @@ void KxExportToPDFProgressDlg::openDocument()
 {
     m_timer.stop();
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(m_request.path)))
-        zMessageBox(this, tr("Encountered an error when opening PDF file!"), windowTitle(), BoxWarning);
+        zMessageBox(this, named(tr("Encountered an error when opening PDF file!")), windowTitle(), BoxWarning);
     KxShellDialog::accept();
 }

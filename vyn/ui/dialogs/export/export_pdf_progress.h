@@ -10,13 +10,13 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-/// Exports the presentation, its object, as soon as it is seen, and shows the document afterwards unless the user closes it before.
+/// Exports the presentation, its object, to PDF or OFD as soon as it is seen, and shows the document afterwards unless the user closes it before.
 class KxExportToPDFProgressDlg : public KxShellDialog {
     Q_OBJECT
 public:
     explicit KxExportToPDFProgressDlg(QWidget *parent = nullptr);
     int dialogType() const override { return PdfProgressDialog; }
-    void dialogUserdataChanged() override { m_request = *static_cast<const PdfRequest *>(userData()); }
+    void dialogUserdataChanged() override;
     void reject() override;
 
 protected:
@@ -32,6 +32,7 @@ private:
     private:
         KxExportToPDFProgressDlg *m_dialog;
     };
+    QString named(QString text) const;
     void exportToPDF();
     void enterStage(int stage);
     void countDown();

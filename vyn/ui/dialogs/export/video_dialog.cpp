@@ -5,15 +5,12 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/commands/show/show_video.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/show/video/show_video.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/ui/dialogs/dialogs.h"
-#include "vyn/ui/dialogs/export/work_progress.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QDoubleSpinBox>
@@ -23,7 +20,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QUrl>
 
 namespace {
 
@@ -54,7 +50,7 @@ public:
         auto *place = new QHBoxLayout;
         place->addWidget(m_path, 1);
         place->addWidget(browse);
-        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video."), this);
+        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video. It is made while you go on working."), this);
         note->setWordWrap(true);
         note->setEnabled(false);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -90,7 +86,9 @@ public:
         const QFileInfo file(m_presentation->fullPath());
         const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
         const QString folder = m_presentation->hasFile() ? file.absolutePath() : standard.isEmpty() ? QDir::homePath() : standard;
-        m_path->setText(QDir(folder).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
+        const auto *chosen = static_cast<const QString *>(userData());
+        m_chosen = chosen ? *chosen : QString();
+        m_path->setText(chosen ? *chosen : QDir(folder).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
         showLength();
         return S_OK;
     }
@@ -100,26 +98,15 @@ public:
         VideoRequest request = this->request();
         const QFileInfo file(request.path);
         if (request.path.isEmpty()
-            || (file.exists()
+            || (file.exists() && request.path != m_chosen
                 && zMessageBox(this, tr("“%1” exists. Do you want to replace it?").arg(file.fileName()), windowTitle(), BoxYesNo | BoxQuestion)
                     != AnswerYes))
             return;
         QString problem;
-        bool isDone = false;
-        {
-            const WorkProgress progress(windowTitle(), file.fileName());
-            isDone = exportVideo(document(), request, [&](int done, int total) { return progress(done, total); }, &problem);
-        }
-        if (!isDone) {
-            if (!problem.isEmpty())
-                zMessageBox(this, problem, windowTitle(), BoxWarning);
-            return;
-        }
-        KxShellDialog::accept();
-        if (zMessageBox(nullptr, tr("The video is ready: “%1”.").arg(request.path), windowTitle(),
-                BoxOkCancel | BoxInformation | BoxSecondDefault, { tr("Play it"), tr("Close") })
-            == AnswerOk)
-            QDesktopServices::openUrl(QUrl::fromLocalFile(request.path));
+        if (VideoJob::start(m_presentation, request, &problem))
+            KxShellDialog::accept();
+        else
+            zMessageBox(this, problem, windowTitle(), BoxWarning);
     }
 
 private:
@@ -145,6 +132,7 @@ private:
     }
 
     KVPresentation *m_presentation = nullptr;
+    QString m_chosen; ///< replaced without another question
     QLineEdit *m_path;
     QComboBox *m_height;
     QDoubleSpinBox *m_time;

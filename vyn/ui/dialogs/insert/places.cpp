@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -24,16 +25,6 @@ QString nameOfSlide(IPresentation *presentation, int index)
     ISlide *slide = presentation->slides()->item(index);
     const QString title = slide ? slideTitleText(slide).simplified() : QString();
     return QStringLiteral("%1. %2").arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
-}
-
-QString placeOfSlide(IPresentation *presentation, int index)
-{
-    ISlide *slide = presentation->slides()->item(index);
-    int id = 0;
-    if (!slide || FAILED(slide->getSlideId(&id)))
-        return {};
-    const QString title = slideTitleText(slide).simplified();
-    return QStringLiteral("%1,%2,%3").arg(id & int(SlideNumberMask)).arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
 }
 
 QStringList customShows(IPresentation *presentation)

@@ -9,6 +9,4 @@ void fillWithPlaces(QTreeWidget *tree, IPresentation *presentation, const LinkVa
 bool placeIn(const QTreeWidget *tree, LinkValue *value);
 /// "3. Title"
 QString nameOfSlide(IPresentation *presentation, int index);
-/// Of a slide, as links name it; null when there is no such slide.
-QString placeOfSlide(IPresentation *presentation, int index);
 QStringList customShows(IPresentation *presentation);

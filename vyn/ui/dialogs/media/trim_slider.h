@@ -15,6 +15,8 @@ public:
     qint64 value(Handle handle) const { return m_values[handle]; }
     /// Within what the other handles leave; the present place follows start and end.
     void setValue(Handle handle, qint64 value);
+    /// The one that was moved last.
+    Handle active() const { return m_active; }
     QSize sizeHint() const override;
 
 Q_SIGNALS:

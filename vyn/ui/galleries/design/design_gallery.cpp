@@ -38,6 +38,7 @@ namespace {
 
 const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesignCommand");
 const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
+const KCommandRegistration<KxNewFromTemplateCommand, KxMainWindow> newFromTemplate(u"KxNewFromTemplateCommand");
 
 class DesignItem : public KGalleryModelAbstractItem {
 public:
@@ -181,12 +182,18 @@ IMaster *KxVynDesignModel::usedAt(int index) const
     return item ? item->master : nullptr;
 }
 
+KVDesignTemplate *KxVynDesignModel::templateAt(int index) const
+{
+    const auto *item = dynamic_cast<TemplateItem *>(element(index));
+    return item ? item->source : nullptr;
+}
+
 bool KxVynDesignModel::prepareItems()
 {
     clear();
     m_pictures = {};
-    const QVector<IMaster *> used = masters();
-    if (used.isEmpty())
+    const QVector<IMaster *> used = m_offer == Templates ? QVector<IMaster *>() : masters();
+    if (used.isEmpty() && m_offer != Templates)
         return false;
     if (m_offer == All)
         addHeader(KxVynDesignCommand::tr("In This Presentation"));
@@ -201,7 +208,7 @@ bool KxVynDesignModel::prepareItems()
         if (!templates.empty())
             addHeader(title);
         for (size_t i = 0; i < templates.size(); ++i)
-            addElement(new TemplateItem(this, templates[i], int(i) << 16 | category));
+            addElement(new TemplateItem(this, templates[i], m_offer == Templates ? -1 : int(i) << 16 | category));
     };
     add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
     add(KxVynDesignCommand::tr("Designs"), KVDesignTemplatePool::Available, pool.available());
@@ -284,6 +291,27 @@ void KxVynDesignCommand::onIndexClicked(int index)
     if (source) {
         KVDesignTemplatePool::instance().AddRecent(source);
         source->release();
+    }
+}
+
+KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *parent)
+    : KGalleryCommand(host, parent)
+{
+    setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
+}
+
+QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+{
+    dataSource()->setDirty();
+    dataSource()->fetchItems();
+    return KGalleryCommand::createExtendedWidget(parent);
+}
+
+void KxNewFromTemplateCommand::onIndexClicked(int index)
+{
+    if (const KVDesignTemplate *chosen = static_cast<KxVynDesignModel *>(dataSource())->templateAt(index)) {
+        KVDesignTemplatePool::instance().AddRecent(chosen);
+        newFromFile(chosen->path());
     }
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/ui/panes/animation/effect_list.h"
 
+#include "core/app/popup/tool_tip.h"
 #include "core/app/style/style.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 
@@ -7,7 +8,6 @@
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QScrollBar>
-#include <QToolTip>
 
 #include <algorithm>
 #include <cmath>
@@ -112,7 +112,9 @@ void KxVynAnimationList::layOut()
         add({ Line::Inherited, 0, i }, height);
     for (int g = 0; g < int(m_groups.size()); ++g) {
         const auto &rows = m_groups[size_t(g)].rows;
-        if (!m_groups[size_t(g)].title.isEmpty())
+        // Effects can be dragged back to the slide's own clicks.
+        const bool isEmptyPlace = g == 0 && rows.empty() && m_groups.size() > 1;
+        if (!m_groups[size_t(g)].title.isEmpty() || isEmptyPlace)
             add({ Line::Title, g, 0 }, height);
         for (int i = 0; i < int(rows.size()); ++i) {
             const int run = rows[size_t(i)].run, first = i;
@@ -597,7 +599,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
         const auto *help = static_cast<QHelpEvent *>(event);
         const int hit = lineAt(help->pos());
         const QString tip = hit < 0 ? QString() : tipOf(m_lines[size_t(hit)], m_lines[size_t(hit)].kind == Line::Effect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart);
-        QToolTip::showText(help->globalPos(), tip, viewport());
+        KToolTip::showPlainText(help->globalPos(), tip, viewport());
         return true;
     }
     if (event->type() == QEvent::Leave && m_hovered >= 0) {

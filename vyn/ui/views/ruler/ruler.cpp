@@ -375,7 +375,7 @@ void KxVynRuler::mouseReleaseEvent(QMouseEvent *event)
             after.tabs.push_back(moved);
     }
     if (after.left != before.left || after.firstLine != before.firstLine)
-        setRulerIndents(m_pane, after.left, after.firstLine);
+        setRulerIndents(m_pane, before, after);
     else if (!(after.tabs == before.tabs) || after.defaultTab != before.defaultTab)
         setRulerTabs(m_pane, after.tabs, after.defaultTab);
     refresh();

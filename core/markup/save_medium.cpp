@@ -1,0 +1,73 @@
+#include "core/markup/save_medium.h"
+
+#include "core/base/ptr.h"
+#include "core/base/stream.h"
+#include "core/markup/package_encryption.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QStorageInfo>
+
+namespace opc {
+
+/// The toolkit forgets why a write failed as soon as the next one is tried.
+static bool isDiskFull(const QFileDevice &file)
+{
+    constexpr qint64 TooLittle = 1 << 20;
+    const QStorageInfo disk(file.fileName());
+    return disk.isValid() && disk.bytesAvailable() < TooLittle;
+}
+
+static HRESULT resultOf(const QFileDevice &file)
+{
+    switch (file.error()) {
+    case QFileDevice::NoError:
+        return S_OK;
+    case QFileDevice::ResourceError:
+        return STG_E_MEDIUMFULL;
+    case QFileDevice::OpenError:
+    case QFileDevice::PermissionsError:
+        return STG_E_ACCESSDENIED;
+    default:
+        return isDiskFull(file) ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
+    }
+}
+
+static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODevice *)> &write)
+{
+    QFile file(path);
+    // Parts of the document may still lie in a file of that name: it must not change under them.
+    if (file.size())
+        file.remove();
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate))
+        return STG_E_ACCESSDENIED;
+    const HRESULT result = write(&file);
+    file.flush();
+    if (FAILED(resultOf(file)))
+        return resultOf(file);
+    return FAILED(result) && isDiskFull(file) ? STG_E_MEDIUMFULL : result;
+}
+
+HRESULT saveTo(
+    const tagFILTERMEDIUM *medium, const QString &password, const std::function<HRESULT(QIODevice *)> &write)
+{
+    if (medium->kind == MediumFile && password.isEmpty())
+        return writeFile(QString::fromUtf16(medium->name), write);
+
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    const HRESULT result = write(&buffer);
+    if (FAILED(result))
+        return result;
+    const QByteArray bytes = password.isEmpty() ? buffer.data() : encryptPackage(buffer.data(), password);
+    if (bytes.isEmpty())
+        return E_OUTOFMEMORY;
+    if (medium->kind == MediumStream)
+        return writeToStream(medium->stream, bytes);
+    if (medium->kind != MediumFile)
+        return E_INVALIDARG;
+    return writeFile(QString::fromUtf16(medium->name),
+        [&bytes](QIODevice *device) { return device->write(bytes) == bytes.size() ? S_OK : STG_E_WRITEFAULT; });
+}
+
+}

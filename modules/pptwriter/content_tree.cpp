@@ -1,0 +1,140 @@
+#include "modules/pptwriter/content_tree.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+
+#include <algorithm>
+
+namespace ppt {
+
+constexpr VARTYPE RawBytes = VT_BYREF | 1;
+
+const ContentNode &ContentNode::child(uint32_t tag) const
+{
+    static const ContentNode none;
+    const auto known = std::find_if(children.begin(), children.end(), [tag](const ContentNode &node) { return node.tag == tag; });
+    return known == children.end() ? none : *known;
+}
+
+const ContentNode::Attribute *ContentNode::find(uint32_t id) const
+{
+    const auto known = std::find_if(m_attributes.begin(), m_attributes.end(), [id](const Attribute &a) { return a.id == id; });
+    return known == m_attributes.end() ? nullptr : &*known;
+}
+
+int ContentNode::number(uint32_t id, int missing) const
+{
+    const Attribute *known = find(id);
+    return known && known->value.vt == VT_I4 ? known->value.lVal : missing;
+}
+
+QString ContentNode::string(uint32_t id) const
+{
+    const Attribute *known = find(id);
+    return known && known->value.vt == VT_BSTR ? bstrToQString(known->value.bstrVal) : QString();
+}
+
+KVariant ContentNode::value(uint32_t id) const
+{
+    const Attribute *known = find(id);
+    return known ? known->value : KVariant();
+}
+
+QByteArray ContentNode::bytes(uint32_t id) const
+{
+    const Attribute *known = find(id);
+    return known ? known->bytes : QByteArray();
+}
+
+const ContentNode &ContentNode::list(uint32_t id) const
+{
+    static const ContentNode none;
+    const Attribute *known = find(id);
+    return known && known->list ? *known->list : none;
+}
+
+void ContentNode::forEachList(uint32_t id, const std::function<void(const ContentNode &)> &see) const
+{
+    for (const Attribute &attribute : m_attributes) {
+        if (attribute.id == id && attribute.list)
+            see(*attribute.list);
+    }
+}
+
+void ContentNode::forEachNumber(uint32_t id, const std::function<void(int)> &see) const
+{
+    for (const Attribute &attribute : m_attributes) {
+        if (attribute.id == id && attribute.value.vt == VT_I4)
+            see(attribute.value.lVal);
+    }
+}
+
+void ContentNode::read(IKAttributes *attributes)
+{
+    uint32_t id = 0;
+    const VARIANT *value = nullptr;
+    for (LONG i = 0; i < attributes->GetCount(); ++i) {
+        if (FAILED(attributes->GetAt(i, &id, &value)))
+            continue;
+        Attribute attribute { id, {}, {}, nullptr };
+        if (value->vt == RawBytes) {
+            const VARIANT *size = nullptr; // stands behind them
+            const auto *bytes = static_cast<const char *>(value->byref);
+            if (SUCCEEDED(attributes->GetAt(++i, &id, &size)))
+                attribute.bytes = QByteArray(bytes, size->lVal);
+        } else if (value->vt == VT_BYREF) {
+            attribute.list = std::make_unique<ContentNode>();
+            attribute.list->read(static_cast<IKAttributes *>(value->byref));
+        } else {
+            attribute.value = KVariant(*value);
+        }
+        m_attributes.push_back(std::move(attribute));
+    }
+}
+
+// ---- The tree ----
+
+HRESULT ContentTree::StartElement(uint32_t tag)
+{
+    ContentNode &parent = m_open.empty() ? document : *m_open.back();
+    parent.children.emplace_back(tag);
+    m_open.push_back(&parent.children.back());
+    return S_OK;
+}
+
+HRESULT ContentTree::AddAttributes(IKAttributes *attributes)
+{
+    if (m_open.empty() || !attributes)
+        return E_UNEXPECTED;
+    m_open.back()->read(attributes);
+    return S_OK;
+}
+
+HRESULT ContentTree::AddValue(const VARIANT *value)
+{
+    if (m_open.empty() || !value)
+        return E_UNEXPECTED;
+    ContentNode &node = *m_open.back();
+    if (value->vt == VT_BSTR) {
+        node.text = bstrToQString(value->bstrVal);
+    } else if (const auto picture = zbase::queryInterface<IKBlipAtom>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+        node.data = picture->source();
+        node.kind = picture->type();
+    } else if (const auto medium = zbase::queryInterface<IKExObjAtom>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
+        node.data = medium->data();
+        node.name = medium->text(MediaName);
+        node.kind = medium->mediaKind();
+    }
+    return S_OK;
+}
+
+HRESULT ContentTree::EndElement(uint32_t)
+{
+    if (m_open.empty())
+        return E_UNEXPECTED;
+    m_open.pop_back();
+    return S_OK;
+}
+
+}

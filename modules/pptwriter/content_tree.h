@@ -1,0 +1,71 @@
+#pragma once
+// A document as it was told: plain data that any thread may read.
+#include "core/base/byte_source.h"
+#include "core/base/com_object.h"
+#include "core/base/variant.h"
+#include "core/markup/content_events.h"
+
+#include <functional>
+#include <memory>
+
+namespace ppt {
+
+/// An element, or attributes inside an attribute.
+class ContentNode {
+public:
+    explicit ContentNode(uint32_t tag = 0)
+        : tag(tag)
+    {
+    }
+
+    uint32_t tag;
+    QString text; ///< its value
+    zbase::ByteSourcePtr data; ///< of a picture, film or sound
+    QString name; ///< of those
+    int kind = 0; ///< of a picture: a BlipType
+    std::vector<ContentNode> children;
+
+    /// The first child of that kind; an empty one without it.
+    const ContentNode &child(uint32_t tag) const;
+
+    bool has(uint32_t id) const { return find(id); }
+    int number(uint32_t id, int missing = 0) const;
+    QString string(uint32_t id) const;
+    KVariant value(uint32_t id) const;
+    QByteArray bytes(uint32_t id) const;
+    /// The attributes inside the first one with that id; empty ones without it.
+    const ContentNode &list(uint32_t id) const;
+    void forEachNumber(uint32_t id, const std::function<void(int)> &see) const;
+    void forEachList(uint32_t id, const std::function<void(const ContentNode &)> &see) const;
+
+    void read(IKAttributes *attributes);
+
+private:
+    struct Attribute {
+        uint32_t id;
+        KVariant value;
+        QByteArray bytes;
+        std::unique_ptr<ContentNode> list;
+    };
+    const Attribute *find(uint32_t id) const;
+
+    std::vector<Attribute> m_attributes;
+};
+
+/// Takes a document as its source tells it.
+class ContentTree final : public zbase::KUnknown<IKContentHandler> {
+public:
+    HRESULT StartElement(uint32_t tag) override;
+    HRESULT AddAttributes(IKAttributes *attributes) override;
+    HRESULT AddValue(const VARIANT *value) override;
+    HRESULT EndElement(uint32_t tag) override;
+    HRESULT StartDocument(ZVALUE) override { return S_OK; }
+    HRESULT EndDocument(BOOL) override { return S_OK; }
+
+    ContentNode document;
+
+private:
+    std::vector<ContentNode *> m_open;
+};
+
+}

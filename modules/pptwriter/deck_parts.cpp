@@ -1,0 +1,179 @@
+#include "modules/pptwriter/deck_parts.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "modules/pptreader/records.h"
+#include "modules/pptwriter/picture_records.h"
+#include "vyn/io/content/content_tags.h"
+
+#include <QUrl>
+
+namespace ppt {
+
+DeckParts::DeckParts(const ContentNode &document)
+{
+    const ContentNode &media = document.child(content::Media);
+    readPictures(media.child(content::Pictures));
+    for (const ContentNode &sound : media.child(content::MediaList).children) {
+        const QByteArray bytes = sound.kind == MediaSound && sound.data ? sound.data->read() : QByteArray();
+        const bool isKnown = bytes.startsWith("RIFF"); // old programs play nothing else
+        m_soundNumbers.push_back(isKnown ? ++m_lastSound : 0);
+        m_soundLengths.push_back(bytes.size());
+        if (!isKnown)
+            continue;
+        enum Text { Name, Ending, Number };
+        m_sounds.start(RtSound);
+        m_sounds.addText(sound.name, Name);
+        m_sounds.addText(QStringLiteral(".WAV"), Ending);
+        m_sounds.addText(QString::number(m_lastSound), Number);
+        m_sounds.add(RtSoundData, bytes);
+        m_sounds.end();
+    }
+    for (const ContentNode &link : media.child(content::Hyperlinks).children)
+        m_links.push_back(&link);
+}
+
+// ---- Pictures ----
+
+void DeckParts::readPictures(const ContentNode &pictures)
+{
+    for (const ContentNode &picture : pictures.children) {
+        const PictureRecord record = pictureRecord(picture);
+        if (record.picture.isEmpty()) {
+            m_pictureNumbers.push_back(0);
+            continue;
+        }
+        constexpr int NoTag = 0xFF, ForOthers = 4;
+        const bool isMetafile = record.kind < ForOthers;
+        Bytes about;
+        about.u8(record.kind).u8(isMetafile ? ForOthers : record.kind).bytes(record.id).u16(NoTag);
+        about.u32(uint32_t(record.picture.size())).u32(1).u32(uint32_t(m_pictures.size())).u32(0);
+        m_pictureList.push_back({ about, record.kind });
+        m_pictureNumbers.push_back(int(m_pictureList.size()));
+        m_pictures += record.picture;
+    }
+}
+
+int DeckParts::pictureNumber(int index) const
+{
+    return index >= 0 && size_t(index) < m_pictureNumbers.size() ? m_pictureNumbers[size_t(index)] : 0;
+}
+
+void DeckParts::writePictureList(RecordWriter &out) const
+{
+    constexpr int Version = 2;
+    if (m_pictureList.empty())
+        return;
+    out.start(RtPictureStore, int(m_pictureList.size()));
+    for (const Entry &entry : m_pictureList)
+        out.add(RtPictureEntry, entry.about, entry.kind, Version);
+    out.end();
+}
+
+// ---- Sounds and films ----
+
+int DeckParts::soundNumber(int index) const
+{
+    return index >= 0 && size_t(index) < m_soundNumbers.size() ? m_soundNumbers[size_t(index)] : 0;
+}
+
+void DeckParts::writeSounds(RecordWriter &out) const
+{
+    constexpr int OfDocument = 5, LastSound = 0x07E5;
+    if (m_sounds.isEmpty())
+        return;
+    out.start(RtSoundCollection, OfDocument);
+    out.add(LastSound, Bytes().i32(m_lastSound));
+    out.addRaw(m_sounds.records());
+    out.end();
+}
+
+uint32_t DeckParts::addMedium(const ContentNode &medium)
+{
+    enum Flag { Loops = 1, Rewinds = 2 };
+    const int index = medium.number(content::MediaIndex, -1), sound = soundNumber(index);
+    const QString file = medium.string(content::FilePath);
+    if (!sound && file.isEmpty())
+        return 0;
+    const int flags = (medium.number(content::MediaLoops) ? Loops : 0) | (medium.number(content::MediaRewinds) ? Rewinds : 0);
+    const bool isVideo = medium.number(content::Kind) == drawing::MediaVideoFile;
+    const auto writeAbout = [&] { m_objects.add(RtMediaAtom, Bytes().u32(++m_lastObject).u16(flags).u16(0)); };
+    if (sound) {
+        m_objects.start(RtWavAudioEmbedded);
+        writeAbout();
+        m_objects.add(RtWavAudioEmbeddedAtom, Bytes().i32(sound).i32(m_soundLengths[size_t(index)]));
+    } else {
+        m_objects.start(isVideo ? RtAviMovie : RtWavAudioLink);
+        if (isVideo)
+            m_objects.start(RtVideo);
+        writeAbout();
+        m_objects.addText(file, 0);
+        if (isVideo)
+            m_objects.end();
+    }
+    m_objects.end();
+    return m_lastObject;
+}
+
+// ---- Links ----
+
+uint32_t DeckParts::addLink(const QString &target, const QString &place, const QString &shown)
+{
+    enum Text { Shown = 0, Target = 1, Place = 3 };
+    m_objects.start(RtExHyperlink);
+    m_objects.add(RtExHyperlinkAtom, Bytes().u32(++m_lastObject));
+    for (const auto &[text, kind] : { std::pair { shown, Shown }, { target, Target }, { place, Place } }) {
+        if (!text.isEmpty())
+            m_objects.addText(text, kind);
+    }
+    m_objects.end();
+    return m_lastObject;
+}
+
+void DeckParts::writeObjects(RecordWriter &out) const
+{
+    constexpr int LastObject = 0x040A;
+    if (m_objects.isEmpty())
+        return;
+    out.start(RtExObjList);
+    out.add(LastObject, Bytes().u32(m_lastObject));
+    out.addRaw(m_objects.records());
+    out.end();
+}
+
+bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover)
+{
+    enum Kind { Nothing, Macro, Program, Jump, Hyperlink, ObjectVerb, Medium, Show };
+    enum Target { ToSlide = 7, ToAddress = 8, ToFile = 10, Nowhere = 0xFF };
+    enum Flag { Highlights = 1, StopsSound = 2, Returns = 4 };
+    constexpr int RunText = 2;
+    const int kind = action.number(content::ActionCode), index = action.number(content::ActionLink, -1);
+    const int sound = soundNumber(action.number(content::Index, -1));
+    const QString show = action.string(content::Name), run = action.string(content::ActionText);
+    uint32_t link = 0;
+    int target = Nowhere;
+    if (index >= 0 && size_t(index) < m_links.size()) {
+        const ContentNode &known = *m_links[size_t(index)];
+        const QString address = known.string(content::LinkAddress), place = known.string(content::LinkPlace);
+        link = addLink(address, place, known.string(content::LinkText));
+        const bool isFile = QUrl(address).scheme().size() < 2 || QUrl(address).isLocalFile();
+        target = address.isEmpty() ? ToSlide : isFile ? ToFile : ToAddress;
+    } else if (kind == Show && !show.isEmpty()) {
+        link = addLink({}, show, show);
+    }
+    int flags = 0;
+    for (const auto &[id, flag] : { std::pair { content::ActionAnimates, Highlights }, { content::ActionStopsSound, StopsSound }, { content::ActionReturns, Returns } })
+        flags |= action.number(id) ? flag : 0;
+    if (!kind && !sound && !flags)
+        return false;
+    out.start(RtInteractiveInfo, onHover);
+    Bytes atom;
+    atom.i32(sound).u32(link).u8(kind).u8(action.number(content::ActionVerb)).u8(action.number(content::ActionJump));
+    out.add(RtInteractiveInfoAtom, atom.u8(flags).u8(target).zeros(3));
+    if (!run.isEmpty())
+        out.addText(run, RunText);
+    out.end();
+    return true;
+}
+
+}

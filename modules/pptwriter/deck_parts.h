@@ -1,0 +1,46 @@
+#pragma once
+// What the pages of a binary presentation refer to by number: links, sounds, films, pictures.
+#include "modules/pptwriter/text_records.h"
+
+#include <QStringList>
+
+namespace ppt {
+
+class DeckParts : public ActionRecords {
+public:
+    explicit DeckParts(const ContentNode &document);
+
+    /// By its place in the document's list; 0 when it can't be shown.
+    int pictureNumber(int index) const;
+    /// 0: the file can't hold it.
+    int soundNumber(int index) const;
+    bool write(RecordWriter &out, const ContentNode &action, bool onHover) override;
+    /// The number by which a shape names the film or sound that it plays; 0 when the file can't hold it.
+    uint32_t addMedium(const ContentNode &medium);
+
+    /// What the document's record says of them.
+    void writeObjects(RecordWriter &out) const;
+    void writeSounds(RecordWriter &out) const;
+    void writePictureList(RecordWriter &out) const;
+    /// Their bytes, which lie in a stream of their own.
+    QByteArray pictures() const { return m_pictures; }
+
+private:
+    struct Entry {
+        QByteArray about; ///< for the list
+        int kind = 0;
+    };
+    void readPictures(const ContentNode &pictures);
+    uint32_t addLink(const QString &target, const QString &place, const QString &shown);
+
+    QByteArray m_pictures;
+    std::vector<Entry> m_pictureList;
+    std::vector<int> m_pictureNumbers;
+    RecordWriter m_objects, m_sounds;
+    std::vector<int> m_soundNumbers, m_soundLengths;
+    std::vector<const ContentNode *> m_links;
+    uint32_t m_lastObject = 0;
+    int m_lastSound = 0;
+};
+
+}

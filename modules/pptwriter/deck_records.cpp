@@ -1,0 +1,426 @@
+#include "modules/pptwriter/deck_records.h"
+
+#include "core/base/compound_file.h"
+#include "modules/pptwriter/timing_records.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/io/content/content_tags.h"
+#include "vyn/model/records/slide_show_settings.h"
+
+#include <QDateTime>
+
+namespace ppt {
+
+namespace {
+
+constexpr double kTwipsPerUnit = 2.5;
+constexpr uint32_t kSlideNumber = 0xFFFFFF, kFirstMasterId = 0x80000000;
+
+/// All that pages follow of their master.
+enum PageFlag { MasterShapes = 1, MasterColors = 2, MasterBackground = 4 };
+
+enum RecordText { PageName = 3, DesignName = 2 };
+
+void writeColors(RecordWriter &out, const ContentNode &page, int instance)
+{
+    Bytes colors;
+    for (uint32_t i = 0; i < 8; ++i) {
+        const int rgb = page.list(content::ColorScheme).number(content::SchemeColor0 + i);
+        colors.u8(rgb >> 16).u8(rgb >> 8).u8(rgb).u8(0);
+    }
+    out.add(RtColorScheme, colors, instance);
+}
+
+/// What newer programs read in place of the records.
+void writeKept(RecordWriter &out, const ContentNode &page, uint32_t tag, int type)
+{
+    for (const ContentNode &kept : page.children) {
+        if (kept.tag == tag)
+            out.add(type, kept.bytes(content::Bytes), kept.number(content::PartNumber));
+    }
+}
+
+}
+
+DeckRecords::DeckRecords(const ContentNode &document)
+    : m_document(document.child(content::Document))
+    , m_settings(m_document.child(content::DocumentPart))
+    , m_parts(m_document)
+{
+}
+
+/// The document itself is written last and has the first number.
+uint32_t DeckRecords::addObject(const QByteArray &record)
+{
+    constexpr uint32_t FirstAfterDocument = 2;
+    m_offsets.push_back(uint32_t(m_stream.size()));
+    m_stream += record;
+    return uint32_t(m_offsets.size()) - 1 + FirstAfterDocument;
+}
+
+// ---- Pages ----
+
+void DeckRecords::writePageStart(RecordWriter &out, const ContentNode &page, int layout, uint32_t master, uint32_t notes, int flags)
+{
+    constexpr int Version = 2, MostPlaceholders = 8;
+    Bytes atom, placeholders;
+    for (const ContentNode &shape : page.child(content::Drawing).child(content::ShapeList).children) {
+        if (shape.has(content::PlaceholderCode) && placeholders.size() < MostPlaceholders)
+            placeholders.u8(shape.number(content::PlaceholderCode));
+    }
+    placeholders.zeros(MostPlaceholders - placeholders.size());
+    out.add(RtSlideAtom, atom.i32(layout).bytes(placeholders).u32(master).u32(notes).u16(flags).u16(0), 0, Version);
+}
+
+void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const DrawingRecords &drawing)
+{
+    constexpr int OfPage = 1;
+    writeColors(out, page, OfPage);
+    if (page.has(content::Name))
+        out.addText(page.string(content::Name), PageName);
+    writeTags(out, page, { { "___PPT10", comments(page) + timingRecords(page, drawing.numbers(), m_parts) } });
+}
+
+DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
+{
+    constexpr int TitleAndText = 1, OfDesign = 6;
+    Page page;
+    page.id = kFirstMasterId + uint32_t(m_masters.size());
+    m_masterIds.insert(master.number(content::PageId), page.id);
+    RecordWriter out;
+    out.start(RtMainMaster);
+    writePageStart(out, master, TitleAndText, 0, 0, 0);
+    writeColors(out, master, OfDesign);
+    writeTextStyles(out, master.child(content::TextStyles));
+    writeKept(out, master, content::KeptTextStyles, RtLaterTextStyles);
+    writeTransition(out, master);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfMaster);
+    drawing.write(out, master.child(content::Drawing));
+    writePageEnd(out, master, drawing);
+    const bool isMain = master.number(content::IsMainMaster);
+    out.add(isMain ? RtMasterNumber : RtMergedMasterNumber, Bytes().i32(master.number(content::MasterNumber)));
+    writeKept(out, master, content::KeptTheme, RtLaterTheme);
+    writeKept(out, master, content::KeptColorMapping, RtLaterColorMap);
+    writeKept(out, master, content::KeptLayout, RtLaterLayout);
+    out.end();
+    page.object = addObject(out.records());
+    return page;
+}
+
+uint32_t DeckRecords::writeNotesMaster(const ContentNode &master)
+{
+    constexpr int Version = 1;
+    if (!master.tag)
+        return 0;
+    RecordWriter out;
+    out.start(RtNotes);
+    out.add(RtNotesAtom, Bytes().u32(0).u16(0).u16(0), 0, Version);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfNotes);
+    drawing.write(out, master.child(content::Drawing));
+    writePageEnd(out, master, drawing);
+    writeKept(out, master, content::KeptTheme, RtLaterTheme);
+    writeKept(out, master, content::KeptColorMapping, RtLaterColorMap);
+    writeKept(out, master, content::KeptTextStyles, RtLaterNotesStyles);
+    out.end();
+    return addObject(out.records());
+}
+
+DeckRecords::Page DeckRecords::writeSlide(const ContentNode &slide)
+{
+    const ContentNode &notes = slide.child(content::NotesPage);
+    Page page;
+    page.id = uint32_t(slide.number(content::PageId)) & kSlideNumber;
+    int flags = 0;
+    for (const auto &[id, flag] : { std::pair { content::FollowsMasterShapes, MasterShapes }, { content::FollowsMasterColors, MasterColors },
+             { content::FollowsMasterBackground, MasterBackground } })
+        flags |= slide.number(id) ? flag : 0;
+    RecordWriter out;
+    out.start(RtSlide);
+    writePageStart(out, slide, slide.number(content::LayoutKind), m_masterIds.value(slide.number(content::FollowedPage)),
+        notes.tag ? page.id : 0, flags);
+    writeTransition(out, slide);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfSlide);
+    drawing.write(out, slide.child(content::Drawing));
+    writePageEnd(out, slide, drawing);
+    out.add(RtLaterLayoutNumber, Bytes().i32(slide.number(content::MasterNumber)).i32(slide.number(content::LayoutNumber)));
+    writeKept(out, slide, content::KeptColorMapping, RtLaterColorMap);
+    out.end();
+    page.object = addObject(out.records());
+    if (notes.tag)
+        writeNotes(notes, page, page.id);
+    return page;
+}
+
+void DeckRecords::writeNotes(const ContentNode &notes, const Page &slide, uint32_t id)
+{
+    constexpr int Version = 1;
+    RecordWriter out;
+    out.start(RtNotes);
+    out.add(RtNotesAtom, Bytes().u32(slide.id).u16(MasterShapes | MasterColors | MasterBackground).u16(0), 0, Version);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfNotes);
+    drawing.write(out, notes.child(content::Drawing));
+    writePageEnd(out, notes, drawing);
+    out.end();
+    m_notes.push_back({ id, addObject(out.records()) });
+}
+
+void DeckRecords::writePages(IBreakIO *work)
+{
+    const ContentNode &pages = m_document.child(content::SlidesPart);
+    const auto isCancelled = [work] { return work && work->IsCancelled(); };
+    for (const ContentNode &master : pages.child(content::Masters).children)
+        m_masters.push_back(writeMaster(master));
+    m_notesMaster = writeNotesMaster(pages.child(content::NotesMaster));
+    const std::vector<ContentNode> &slides = pages.child(content::Slides).children;
+    for (size_t i = 0; i < slides.size() && !isCancelled(); ++i) {
+        m_slides.push_back(writeSlide(slides[i]));
+        if (work)
+            work->SetProgressPercent((i + 1) * 90 / slides.size());
+    }
+}
+
+QByteArray DeckRecords::comments(const ContentNode &page) const
+{
+    enum Text { Author, Words, Initials };
+    RecordWriter out;
+    page.list(content::Comments).forEachList(content::Comment, [&out](const ContentNode &comment) {
+        const QDateTime time = QDateTime::fromString(comment.string(content::CommentDate), Qt::ISODateWithMs);
+        const QDate date = time.date();
+        const QTime clock = time.time();
+        out.start(RtComment);
+        out.addText(comment.string(content::CommentAuthor), Author);
+        out.addText(comment.string(content::CommentText), Words);
+        out.addText(comment.string(content::CommentInitials), Initials);
+        Bytes atom;
+        atom.i32(comment.number(content::CommentNumber)).u16(date.year()).u16(date.month()).u16(date.dayOfWeek() % 7).u16(date.day());
+        atom.u16(clock.hour()).u16(clock.minute()).u16(clock.second()).u16(clock.msec());
+        out.add(RtCommentAtom, atom.i32(comment.number(content::CommentX)).i32(comment.number(content::CommentY)));
+        out.end();
+    });
+    return out.records();
+}
+
+/// Effects of today by family and direction; those that old programs don't know fade.
+static std::pair<int, int> oldTransition(int effect)
+{
+    constexpr struct {
+        int first, count, family, direction = 0;
+    } later[] = { { 0xF05, 1, 27 }, { 0xF06, 1, 17 }, { 0xF07, 2, 21 }, { 0xF09, 1, 23 }, { 0xF0A, 1, 22 }, { 0xF0B, 1, 18 },
+        { 0xF0C, 1, 20, 3 }, { 0xF0D, 1, 20, 0 }, { 0xF0E, 1, 20, 2 }, { 0xF0F, 1, 20, 1 }, { 0xF10, 1, 19 }, { 0xF11, 4, 26, 1 },
+        { 0xF15, 1, 26, 8 } };
+    constexpr int FirstOfLater = 0xF00, Last = 0xF15, Fade = 0xF09;
+    if (effect < FirstOfLater)
+        return { std::max(0, (effect >> 8) - 1), std::max(0, (effect & 0xFF) - 1) };
+    for (const auto &known : later) {
+        const int place = (effect > Last ? Fade : effect) - known.first;
+        if (place >= 0 && place < known.count)
+            return { known.family, known.direction + place };
+    }
+    return { 0, 0 };
+}
+
+void DeckRecords::writeTransition(RecordWriter &out, const ContentNode &page) const
+{
+    enum Flag { OnClick = 1, Hidden = 4, HasSound = 0x10, LoopsSound = 0x40, StopsSound = 0x100, ByTime = 0x400 };
+    const ContentNode &transition = page.list(content::TransitionList);
+    const int sound = m_parts.soundNumber(transition.number(content::TransitionSound, -1));
+    const auto [family, direction] = oldTransition(transition.number(content::TransitionEffect));
+    int flags = sound ? HasSound : 0;
+    flags |= transition.number(content::AdvancesOnClick, true) ? OnClick : 0;
+    flags |= transition.has(content::AdvanceTime) ? ByTime : 0;
+    flags |= transition.number(content::SoundLoops) ? LoopsSound : 0;
+    flags |= transition.number(content::SoundKind) == SlideSound::StopsPrevious ? StopsSound : 0;
+    flags |= page.number(content::IsHidden) ? Hidden : 0;
+    Bytes atom;
+    atom.i32(transition.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
+    out.add(RtSlideShowInfo, atom.u8(std::max(0, transition.number(content::TransitionSpeed, 3) - 1)).zeros(3));
+}
+
+// ---- The document ----
+
+void DeckRecords::writeSizes(RecordWriter &out) const
+{
+    constexpr int Version = 1, CustomSize = 6;
+    const ContentNode &setup = m_settings.child(content::PageSetup);
+    const auto units = [&setup](uint32_t id, int missing) { return qRound(setup.number(id, missing) / kTwipsPerUnit); };
+    Bytes atom;
+    atom.i32(units(content::Width, 14400)).i32(units(content::Height, 10800));
+    atom.i32(units(content::NotesWidth, 10800)).i32(units(content::NotesHeight, 14400)).i32(1).i32(2).u32(m_notesMaster).u32(0);
+    atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(CustomSize).u8(false).u8(false).u8(false).u8(true);
+    out.add(RtDocumentAtom, atom, 0, Version);
+}
+
+void DeckRecords::writeTextSettings(RecordWriter &out) const
+{
+    enum { LineBreaks = 0x0FC8, LineBreaksAtom = 0x0FD2, OwnRules = 2 };
+    constexpr int NameSize = 32, ForLineBreaks = 2;
+    out.start(RtEnvironment);
+    if (const ContentNode &breaks = m_settings.child(content::LineBreaks); breaks.tag) {
+        out.start(LineBreaks, ForLineBreaks);
+        out.add(LineBreaksAtom, Bytes().u32(OwnRules), 3);
+        out.addText(breaks.string(content::NoBreakBefore), 0);
+        out.addText(breaks.string(content::NoBreakAfter), 1);
+        out.end();
+    }
+    out.start(RtFontCollection);
+    for (const ContentNode &font : m_document.child(content::Fonts).children) {
+        const QString name = font.string(content::Name).left(NameSize - 1);
+        constexpr int Scalable = 4;
+        Bytes entry;
+        entry.text(name).zeros((NameSize - name.size()) * 2).u8(font.number(content::FontCharSet)).u8(0).u8(Scalable);
+        out.add(RtFont, entry.u8(font.number(content::FontPitch)), font.number(content::Index));
+    }
+    out.end();
+    writeTextStyles(out, m_settings.child(content::TextStyles));
+    out.end();
+}
+
+void DeckRecords::writePageList(RecordWriter &out, int kind, const std::vector<Page> &pages) const
+{
+    if (pages.empty())
+        return;
+    out.start(RtSlideList, kind);
+    for (const Page &page : pages)
+        out.add(RtSlidePersistAtom, Bytes().u32(page.object).u32(0).i32(0).u32(page.id).u32(0));
+    out.end();
+}
+
+void DeckRecords::writeShowSettings(RecordWriter &out) const
+{
+    enum Flag { ByTime = 1, WithoutAnimation = 2, SomeSlides = 4, NamedShow = 8, InWindow = 0x10, Kiosk = 0x20, WithoutNarration = 0x40, Loops = 0x80 };
+    constexpr int Version = 1, NameSize = 32;
+    constexpr uint32_t Plain = 0xFE000000;
+    using Settings = ISlideShowSettings;
+    const ContentNode &show = m_settings.child(content::ShowSettings);
+    if (!show.tag)
+        return;
+    int flags = 0;
+    const auto flag = [&flags](bool isOn, int bit) { flags |= isOn ? bit : 0; };
+    flag(show.number(content::AdvanceMode) == Settings::AdvanceOnTime, ByTime);
+    flag(!show.number(content::ShowWithAnimation, true), WithoutAnimation);
+    flag(show.number(content::RangeKind) == Settings::ShowRange, SomeSlides);
+    flag(show.number(content::RangeKind) == Settings::ShowNamed, NamedShow);
+    flag(show.number(content::ShowType) == Settings::ShowInWindow, InWindow);
+    flag(show.number(content::ShowType) == Settings::ShowAtKiosk, Kiosk);
+    flag(show.number(content::ShowWithoutNarration), WithoutNarration);
+    flag(show.number(content::ShowLoops), Loops);
+    const auto pen = uint32_t(show.number(content::PenColor, 0xFF0000));
+    const QString name = show.string(content::Name).left(NameSize - 1);
+    Bytes atom;
+    atom.u32(Plain | (pen & 0xFF) << 16 | (pen & 0xFF00) | (pen >> 16 & 0xFF)).i32(0);
+    atom.u16(show.number(content::RangeFirst)).u16(show.number(content::RangeLast));
+    out.add(RtShowSettings, atom.text(name).zeros((NameSize - name.size()) * 2).u16(flags).u16(0), 0, Version);
+}
+
+void DeckRecords::writeNamedShows(RecordWriter &out) const
+{
+    int count = 0;
+    const ContentNode &shows = m_settings.child(content::ShowSettings).list(content::CustomShows);
+    shows.forEachList(content::CustomShow, [&](const ContentNode &show) {
+        if (!count++)
+            out.start(RtNamedShows);
+        out.start(RtNamedShow);
+        out.addText(show.string(content::Name), 0);
+        Bytes slides;
+        show.forEachNumber(content::ShowSlide, [&slides](int id) { slides.i32(id); });
+        out.add(RtNamedShowSlides, slides);
+        out.end();
+    });
+    if (count)
+        out.end();
+}
+
+QByteArray DeckRecords::documentRecord()
+{
+    enum { AllShapes = 0xF006, End = 0x03EA, OfSlides = 3, OfNotes = 4 };
+    enum List { Slides = 0, Masters = 1, Notes = 2 };
+    RecordWriter out;
+    out.start(RtDocument);
+    writeSizes(out);
+    m_parts.writeObjects(out);
+    writeTextSettings(out);
+    m_parts.writeSounds(out);
+    out.start(RtDrawingGroup);
+    out.start(RtArtGroup);
+    out.add(AllShapes, m_numbers.table(m_drawings));
+    m_parts.writePictureList(out);
+    out.end();
+    out.end();
+    writePageList(out, Masters, m_masters);
+    RecordWriter tags;
+    writeTags(tags, m_settings);
+    if (!tags.isEmpty()) {
+        out.start(RtList);
+        out.addRaw(tags.records());
+        out.end();
+    }
+    // Pages have shapes for what they show of date, number and footer.
+    for (const int kind : { OfSlides, OfNotes }) {
+        out.start(RtHeadersFooters, kind);
+        out.add(RtHeadersFootersAtom, Bytes().u32(0));
+        out.end();
+    }
+    writePageList(out, Slides, m_slides);
+    writePageList(out, Notes, m_notes);
+    writeShowSettings(out);
+    writeNamedShows(out);
+    writeKept(out, m_document, content::TableStyles, RtLaterTableStyles);
+    out.add(End, {});
+    out.end();
+    return out.records();
+}
+
+static QByteArray directoryOf(const std::vector<uint32_t> &offsets)
+{
+    constexpr size_t MostInRow = 4095;
+    Bytes directory;
+    for (size_t start = 0; start < offsets.size(); start += MostInRow) {
+        const size_t count = std::min(MostInRow, offsets.size() - start);
+        directory.u32(uint32_t(count) << 20 | uint32_t(start + 1));
+        for (size_t i = start; i < start + count; ++i)
+            directory.u32(offsets[i]);
+    }
+    return directory;
+}
+
+void addStream(StorageEntry &file, const char *name, const QByteArray &bytes)
+{
+    auto entry = std::make_shared<StorageEntry>();
+    entry->name = QLatin1String(name);
+    entry->data = shareBlock(gblFromBytes(bytes));
+    file.insert(entry);
+}
+
+QByteArray DeckRecords::file(IBreakIO *work)
+{
+    constexpr CLSID Presentation { 0x64818D10, 0x4F9B, 0x11CF, { 0x86, 0xEA, 0x00, 0xAA, 0x00, 0xB9, 0x29, 0xE8 } };
+    constexpr uint32_t Open = 0xE391C05F;
+    constexpr int UserSize = 0x14, FileVersion = 0x03F4, Major = 3, LastView = 1;
+    writePages(work);
+    if (work && work->IsCancelled())
+        return {};
+    const uint32_t document = uint32_t(m_stream.size());
+    m_stream += documentRecord();
+    m_offsets.insert(m_offsets.begin(), document);
+    const uint32_t directory = uint32_t(m_stream.size());
+    RecordWriter end;
+    end.add(RtPersistDirectory, directoryOf(m_offsets));
+    const uint32_t edit = directory + uint32_t(end.size());
+    Bytes atom;
+    atom.u32(m_slides.empty() ? 0 : m_slides.front().id).u16(0).u8(0).u8(Major).u32(0).u32(directory).u32(1);
+    end.add(RtUserEdit, atom.u32(uint32_t(m_offsets.size()) + 1).u16(LastView).u16(0));
+    m_stream += end.records();
+    RecordWriter user;
+    user.add(RtCurrentUser, Bytes().u32(UserSize).u32(Open).u32(edit).u16(0).u16(FileVersion).u8(Major).u8(0).u16(0).u32(8));
+
+    StorageEntry root;
+    root.isStorage = true;
+    root.classId = Presentation;
+    addStream(root, "Current User", user.records());
+    addStream(root, "PowerPoint Document", m_stream);
+    if (!m_parts.pictures().isEmpty())
+        addStream(root, "Pictures", m_parts.pictures());
+    addSummary(root, m_document.child(content::Properties));
+    return writeCompoundFile(root);
+}
+
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include "modules/pptwriter/drawing_records.h"
+
+struct IBreakIO;
+struct StorageEntry;
+
+namespace ppt {
+
+/// Makes a binary presentation out of a document that was told. On any thread.
+class DeckRecords {
+public:
+    explicit DeckRecords(const ContentNode &document);
+
+    /// An empty answer when the work was cancelled.
+    QByteArray file(IBreakIO *work);
+
+private:
+    struct Page {
+        uint32_t id = 0; ///< by which pages know each other
+        uint32_t object = 0; ///< by which the file finds it
+    };
+    uint32_t addObject(const QByteArray &record);
+    void writePages(IBreakIO *work);
+    Page writeMaster(const ContentNode &master);
+    uint32_t writeNotesMaster(const ContentNode &master);
+    Page writeSlide(const ContentNode &slide);
+    void writeNotes(const ContentNode &notes, const Page &slide, uint32_t id);
+    void writePageStart(RecordWriter &out, const ContentNode &page, int layout, uint32_t master, uint32_t notes, int flags);
+    void writePageEnd(RecordWriter &out, const ContentNode &page, const DrawingRecords &drawing);
+    QByteArray comments(const ContentNode &page) const;
+    void writeTransition(RecordWriter &out, const ContentNode &page) const;
+
+    QByteArray documentRecord();
+    void writeSizes(RecordWriter &out) const;
+    void writeTextSettings(RecordWriter &out) const;
+    void writePageList(RecordWriter &out, int kind, const std::vector<Page> &pages) const;
+    void writeShowSettings(RecordWriter &out) const;
+    void writeNamedShows(RecordWriter &out) const;
+
+    const ContentNode &m_document, &m_settings;
+    DeckParts m_parts;
+    ShapeNumbers m_numbers;
+    QByteArray m_stream;
+    std::vector<uint32_t> m_offsets; ///< of objects, from 2 on; the first one is the document
+    std::vector<Page> m_masters, m_slides, m_notes;
+    QHash<int, uint32_t> m_masterIds; ///< by those of the presentation
+    uint32_t m_notesMaster = 0;
+    int m_drawings = 0;
+};
+
+void addStream(StorageEntry &file, const char *name, const QByteArray &bytes);
+/// Title, author and the like, as all old documents have them.
+void addSummary(StorageEntry &file, const ContentNode &properties);
+
+}

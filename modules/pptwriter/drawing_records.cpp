@@ -1,0 +1,330 @@
+#include "modules/pptwriter/drawing_records.h"
+
+#include "core/drawing/shape_prop_table.h"
+#include "core/drawing/shape_types.h"
+#include "modules/pptreader/shape_digest.h"
+#include "vyn/io/content/content_tags.h"
+
+#include <cmath>
+
+using namespace drawing;
+
+namespace ppt {
+
+namespace {
+
+constexpr double kEmuPerUnit = 914400.0 / 576;
+
+enum ShapeFlags : uint32_t {
+    IsGroup = 1, InGroup = 2, IsPage = 4, FlipsAcross = 0x40, FlipsDown = 0x80, Connects = 0x100, HasPlace = 0x200, IsBackground = 0x400,
+    HasType = 0x800
+};
+
+/// Without the header, for records that are written at once.
+QByteArray contentsOf(const RecordWriter &record)
+{
+    constexpr int HeaderSize = 8;
+    return record.records().mid(HeaderSize);
+}
+
+/// Groups count in lengths of their own, which may be anything.
+QRectF placeOf(const ContentNode &anchor, bool isInGroup)
+{
+    const auto at = [&](uint32_t id) { return anchor.number(id) / (isInGroup ? 1 : kEmuPerUnit); };
+    return { at(content::AnchorLeft), at(content::AnchorTop), at(content::AnchorWidth), at(content::AnchorHeight) };
+}
+
+void writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup)
+{
+    // Shapes that lie on their side have the place that they cover.
+    const double angle = std::fmod(std::abs(degrees), 180);
+    if (angle >= 45 && angle < 135) {
+        const QPointF center = place.center();
+        place.setSize(place.size().transposed());
+        place.moveCenter(center);
+    }
+    const int left = qRound(place.left()), top = qRound(place.top()), right = qRound(place.right()), bottom = qRound(place.bottom());
+    const auto isSmall = [](int value) { return value == int16_t(value); };
+    if (isInGroup)
+        out.add(RtChildAnchor, Bytes().i32(left).i32(top).i32(right).i32(bottom));
+    else if (isSmall(left) && isSmall(top) && isSmall(right) && isSmall(bottom))
+        out.add(RtAnchor, Bytes().u16(top).u16(left).u16(right).u16(bottom));
+    else
+        out.add(RtAnchor, Bytes().i32(top).i32(left).i32(right).i32(bottom));
+}
+
+uint32_t flagsOf(const ContentNode &shape)
+{
+    const int known = shape.number(content::ShapeFlags);
+    uint32_t flags = HasPlace;
+    for (const auto &[bit, flag] : { std::pair { content::FlippedAcross, FlipsAcross }, { content::FlippedDown, FlipsDown }, { content::IsConnector, Connects } })
+        flags |= known & bit ? uint32_t(flag) : 0;
+    return flags;
+}
+
+}
+
+// ---- Numbers ----
+
+uint32_t ShapeNumbers::next(int page)
+{
+    constexpr uint32_t BlockSize = 1024;
+    ++m_count;
+    auto block = std::find_if(m_blocks.rbegin(), m_blocks.rend(), [page](const Block &b) { return b.page == page; });
+    if (block == m_blocks.rend() || block->used == BlockSize) {
+        m_blocks.push_back({ page, 0 });
+        block = m_blocks.rbegin();
+    }
+    const auto number = uint32_t(m_blocks.rend() - block) * BlockSize + block->used++;
+    m_last = std::max(m_last, number);
+    return number;
+}
+
+QByteArray ShapeNumbers::table(int pages) const
+{
+    Bytes table;
+    table.u32(m_last + 1).u32(uint32_t(m_blocks.size() + 1)).u32(m_count).i32(pages);
+    for (const Block &block : m_blocks)
+        table.i32(block.page).u32(block.used);
+    return table;
+}
+
+// ---- Pages ----
+
+DrawingRecords::DrawingRecords(DeckParts &parts, ShapeNumbers &numbers, int page, Kind kind)
+    : m_parts(parts)
+    , m_numbers(numbers)
+    , m_page(page)
+    , m_kind(kind)
+{
+}
+
+uint32_t DrawingRecords::newShape(RecordWriter &out, int type, uint32_t flags)
+{
+    constexpr int Version = 2;
+    m_last = m_numbers.next(m_page);
+    ++m_shapes;
+    out.add(RtShapeAtom, Bytes().u32(m_last).u32(flags | (type ? uint32_t(HasType) : 0)), type, Version);
+    return m_last;
+}
+
+void DrawingRecords::write(RecordWriter &out, const ContentNode &drawing)
+{
+    constexpr int AboutPage = 0xF008, SpaceVersion = 1, Rectangle = 1;
+    RecordWriter shapes;
+    shapes.start(RtShapeGroup);
+    shapes.start(RtShape);
+    shapes.add(RtGroupSpace, Bytes().zeros(16), 0, SpaceVersion);
+    newShape(shapes, 0, IsGroup | IsPage);
+    shapes.end();
+    for (const ContentNode &shape : drawing.child(content::ShapeList).children)
+        writeShape(shapes, shape, false);
+    shapes.end();
+    shapes.start(RtShape);
+    newShape(shapes, Rectangle, IsBackground);
+    formatsOf(drawing.child(content::Background)).write(shapes);
+    shapes.add(RtClientData, {}, 0, 0xF);
+    shapes.end();
+
+    out.start(RtDrawing);
+    out.start(RtPage);
+    out.add(AboutPage, Bytes().u32(m_shapes).u32(m_last), m_page);
+    out.addRaw(shapes.records());
+    out.end();
+    out.end();
+}
+
+PictureNumbers DrawingRecords::pictures() const
+{
+    return [this](int index) { return m_parts.pictureNumber(index); };
+}
+
+ShapeFormats DrawingRecords::formatsOf(const ContentNode &shape) const
+{
+    enum { IsHidden = 0x2 };
+    ShapeFormats formats;
+    addFormats(formats, shape.list(content::Formats), pictures());
+    addFormats(formats, shape, pictures()); // pictures are cut there
+    addPath(formats, shape);
+    if (const int picture = shape.has(content::PictureNumber) ? m_parts.pictureNumber(shape.number(content::PictureNumber)) : 0)
+        formats.set(PictureNumber, picture);
+    if (const int rotation = shape.number(content::Rotation)) {
+        // The old format turns first and mirrors then.
+        const int flips = shape.number(content::ShapeFlags) & (content::FlippedAcross | content::FlippedDown);
+        formats.set(Rotation, flips && flips != (content::FlippedAcross | content::FlippedDown) ? -rotation : rotation);
+    }
+    for (const auto &[id, option] : { std::pair { content::ShapeName, int(ShapeName) }, { content::ShapeDescription, int(ShapeDescription) } }) {
+        if (shape.has(id))
+            formats.setText(option, shape.string(id));
+    }
+    if (shape.number(content::ShapeFlags) & content::Hidden)
+        formats.turn(ShapeSwitches, IsHidden, true);
+    return formats;
+}
+
+// ---- Shapes ----
+
+void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, bool isInGroup)
+{
+    const int kind = shape.number(content::ShapeFlags);
+    if (kind & content::IsTable)
+        return writeTable(out, shape, isInGroup);
+    if (kind & content::IsGroup)
+        return writeGroup(out, shape, isInGroup);
+    const int type = shape.number(content::ShapeType);
+    const QByteArray kept = shape.bytes(content::KeptShape);
+    ShapeFormats formats = formatsOf(shape);
+    RecordWriter plain;
+    formats.write(plain); // what old programs see of it
+    TextRecords text;
+    if (const ContentNode &own = shape.child(content::Text); own.tag)
+        text = textRecords(own, m_parts);
+    if (!kept.isEmpty())
+        formats.setData(KeptPackage, kept);
+
+    out.start(RtShape);
+    const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0));
+    m_known.insert(shape.number(content::ShapeId), number);
+    formats.write(out);
+    writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
+    writeClientData(out, shape, text.numberings,
+        !kept.isEmpty() ? shapeDigest(type, contentsOf(plain), text.text.records()) : QByteArray());
+    if (!text.text.isEmpty()) {
+        out.start(RtTextBox);
+        out.addRaw(text.text.records());
+        out.end();
+    }
+    out.end();
+}
+
+void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup)
+{
+    constexpr int SpaceVersion = 1;
+    const QRectF space = placeOf(group.list(content::ChildSpace), true);
+    out.start(RtShapeGroup);
+    out.start(RtShape);
+    out.add(RtGroupSpace, Bytes().i32(space.left()).i32(space.top()).i32(space.right()).i32(space.bottom()), 0, SpaceVersion);
+    const uint32_t number = newShape(out, 0, flagsOf(group) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
+    m_known.insert(group.number(content::ShapeId), number);
+    formatsOf(group).write(out);
+    writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
+    writeClientData(out, group, {});
+    out.end();
+    for (const ContentNode &member : group.children)
+        writeShape(out, member, true);
+    out.end();
+}
+
+/// Old programs see cells and lines in a group.
+void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup)
+{
+    constexpr int SpaceVersion = 1, IsTable = 1;
+    const QRectF place = placeOf(table.list(content::Anchor), isInGroup);
+    ShapeFormats formats = formatsOf(table);
+    formats.set(TableSwitches, IsTable);
+    formats.setData(KeptPackage, table.bytes(content::KeptShape));
+
+    out.start(RtShapeGroup);
+    out.start(RtShape);
+    out.add(RtGroupSpace, Bytes().i32(place.left()).i32(place.top()).i32(place.right()).i32(place.bottom()), 0, SpaceVersion);
+    const uint32_t number = newShape(out, 0, flagsOf(table) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
+    m_known.insert(table.number(content::ShapeId), number);
+    RecordWriter parts;
+    for (const ContentNode &part : table.child(content::Table).children)
+        writeTablePart(parts, part, isInGroup);
+    formats.write(out);
+    writeAnchor(out, place, 0, isInGroup);
+    writeClientData(out, table, {}, shapeDigest(0, {}, parts.records()));
+    out.end();
+    out.addRaw(parts.records());
+    out.end();
+}
+
+void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup)
+{
+    constexpr int Rectangle = 1;
+    const bool isLine = part.tag == content::TableLine;
+    TextRecords text;
+    if (const ContentNode &own = part.child(content::Text); own.tag)
+        text = textRecords(own, m_parts);
+    ShapeFormats formats = formatsOf(part);
+    if (!isLine)
+        formats.turn(LineSwitches, 0x8, false);
+    out.start(RtShape);
+    newShape(out, isLine ? int(OldLine) : Rectangle, InGroup | HasPlace);
+    formats.write(out);
+    writeAnchor(out, placeOf(part.list(content::Anchor), isInGroup), 0, true);
+    writeClientData(out, part, text.numberings);
+    if (!text.text.isEmpty()) {
+        out.start(RtTextBox);
+        out.addRaw(text.text.records());
+        out.end();
+    }
+    out.end();
+}
+
+// ---- What the program adds to shapes ----
+
+void DrawingRecords::writePlaceholder(RecordWriter &out, const ContentNode &shape)
+{
+    enum { FirstFooter = 7, LastFooter = 10 };
+    if (!shape.has(content::PlaceholderCode))
+        return;
+    const int code = shape.number(content::PlaceholderCode);
+    // Slides have footers by a switch; a shape of its own is for later programs.
+    if (m_kind == OfSlide && code >= FirstFooter && code <= LastFooter)
+        out.add(RtLaterFooter, Bytes().u8(code));
+    else
+        out.add(RtPlaceholder, Bytes().i32(m_placeholders++).u8(code).u8(shape.number(content::PlaceholderSize)).u16(0));
+    if (shape.has(content::MasterShape))
+        out.add(RtLaterShapeId, Bytes().i32(shape.number(content::MasterShape)));
+}
+
+void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape, const QByteArray &numberings, const QByteArray &digest)
+{
+    RecordWriter data;
+    if (const uint32_t medium = shape.has(content::MediaDescription) ? m_parts.addMedium(shape.list(content::MediaDescription)) : 0)
+        data.add(RtExObjRef, Bytes().u32(medium));
+    const ContentNode &actions = shape.list(content::ActionList);
+    for (const bool onHover : { false, true }) {
+        if (const uint32_t id = onHover ? content::ActionOnHover : content::ActionOnClick; actions.has(id))
+            m_parts.write(data, actions.list(id), onHover);
+    }
+    writePlaceholder(data, shape);
+    RecordWriter later;
+    if (!numberings.isEmpty())
+        later.add(RtTextStyle9, numberings);
+    writeTags(data, shape, { { "___PPT9", later.records() }, { kDigestTag, digest } });
+    if (data.isEmpty())
+        return;
+    out.start(RtClientData);
+    out.addRaw(data.records());
+    out.end();
+}
+
+void writeTags(RecordWriter &out, const ContentNode &owner, std::initializer_list<std::pair<const char *, QByteArray>> later)
+{
+    enum Text { Name, Value };
+    RecordWriter tags;
+    owner.list(content::Tags).forEachList(content::TagEntry, [&tags](const ContentNode &tag) {
+        tags.start(RtProgStringTag);
+        tags.addText(tag.string(content::TagName), Name);
+        tags.addText(tag.string(content::TagValue), Value);
+        tags.end();
+    });
+    for (const auto &[name, contents] : later) {
+        if (contents.isEmpty())
+            continue;
+        tags.start(RtProgBinaryTag);
+        tags.addText(QLatin1String(name), Name);
+        tags.add(RtBinaryTagData, contents);
+        tags.end();
+    }
+    if (tags.isEmpty())
+        return;
+    out.start(RtProgTags);
+    out.addRaw(tags.records());
+    out.end();
+}
+
+}

@@ -1,0 +1,64 @@
+// How the program reaches the writer of binary presentations.
+#include "core/base/com_object.h"
+#include "core/markup/content_events.h"
+#include "core/markup/document_passwords.h"
+#include "core/markup/filter_service.h"
+#include "core/markup/save_medium.h"
+#include "modules/pptwriter/deck_records.h"
+#include "vyn/io/content/content_source.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QIODevice>
+
+#define ENTRY extern "C" __attribute__((visibility("default")))
+
+using zbase::tv_stdptr;
+
+namespace {
+
+class DeckSnapshot final : public zbase::KUnknown<IKSnapshot> {
+public:
+    HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
+    {
+        if (!medium)
+            return E_INVALIDARG;
+        const QByteArray file = ppt::DeckRecords(content->document).file(work);
+        if (file.isEmpty())
+            return IoStoppedByUser;
+        return opc::saveTo(medium, {}, [&file](QIODevice *device) { return device->write(file) == file.size() ? S_OK : STG_E_WRITEFAULT; });
+    }
+
+    tv_stdptr<ppt::ContentTree> content = zbase::adoptPtr(new ppt::ContentTree);
+};
+
+}
+
+ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *, IUnknown *source, IKSnapshot **out)
+{
+    const auto face = zbase::queryInterface<IPresentation>(source);
+    auto *presentation = dynamic_cast<KPresentation *>(face.get());
+    if (!presentation || !out)
+        return E_INVALIDARG;
+    // Only a cipher that is long broken would let old programs open the file.
+    tv_stdptr<IUnknown> holder;
+    presentation->getCryptDocument(holder.put());
+    if (const auto passwords = holder.query<IKDocumentPasswords>(); passwords && !passwords->openPassword().isEmpty())
+        return IoCipherModuleMissing;
+    auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    tv_stdptr<IKContentSource> content;
+    HRESULT result = createPresentationContentSource(presentation, nullptr, content.put());
+    if (SUCCEEDED(result))
+        result = content->Translate(snapshot->content.get());
+    if (SUCCEEDED(result))
+        *out = snapshot.detach();
+    return result;
+}
+
+/// For readers that know a document only as what they tell.
+ENTRY HRESULT filterpluginContentToFile(IKContentHandler **handler, IKSnapshot **file)
+{
+    const auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    *handler = tv_stdptr<ppt::ContentTree>(snapshot->content).detach();
+    *file = tv_stdptr<DeckSnapshot>(snapshot).detach();
+    return S_OK;
+}

@@ -1,0 +1,145 @@
+#include "modules/pptwriter/shape_formats.h"
+
+#include "core/drawing/color.h"
+#include "core/drawing/shape_prop_table.h"
+#include "vyn/io/content/content_tags.h"
+
+using namespace drawing;
+
+namespace ppt {
+
+void ShapeFormats::setText(int option, const QString &text)
+{
+    setData(option, Bytes().text(text).u16(0));
+}
+
+void ShapeFormats::turn(int option, int bit, bool isOn)
+{
+    const uint32_t known = m_values[option].number;
+    set(option, (known & ~uint32_t(bit)) | uint32_t(bit) << 16 | (isOn ? uint32_t(bit) : 0));
+}
+
+void ShapeFormats::write(RecordWriter &out) const
+{
+    constexpr int IsPicture = 0x4000, HasData = 0x8000, Version = 3;
+    const auto isLater = [](int option) { return option >= TableSwitches && option <= KeptPackage; };
+    for (const bool later : { false, true }) {
+        Bytes entries, data;
+        int count = 0;
+        for (const auto &[option, value] : m_values) {
+            if (isLater(option) != later)
+                continue;
+            const bool isPicture = option == PictureNumber || option == FillPicture;
+            const bool hasData = !value.data.isEmpty();
+            entries.u16(option | (isPicture ? IsPicture : 0) | (hasData ? HasData : 0));
+            entries.u32(hasData ? uint32_t(value.data.size()) : value.number);
+            data.bytes(value.data);
+            ++count;
+        }
+        if (count)
+            out.add(later ? RtOptions3 : RtOptions, entries.bytes(data), count, Version);
+    }
+}
+
+QByteArray arrayOf(int count, int elementSize, const QByteArray &elements)
+{
+    return Bytes().u16(count).u16(count).u16(elementSize).bytes(elements);
+}
+
+/// One of the eight colours of the page, or a colour itself.
+static uint32_t colorOf(int value)
+{
+    constexpr uint32_t FromScheme = 0x08000000;
+    const auto packed = uint32_t(value);
+    return packed >> 16 == ColorConverter::PaletteFlag >> 16 ? FromScheme | (packed & 7) : packed & 0xFFFFFF;
+}
+
+static void addGradient(ShapeFormats &formats, const ContentNode &shape)
+{
+    enum { FromShape = 6, Along = 7 };
+    constexpr int QuarterTurn = 90 * 65536, Half = 0x8000, End = 100;
+    const bool isStraight = shape.number(PropFillKind) == FillKindLinear;
+    formats.set(FillType, isStraight ? Along : FromShape);
+    formats.set(FillFocus, End);
+    if (isStraight)
+        formats.set(FillAngle, shape.number(PropFillAngle) - QuarterTurn);
+    for (const int side : { FillToLeft, FillToTop, FillToRight, FillToBottom }) {
+        if (!isStraight)
+            formats.set(side, Half);
+    }
+    Bytes stops;
+    int count = 0;
+    shape.forEachList(content::GradientStop, [&](const ContentNode &stop) {
+        stops.u32(colorOf(stop.number(PropFillColor))).i32(stop.number(content::GradientPlace));
+        ++count;
+    });
+    if (count > 1)
+        formats.setData(FillStops, arrayOf(count, 8, stops));
+}
+
+static void addFill(ShapeFormats &formats, const ContentNode &shape, const PictureNumbers &pictureOf)
+{
+    enum { Filled = 0x10, TurnsWithShape = 0x20 };
+    if (!shape.has(PropFilled))
+        return;
+    const int kind = shape.number(PropFillKind);
+    formats.turn(FillSwitches, Filled, shape.number(PropFilled));
+    if (shape.has(PropRotateFill))
+        formats.turn(FillSwitches, TurnsWithShape, shape.number(PropRotateFill));
+    if (!shape.number(PropFilled))
+        return;
+    const int picture = shape.has(content::FillPictureNumber) ? pictureOf(shape.number(content::FillPictureNumber)) : 0;
+    if (picture) {
+        formats.set(FillType, kind);
+        formats.set(FillPicture, picture);
+    } else if (kind == FillKindLinear || kind == FillKindPath) {
+        addGradient(formats, shape);
+    }
+}
+
+void addFormats(ShapeFormats &formats, const ContentNode &shape, const PictureNumbers &pictureOf)
+{
+    enum { Drawn = 0x8, Shadowed = 0x2, FitsText = 0x2 };
+    constexpr std::pair<uint32_t, int> numbers[] = { { PropFillOpacity, FillOpacity }, { PropFillBackOpacity, FillBackOpacity },
+        { PropLineOpacity, LineOpacity }, { PropLineWidth, LineWidth }, { PropLineCompound, LineStyle }, { PropLineDash, LineDashes },
+        { PropHeadEnd, LineStart }, { PropTailEnd, LineEnd }, { PropHeadWidth, LineStartWidth }, { PropHeadLength, LineStartLength },
+        { PropTailWidth, LineEndWidth }, { PropTailLength, LineEndLength }, { PropLineJoin, LineJoin }, { PropLineCap, LineCap },
+        { PropShadowOpacity, ShadowOpacity }, { PropShadowX, ShadowX }, { PropShadowY, ShadowY }, { PropInsetLeft, TextLeft },
+        { PropInsetTop, TextTop }, { PropInsetRight, TextRight }, { PropInsetBottom, TextBottom }, { PropTextWrap, TextWrap },
+        { PropTextAnchor, TextAnchor }, { PropTextFlow, TextFlow }, { PropCropLeft, CropLeft }, { PropCropTop, CropTop },
+        { PropCropRight, CropRight }, { PropCropBottom, CropBottom } };
+    constexpr std::pair<uint32_t, int> colors[] = { { PropFillColor, FillColor }, { PropFillBackColor, FillBackColor },
+        { PropLineColor, LineColor }, { PropShadowColor, ShadowColor } };
+    for (const auto &[id, option] : numbers) {
+        if (shape.has(id))
+            formats.set(option, shape.number(id));
+    }
+    for (const auto &[id, option] : colors) {
+        if (shape.has(id))
+            formats.set(option, colorOf(shape.number(id)));
+    }
+    addFill(formats, shape, pictureOf);
+    if (shape.has(PropLine))
+        formats.turn(LineSwitches, Drawn, shape.number(PropLine));
+    if (shape.has(PropShadow))
+        formats.turn(ShadowSwitches, Shadowed, shape.number(PropShadow));
+    if (shape.has(PropFitShape))
+        formats.turn(TextSwitches, FitsText, shape.number(PropFitShape));
+}
+
+void addPath(ShapeFormats &formats, const ContentNode &shape)
+{
+    constexpr int PointSize = 8, CommandSize = 2, Complex = 4;
+    const QByteArray points = shape.bytes(content::PathPoints), commands = shape.bytes(content::PathCommands);
+    if (points.isEmpty() || commands.isEmpty())
+        return;
+    formats.set(SpaceLeft, 0);
+    formats.set(SpaceTop, 0);
+    formats.set(SpaceRight, shape.number(content::PathWidth));
+    formats.set(SpaceBottom, shape.number(content::PathHeight));
+    formats.set(PathKind, Complex);
+    formats.setData(Vertices, arrayOf(points.size() / PointSize, PointSize, points));
+    formats.setData(Segments, arrayOf(commands.size() / CommandSize, CommandSize, commands));
+}
+
+}

@@ -1,0 +1,131 @@
+#include "core/base/compound_file.h"
+#include "core/runtime/document_properties.h"
+#include "modules/pptwriter/deck_records.h"
+#include "vyn/io/content/content_tags.h"
+
+#include <QDateTime>
+
+namespace ppt {
+
+namespace {
+
+enum ValueType { NumberValue = 3, TextValue = 30, TimeValue = 64, CodePageValue = 2, BoolValue = 11, RealValue = 5 };
+
+/// A set of values by number, which the file keeps apart from the others by its id.
+class ValueSet {
+public:
+    explicit ValueSet(const char *id)
+        : id(QByteArray::fromHex(id))
+    {
+        constexpr int Utf8 = 65001, CodePage = 1;
+        add(CodePage, Bytes().u32(CodePageValue).u16(Utf8).u16(0));
+    }
+    void add(uint32_t number, const QByteArray &value) { m_values.emplace_back(number, value); }
+    void add(uint32_t number, const KVariant &value);
+    int count() const { return int(m_values.size()); }
+    QByteArray write() const;
+
+    const QByteArray id;
+
+private:
+    std::vector<std::pair<uint32_t, QByteArray>> m_values;
+};
+
+QByteArray padded(Bytes bytes)
+{
+    return bytes.zeros(-bytes.size() & 3);
+}
+
+QByteArray textOf(const QString &text)
+{
+    const QByteArray bytes = text.toUtf8() + '\0';
+    return padded(Bytes().u32(uint32_t(bytes.size())).bytes(bytes));
+}
+
+void ValueSet::add(uint32_t number, const KVariant &value)
+{
+    constexpr int64_t TicksPerMs = 10000, From1601To1970 = 11644473600000;
+    switch (value.vt) {
+    case VT_EMPTY:
+        return;
+    case VT_I4:
+        return add(number, Bytes().u32(NumberValue).i32(value.lVal));
+    case VT_BOOL:
+        return add(number, Bytes().u32(BoolValue).u16(value.boolVal).u16(0));
+    case VT_R8:
+        return add(number, Bytes().u32(RealValue).put(value.dblVal));
+    case VT_DATE: {
+        const int64_t time = (dateToTime(value.date).toMSecsSinceEpoch() + From1601To1970) * TicksPerMs;
+        return add(number, Bytes().u32(TimeValue).put(time));
+    }
+    default:
+        return add(number, Bytes().u32(TextValue).bytes(textOf(value.toQString())));
+    }
+}
+
+QByteArray ValueSet::write() const
+{
+    constexpr int HeaderSize = 8;
+    Bytes index, values;
+    const int start = HeaderSize + count() * HeaderSize;
+    for (const auto &[number, value] : m_values) {
+        index.u32(number).i32(start + values.size());
+        values.bytes(value);
+    }
+    return Bytes().i32(start + values.size()).i32(count()).bytes(index).bytes(values);
+}
+
+void addSets(StorageEntry &file, const char *name, const std::vector<const ValueSet *> &sets)
+{
+    constexpr int HeaderSize = 28, EntrySize = 20, ByteOrder = 0xFFFE;
+    Bytes head, bodies;
+    head.u16(ByteOrder).u16(0).u32(0).zeros(16).i32(double(sets.size()));
+    const int start = HeaderSize + int(sets.size()) * EntrySize;
+    for (const ValueSet *set : sets) {
+        head.bytes(set->id).i32(start + bodies.size());
+        bodies.bytes(set->write());
+    }
+    addStream(file, name, head.bytes(bodies));
+}
+
+}
+
+void addSummary(StorageEntry &file, const ContentNode &properties)
+{
+    constexpr struct {
+        uint32_t property, number;
+    } ofAll[] = { { PropTitle, 2 }, { PropSubject, 3 }, { PropAuthor, 4 }, { PropKeywords, 5 }, { PropComments, 6 }, { PropTemplate, 7 },
+        { PropLastAuthor, 8 }, { PropRevision, 9 }, { PropPrinted, 11 }, { PropCreated, 12 }, { PropSaved, 13 } },
+      ofDocuments[] = { { PropCategory, 2 }, { PropPresentationFormat, 3 }, { PropManager, 14 }, { PropCompany, 15 } };
+    ValueSet summary("E0859FF2F94F6810AB9108002B27B3D9"), more("02D5CDD59C2E1B10939708002B2CF9AE"), custom("05D5CDD59C2E1B10939708002B2CF9AE");
+    Bytes names;
+    constexpr uint32_t FirstCustom = 2;
+    uint32_t last = FirstCustom;
+    for (const ContentNode &property : properties.children) {
+        const QString name = property.string(content::Name);
+        const KVariant value = property.value(content::PropertyValue);
+        if (property.number(content::PropertySet) == CustomProperties) {
+            const QByteArray bytes = name.toUtf8() + '\0';
+            names.u32(last).u32(uint32_t(bytes.size())).bytes(bytes);
+            custom.add(last++, value);
+            continue;
+        }
+        const auto addTo = [&](ValueSet &set, const auto &list) {
+            for (const auto &entry : list) {
+                if (name == QString::fromUtf16(documentPropertyName(entry.property)))
+                    set.add(entry.number, value);
+            }
+        };
+        addTo(summary, ofAll);
+        addTo(more, ofDocuments);
+    }
+    addSets(file, "\5SummaryInformation", { &summary });
+    if (last > FirstCustom) {
+        custom.add(0, padded(Bytes().u32(last - FirstCustom).bytes(names)));
+        addSets(file, "\5DocumentSummaryInformation", { &more, &custom });
+    } else {
+        addSets(file, "\5DocumentSummaryInformation", { &more });
+    }
+}
+
+}

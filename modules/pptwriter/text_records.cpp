@@ -1,0 +1,354 @@
+#include "modules/pptwriter/text_records.h"
+
+#include "core/drawing/color.h"
+#include "core/text/text_ids.h"
+#include "modules/pptreader/text_formats.h"
+#include "vyn/io/content/content_tags.h"
+
+#include <algorithm>
+
+namespace ppt {
+
+namespace {
+
+constexpr double TwipsPerUnit = 2.5;
+
+int units(int twips)
+{
+    return qRound(twips / TwipsPerUnit);
+}
+
+/// Per cent, or lengths below zero.
+int spacing(int value)
+{
+    return value < 0 ? units(value) : value;
+}
+
+/// As old files name one of the eight colours of the page, or a colour itself.
+uint32_t color(int value)
+{
+    constexpr uint32_t Plain = 0xFE000000;
+    const auto packed = uint32_t(value);
+    return packed >> 16 == drawing::ColorConverter::PaletteFlag >> 16 ? (packed & 7) << 24 : (packed & 0xFFFFFF) | Plain;
+}
+
+int alignment(int value)
+{
+    enum { Left, Center, Right, Justify, Distribute, Thai, JustifyLow };
+    switch (value) {
+    case TxAlignCenter: return Center;
+    case TxAlignRight: return Right;
+    case TxAlignJustify: return Justify;
+    case TxAlignDistribute: return Distribute;
+    case TxAlignThaiDistribute: return Thai;
+    case TxAlignJustifyLow: return JustifyLow;
+    default: return Left;
+    }
+}
+
+/// Margins and tabs of a text stand in its ruler; only styles have them with their other formats.
+enum class Margins { InFormats, InRuler };
+
+void addTabs(Bytes &out, const ContentNode &format)
+{
+    std::vector<std::pair<int, int>> tabs;
+    format.forEachList(content::TabStop, [&tabs](const ContentNode &tab) {
+        tabs.emplace_back(units(tab.number(content::TabPosition)), tab.number(content::TabKind));
+    });
+    out.u16(int(tabs.size()));
+    for (const auto &[position, kind] : tabs)
+        out.u16(position).u16(kind);
+}
+
+void addParagraph(Bytes &out, const ContentNode &f, Margins margins)
+{
+    using P = ParagraphFormat;
+    uint32_t mask = 0;
+    int bullet = 0, wrapping = 0;
+    const auto switches = [&](int &value, std::initializer_list<std::tuple<uint32_t, uint32_t, int>> all) {
+        for (const auto &[id, bit, flag] : all) {
+            mask |= f.has(id) ? bit : 0;
+            value |= f.number(id) ? flag : 0;
+        }
+    };
+    switches(bullet, { { content::HasBullet, P::HasBullet, 1 }, { content::BulletHasFont, P::BulletHasFont, 2 },
+                         { content::BulletHasColor, P::BulletHasColor, 4 }, { content::BulletHasSize, P::BulletHasSize, 8 } });
+    switches(wrapping, { { content::WrapsCharacters, P::AsianBreaks, 1 }, { content::KeepsWords, P::KeepsWords, 2 },
+                           { content::HangsPunctuation, P::HangingMarks, 4 } });
+    Bytes values;
+    if (mask & 0xF)
+        values.u16(bullet);
+    const auto number = [&](uint32_t id, uint32_t bit, auto convert) {
+        if (!f.has(id))
+            return;
+        mask |= bit;
+        values.u16(convert(f.number(id)));
+    };
+    const auto plain = [](int value) { return value; };
+    number(content::BulletCharacter, P::BulletChar, plain);
+    number(content::BulletFont, P::BulletFont, plain);
+    number(content::BulletSize, P::BulletSize, plain);
+    if (f.has(content::BulletColor)) {
+        mask |= P::BulletColor;
+        values.u32(color(f.number(content::BulletColor)));
+    }
+    number(content::Alignment, P::Align, alignment);
+    number(content::LineSpacing, P::LineSpacing, spacing);
+    number(content::SpaceBefore, P::SpaceBefore, spacing);
+    number(content::SpaceAfter, P::SpaceAfter, spacing);
+    if (margins == Margins::InFormats) {
+        number(content::LeftIndent, P::LeftMargin, units);
+        number(content::FirstIndent, P::Indent, units);
+        number(content::DefaultTab, P::DefaultTab, units);
+        if (f.has(content::TabStop)) {
+            mask |= P::Tabs;
+            addTabs(values, f);
+        }
+    }
+    number(content::FontAlignment, P::FontAlign, [](int value) { return value == TxBaselineRoman ? 0 : value; });
+    if (mask & P::Wrapping)
+        values.u16(wrapping);
+    number(content::RightToLeft, P::Direction, plain);
+    out.u32(mask).bytes(values);
+}
+
+/// `numbering`: which of the text's numberings the paragraph has, as later versions count.
+void addCharacters(Bytes &out, const ContentNode &f, int numbering = 0)
+{
+    using C = CharFormat;
+    constexpr int Embossed = 0x200, Numbering = 0x3C00, FirstOfNumbering = 10;
+    constexpr double TwipsPerPoint = 20;
+    constexpr std::pair<uint32_t, int> styles[] = { { content::IsBold, C::Bold }, { content::IsItalic, C::Italic },
+        { content::IsUnderlined, C::Underline }, { content::HasShadow, C::Shadow }, { content::IsEmbossed, Embossed } };
+    uint32_t mask = numbering ? Numbering : 0;
+    int style = numbering << FirstOfNumbering;
+    for (const auto &[id, bit] : styles) {
+        mask |= f.has(id) ? uint32_t(bit) : 0;
+        style |= f.number(id) ? bit : 0;
+    }
+    Bytes values;
+    if (mask)
+        values.u16(style);
+    const auto number = [&](uint32_t id, C::Mask bit, int value) {
+        if (!f.has(id))
+            return;
+        mask |= bit;
+        values.u16(value);
+    };
+    number(content::LatinFont, C::Font, f.number(content::LatinFont));
+    number(content::AsianFont, C::OldAsianFont, f.number(content::AsianFont));
+    number(content::SymbolFont, C::SymbolFont, f.number(content::SymbolFont));
+    number(content::FontSize, C::Size, qRound(f.number(content::FontSize) / TwipsPerPoint));
+    if (f.has(content::TextColor)) {
+        mask |= C::Color;
+        values.u32(color(f.number(content::TextColor)));
+    }
+    number(content::Position, C::Position, f.number(content::Position));
+    out.u32(mask).bytes(values);
+}
+
+// ---- One text ----
+
+class TextWriter {
+public:
+    TextWriter(const ContentNode &text, ActionRecords &actions)
+        : m_text(text)
+        , m_actions(actions)
+    {
+    }
+    TextRecords write();
+
+private:
+    void readParagraph(const ContentNode &paragraph, bool isLast);
+    int numberingOf(const ContentNode &paragraph);
+    void writeFields();
+    void writeLanguages();
+    void writeRuler();
+    void writeActions();
+    void writeNumberings();
+
+    const ContentNode &m_text;
+    ActionRecords &m_actions;
+    TextRecords m_out;
+    QString m_letters;
+    Bytes m_paragraphs, m_runs;
+    const ContentNode *m_levels[5] = {}; ///< the first paragraph of each level
+    std::vector<std::pair<int, int>> m_numberings; ///< schemes and first numbers
+};
+
+/// Equal ones share their number; 0 is none.
+int TextWriter::numberingOf(const ContentNode &paragraph)
+{
+    constexpr size_t Most = 15;
+    if (!paragraph.has(content::Numbering))
+        return 0;
+    const std::pair<int, int> own { paragraph.number(content::Numbering), paragraph.number(content::NumberingStart, 1) };
+    auto known = std::find(m_numberings.begin(), m_numberings.end(), own);
+    if (known == m_numberings.end() && m_numberings.size() == Most)
+        return 0;
+    if (known == m_numberings.end())
+        known = m_numberings.insert(known, own);
+    return int(known - m_numberings.begin()) + 1;
+}
+
+void TextWriter::readParagraph(const ContentNode &paragraph, bool isLast)
+{
+    const int level = qBound(0, paragraph.number(content::Level), 4), start = m_letters.size();
+    const int numbering = numberingOf(paragraph);
+    if (!m_levels[level])
+        m_levels[level] = &paragraph;
+    for (const ContentNode &run : paragraph.children) {
+        const bool isEnd = isLast && &run == &paragraph.children.back(); // with the mark that isn't written
+        if (run.text.isEmpty() && !isEnd)
+            continue;
+        m_letters += run.text;
+        m_runs.u32(uint32_t(run.text.size() + isEnd));
+        addCharacters(m_runs, run, numbering);
+    }
+    m_paragraphs.u32(uint32_t(m_letters.size() - start + isLast)).u16(level);
+    addParagraph(m_paragraphs, paragraph, Margins::InRuler);
+}
+
+TextRecords TextWriter::write()
+{
+    const auto last = std::find_if(m_text.children.rbegin(), m_text.children.rend(),
+        [](const ContentNode &node) { return node.tag == content::Paragraph; });
+    for (const ContentNode &node : m_text.children) {
+        if (node.tag == content::Paragraph)
+            readParagraph(node, &node == &*last);
+    }
+    m_text.child(content::Fields).forEachList(content::FieldEntry, [this](const ContentNode &field) {
+        const int position = field.number(content::FieldPosition);
+        if (position >= 0 && position < m_letters.size())
+            m_letters[position] = QLatin1Char('*');
+    });
+    RecordWriter &out = m_out.text;
+    out.add(RtTextHeader, Bytes().u32(uint32_t(m_text.number(content::TextType))));
+    if (!m_letters.isEmpty())
+        out.add(RtTextChars, Bytes().text(m_letters));
+    if (m_paragraphs.size())
+        out.add(RtTextStyle, Bytes().bytes(m_paragraphs).bytes(m_runs));
+    writeFields();
+    writeLanguages();
+    writeRuler();
+    writeActions();
+    writeNumberings();
+    return std::move(m_out);
+}
+
+void TextWriter::writeFields()
+{
+    m_text.child(content::Fields).forEachList(content::FieldEntry, [this](const ContentNode &field) {
+        constexpr int FormatSize = 128, Rest = 3;
+        const int kind = field.number(content::FieldKind);
+        Bytes contents;
+        contents.i32(field.number(content::FieldPosition));
+        if (kind == RtDateTimeField)
+            contents.u8(field.number(content::FieldFormat)).zeros(Rest);
+        else if (kind == RtRtfDateTimeField)
+            contents.zeros(FormatSize);
+        m_out.text.add(kind, contents);
+    });
+}
+
+void TextWriter::writeLanguages()
+{
+    constexpr int TextLanguages = 0x0FAA;
+    enum Mask { Spelling = 1, Language = 2, OtherLanguage = 4 };
+    Bytes all;
+    for (const ContentNode &run : m_text.children) {
+        if (run.tag != content::LanguageRun)
+            continue;
+        uint32_t mask = 0;
+        Bytes values;
+        for (const auto &[id, bit] : { std::pair { content::Proofing, Spelling }, { content::Language, Language }, { content::OtherLanguage, OtherLanguage } }) {
+            if (!run.has(id))
+                continue;
+            mask |= bit;
+            values.u16(run.number(id));
+        }
+        all.u32(uint32_t(run.number(content::RunEnd) - run.number(content::RunStart))).u32(mask).bytes(values);
+    }
+    if (all.size())
+        m_out.text.add(TextLanguages, all);
+}
+
+/// One for the whole text: paragraphs of a level can't differ.
+void TextWriter::writeRuler()
+{
+    enum Mask : uint32_t { DefaultTab = 1, Tabs = 4, FirstMargin = 8, FirstIndent = 0x100 };
+    uint32_t mask = 0;
+    Bytes values;
+    const ContentNode *const first = *std::find_if(std::begin(m_levels), std::end(m_levels) - 1, [](auto *level) { return level; });
+    if (first && first->has(content::DefaultTab)) {
+        mask |= DefaultTab;
+        values.u16(units(first->number(content::DefaultTab)));
+    }
+    if (first && first->has(content::TabStop)) {
+        mask |= Tabs;
+        addTabs(values, *first);
+    }
+    for (int i = 0; i < 5; ++i) {
+        for (const auto &[id, bit] : { std::pair { content::LeftIndent, FirstMargin }, { content::FirstIndent, FirstIndent } }) {
+            if (!m_levels[i] || !m_levels[i]->has(id))
+                continue;
+            mask |= bit << i;
+            values.u16(units(m_levels[i]->number(id)));
+        }
+    }
+    if (mask)
+        m_out.text.add(RtTextRuler, Bytes().u32(mask).bytes(values));
+}
+
+void TextWriter::writeActions()
+{
+    m_text.child(content::Interactions).forEachList(content::ActionList, [this](const ContentNode &piece) {
+        for (const bool onHover : { false, true }) {
+            const uint32_t id = onHover ? content::ActionOnHover : content::ActionOnClick;
+            if (!piece.has(id) || !m_actions.write(m_out.text, piece.list(id), onHover))
+                continue;
+            m_out.text.add(RtTextLinkRange, Bytes().i32(piece.number(content::ActionStart)).i32(piece.number(content::ActionEnd)), onHover);
+        }
+    });
+}
+
+void TextWriter::writeNumberings()
+{
+    constexpr uint32_t HasScheme = 0x2000000, Scheme = 0x1000000;
+    if (m_numberings.empty())
+        return;
+    Bytes all;
+    const auto end = [&all] { all.u32(0).u32(0); }; // nothing about characters and languages
+    all.u32(0); // what paragraphs without a number have
+    end();
+    for (const auto &[scheme, first] : m_numberings) {
+        all.u32(HasScheme | Scheme).u16(true).u16(scheme).u16(first);
+        end();
+    }
+    m_out.numberings = all;
+}
+
+}
+
+TextRecords textRecords(const ContentNode &text, ActionRecords &actions)
+{
+    return TextWriter(text, actions).write();
+}
+
+void writeTextStyles(RecordWriter &out, const ContentNode &styles)
+{
+    for (const ContentNode &kind : styles.children) {
+        Bytes levels;
+        int count = 0;
+        for (const ContentNode &level : kind.children) {
+            if (level.tag == content::ParagraphStyle)
+                addParagraph(levels, level, Margins::InFormats);
+            else if (level.tag == content::RunStyle)
+                addCharacters(levels, level);
+            count += level.tag == content::RunStyle;
+        }
+        out.add(RtMasterTextStyle, Bytes().u16(count).bytes(levels), kind.number(content::TextType));
+    }
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "modules/pptwriter/deck_parts.h"
+
+#include <QHash>
+
+namespace ppt {
+
+/// What moves on a page. `shapes`: their numbers in the file.
+QByteArray timingRecords(const ContentNode &page, const QHash<int, uint32_t> &shapes, const DeckParts &parts);
+
+}

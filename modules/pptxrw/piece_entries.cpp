@@ -1,0 +1,58 @@
+// The module's entries for single things of a presentation, which files of other formats keep beside what they say their way.
+#include "core/base/stream.h"
+#include "core/drawing/shape.h"
+#include "modules/pptxrw/deck_writer.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QBuffer>
+
+#define ENTRY extern "C" __attribute__((visibility("default")))
+
+using namespace pptxrw;
+
+template <class Write>
+static HRESULT writePiece(IStream *stream, ISlideBase *page, Write &&write)
+{
+    auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr;
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    DeckWriter writer(presentation, package);
+    const HRESULT result = write(writer);
+    return result == S_OK ? writeToStream(stream, buffer.data()) : result;
+}
+
+ENTRY HRESULT ExportMetroBlob(IStream *stream, drawing::AbstractShape *shape)
+{
+    return writePiece(stream, shape ? getSlideBase(shape) : nullptr, [shape](DeckWriter &writer) { return writer.writeShapePiece(shape); });
+}
+
+ENTRY HRESULT ExportTheme(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeThemePiece(page); });
+}
+
+ENTRY HRESULT ExportLayout(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeLayoutPiece(page); });
+}
+
+ENTRY HRESULT ExportTextStyles(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [page](DeckWriter &writer) { return writer.writeTextStylesPiece(page); });
+}
+
+ENTRY HRESULT ExportColorMapping(IStream *stream, ISlideBase *page)
+{
+    return stream && page ? writeToStream(stream, DeckWriter::colorMapping(page)) : E_INVALIDARG;
+}
+
+ENTRY HRESULT ExportTableStyles(IStream *stream, ISlideBase *page)
+{
+    return writePiece(stream, page, [](DeckWriter &writer) { return writer.writeTableStylesPiece(); });
+}

@@ -1,0 +1,89 @@
+// The passwords of a presentation, for scripts.
+#include "core/markup/document_passwords.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// How files are encrypted. Nothing weaker is offered.
+constexpr char Provider[] = "AES", Algorithm[] = "AES-256";
+constexpr int KeyLength = 256;
+/// What scripts read. Setting it back keeps the password.
+constexpr char Hidden[] = "********";
+
+tv_stdptr<IKDocumentPasswords> passwordsOf(KPresentation *document)
+{
+    tv_stdptr<IUnknown> holder;
+    if (document)
+        document->getCryptDocument(holder.put());
+    return holder.query<IKDocumentPasswords>();
+}
+
+HRESULT answer(BSTR *result, const char *text)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(QLatin1String(text));
+    return S_OK;
+}
+
+}
+
+HRESULT KVPresentation::get_Password(BSTR *result)
+{
+    return answer(result, Hidden);
+}
+
+HRESULT KVPresentation::put_Password(BSTR value)
+{
+    const auto passwords = passwordsOf(coreDocument());
+    const QString text = bstrToQString(value);
+    if (!passwords || passwords->openPassword() == text || text == QLatin1String(Hidden))
+        return S_FALSE;
+    passwords->setOpenPassword(text);
+    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+}
+
+HRESULT KVPresentation::put_WritePassword(BSTR value)
+{
+    const auto passwords = passwordsOf(coreDocument());
+    const QString text = bstrToQString(value);
+    if (!passwords || text == QLatin1String(Hidden) || (text.isEmpty() ? !passwords->hasModifyPassword() : passwords->isModifyPassword(text)))
+        return S_FALSE;
+    passwords->setModifyPassword(text);
+    return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
+}
+
+HRESULT KVPresentation::get_PasswordEncryptionProvider(BSTR *result)
+{
+    return answer(result, Provider);
+}
+
+HRESULT KVPresentation::get_PasswordEncryptionAlgorithm(BSTR *result)
+{
+    return answer(result, Algorithm);
+}
+
+HRESULT KVPresentation::get_PasswordEncryptionKeyLength(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = KeyLength;
+    return S_OK;
+}
+
+HRESULT KVPresentation::get_PasswordEncryptionFileProperties(VARIANT_BOOL *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = VARIANT_TRUE; // they lie in the encrypted package
+    return S_OK;
+}
+
+/// S_FALSE: it stays as it is.
+HRESULT KVPresentation::SetPasswordEncryptionOptions(BSTR provider, BSTR algorithm, int32_t keyLength, VARIANT_BOOL)
+{
+    return bstrToQString(provider).isEmpty() || bstrToQString(algorithm).isEmpty() || keyLength < 0 ? E_FAIL : S_FALSE;
+}

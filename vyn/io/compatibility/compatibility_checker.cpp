@@ -1,0 +1,209 @@
+#include "vyn/io/compatibility/compatibility_checker.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/flushers.h"
+#include "core/drawing/group_shape.h"
+#include "core/runtime/texts.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
+
+#include <map>
+#include <set>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Feature { Media, Transition, Animation, Section, SmartArt, Formula, StrikeThrough, VerticalText, DeepIndent, Look, Features };
+
+/// What comes first gets lost, the rest stays as a picture of itself.
+constexpr Feature FirstUneditable = SmartArt;
+const NamedText kTexts[Features] = {
+    { "vyn_vynshell", "Disabled audio or video", "vyn_sDisabledMedia" },
+    { "vyn_vynshell", "Slide transition loss", "vyn_sSlideTransitionLoss" },
+    { "vyn_vynshell", "Animation loss", "vyn_sAnimationLoss" },
+    { "vyn_vynshell", "Section loss", "vyn_sSectionLoss" },
+    { "vyn_vynshell", "SmartArt", "vyn_sSmartArt" },
+    { "vyn_vynshell", "Formulas", "vyn_sFormulas" },
+    { "vyn_vynshell", "Strokethrough text", "vyn_sStrokethroughText" },
+    { "vyn_vynshell", "Vertical text", "vyn_sVerticalText" },
+    { "vyn_vynshell", "Paragraphs of 6 to 9 levels", "vyn_sHighIndentParagraphs" },
+    { "vyn_vynshell",
+        "Pictures, text, shapes, or tables with these effects:\nfill, shadow, reflection, glow, soft edge, 3D rotation, transfer",
+        "vyn_sObjectsWithIncompatibleEffects" },
+};
+const NamedText kLost { "vyn_vynshell", "Data loss:", "vyn_sDataLoss" };
+const NamedText kUneditable { "vyn_vynshell", "Data uneditable when using older app version:", "vyn_sDataChange" };
+const NamedText kMaster { "vyn_vynshell", "Master", "vyn_sMaster" };
+constexpr int OnMaster = INT_MAX;
+
+class Walk {
+public:
+    void page(ISlideBase *page, int number);
+    std::map<int, std::set<int>> findings; ///< slides by feature
+
+private:
+    void note(Feature feature, bool isThere)
+    {
+        if (isThere)
+            findings[feature].insert(m_number);
+    }
+    void shape(AbstractShape *shape);
+    void text(AbstractTextFrame *frame);
+    void run(KTextFontBase &font);
+
+    int m_number = 0;
+};
+
+bool hasNewEffects(const EffectList &effects)
+{
+    return !effects.isNull()
+        && (effects.hasInnerShadow() || effects.hasGlow() || effects.hasSoftEdges() || effects.hasReflection());
+}
+
+/// A film or sound that isn't in a file of its own, or only a part of it.
+bool isMediumLost(AbstractShape *shape)
+{
+    IKExObjAtom *medium = shape->hasMedia() ? shape->media() : nullptr;
+    return medium && ((medium->data() && shape->mediaType() != MediaWaveFile) || !mediaCutOf(medium).isWhole());
+}
+
+template <class Holder> auto innerOf(ZVALUE value)
+{
+    const auto *holder = reinterpret_cast<const Holder *>(value);
+    using Value = std::decay_t<decltype(holder->inner())>;
+    return holder && holder->hasInner() ? holder->inner() : Value();
+}
+
+void Walk::run(KTextFontBase &font)
+{
+    const Fill fill = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
+    note(Look, !fill.isNull() && fill.type() != FillSolid && fill.type() != FillNone);
+    note(Look, hasNewEffects(innerOf<DlEffectList>(font.GetPropA(Chp::Effects, nullptr))));
+    note(StrikeThrough, font.GetPropA(Chp::Strike, nullptr));
+}
+
+void Walk::text(AbstractTextFrame *frame)
+{
+    constexpr int OldLevels = 5;
+    AbstractTextStream *stream = frame ? frame->textstream() : nullptr;
+    if (!stream || stream->GetLength() < 2)
+        return;
+    const TextVerticalType direction = frame->verticalType();
+    note(VerticalText, direction == TextVerticalType::Turned270 || direction == TextVerticalType::Stacked
+            || direction == TextVerticalType::MongolianVertical || direction == TextVerticalType::StackedRightToLeft);
+    // A text has one ruler: all paragraphs of a level begin at the same place.
+    std::map<int, std::pair<ZVALUE, ZVALUE>> indents;
+    for (int i = 0; i < stream->GetParaCount(); ++i) {
+        tv_stdptr<KTextParaBase> para;
+        if (FAILED(stream->GetCurTextPara(i, para.put(), nullptr)) || !para)
+            continue;
+        const int level = int(para->GetPropA(Pap::Level, nullptr, nullptr));
+        const std::pair<ZVALUE, ZVALUE> own { para->GetPropA(Pap::LeftIndent, nullptr, nullptr), para->GetPropA(Pap::FirstIndent, nullptr, nullptr) };
+        note(DeepIndent, level >= OldLevels || indents.emplace(level, own).first->second != own);
+    }
+    for (int i = 0; i < stream->GetSpanCount(); ++i) {
+        tv_stdptr<KTextFontBase> font;
+        if (SUCCEEDED(stream->GetCurTextFont(i, font.put(), nullptr)) && font)
+            run(*font);
+    }
+}
+
+void Walk::shape(AbstractShape *shape)
+{
+    if (shape->isOleObjectShape() || shape->hasChart() || shape->hasInk())
+        return;
+    if (shape->isGroupShape()) {
+        auto *group = static_cast<GroupShape *>(shape);
+        for (int i = 0; i < group->childCount(); ++i)
+            this->shape(group->childAt(i));
+        return;
+    }
+    note(Media, isMediumLost(shape));
+    note(SmartArt, shape->hasSmartArt());
+    note(Formula, shape->isMath());
+    if (auto *table = shape->hasTable() ? dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()) : nullptr) {
+        for (int row = 0; row < table->getRowCount(); ++row) {
+            for (int column = 0; column < table->getColCount(); ++column)
+                text(table->cellAt(row, column)->textFrame());
+        }
+        return;
+    }
+    if (const auto *single = dynamic_cast<VynIndividualShape *>(shape)) {
+        const Fill fill = single->fillFetcher().getFill();
+        note(Look, fill.type() == FillGradient && fill.shadeType() != ShadeLinear);
+        note(Look, hasNewEffects(single->effectsFetcher().effects()));
+        note(Look, hasUnSupportLine(single->outlineFetcher().getCombinedOutLine()));
+        note(Look, hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D()));
+    }
+    text(shape->textFrame());
+}
+
+void Walk::page(ISlideBase *page, int number)
+{
+    constexpr int LastOldTransition = 0xF15;
+    m_number = number;
+    VynShapeTree *tree = page->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i)
+        shape(tree->childAt(i));
+    note(Transition, slideTransition(page).effect > LastOldTransition);
+    const std::shared_ptr<const MarkupElement> timing = timingMarkup(page);
+    note(Animation, timing && timing->write().contains("<p14:"));
+}
+
+QString placesOf(const std::set<int> &slides)
+{
+    QStringList places;
+    for (const int slide : slides)
+        places.append(slide == OnMaster ? kMaster.text() : QString::number(slide));
+    return places.isEmpty() ? QStringLiteral(" ") : places.join(QLatin1String(", "));
+}
+
+}
+
+std::vector<KCompatibilityChecker::Line> KCompatibilityChecker::check(IPresentation *presentation)
+{
+    Walk walk;
+    auto *document = dynamic_cast<KPresentation *>(presentation);
+    if (!document)
+        return {};
+    int first = 1;
+    document->pageSetup()->getFirstSlideNumber(&first);
+    for (int i = 0; IMaster *master = document->designs()->masterItem(i); ++i) {
+        walk.page(master, OnMaster);
+        for (int n = 0; n < master->followLayoutCount(); ++n)
+            walk.page(master->followLayout(n), OnMaster);
+    }
+    for (int i = 0; ISlide *slide = document->slides()->item(i); ++i)
+        walk.page(slide, first + i);
+    tv_stdptr<ISections> sections;
+    if (SUCCEEDED(document->getSections(sections.put())) && sections && sections->getCount() > 0)
+        walk.findings[Section];
+
+    std::vector<Line> lines;
+    int group = -1;
+    for (const auto &[feature, slides] : walk.findings) {
+        const int own = feature >= FirstUneditable;
+        if (own != group)
+            lines.push_back({ (own ? kUneditable : kLost).text(), {} });
+        group = own;
+        lines.push_back({ kTexts[feature].text(), placesOf(slides) });
+    }
+    return lines;
+}

@@ -1,0 +1,225 @@
+#include "vyn/io/content/content_source.h"
+
+#include "core/base/com_object.h"
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/runtime/document_properties.h"
+#include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/page_source.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace {
+
+class KContentSourceImpl final : public zbase::KUnknown<IKContentSource> {
+public:
+    KContentSourceImpl(KPresentation *presentation, IBreakIO *work)
+        : m_presentation(presentation)
+        , m_work(work)
+    {
+    }
+    HRESULT Translate(IKContentHandler *handler) override;
+
+private:
+    KPresentation *const m_presentation;
+    const tv_stdptr<IBreakIO> m_work;
+};
+
+// ---- What belongs to the document ----
+
+void writeProperties(KContentWriter &out, KPresentation *presentation)
+{
+    out.start(content::Properties);
+    for (const int kind : { BuiltinProperties, CustomProperties }) {
+        IKDocumentProperties *properties = presentation->documentProperties(kind);
+        for (int i = 0; properties && i < properties->GetCount(); ++i) {
+            zbase::tv_bstr name;
+            KVariant value;
+            if (FAILED(properties->GetName(i, name.put())) || FAILED(properties->GetValue(i, value.put())) || value.vt == VT_EMPTY)
+                continue;
+            KAttributes list;
+            list.addInt(content::PropertySet, kind).addString(content::Name, name.toQString()).addVariant(content::PropertyValue, value);
+            out.element(content::Property, list);
+        }
+    }
+    out.end();
+}
+
+void writePageSetup(KContentWriter &out, KPresentation *presentation)
+{
+    IPageSetup *setup = presentation->pageSetup();
+    float width = 0, height = 0, notesWidth = 0, notesHeight = 0;
+    int first = 1;
+    setup->getSlideWidth(&width);
+    setup->getSlideHeight(&height);
+    setup->getNotesWidth(&notesWidth);
+    setup->getNotesHeight(&notesHeight);
+    setup->getFirstSlideNumber(&first);
+    KAttributes list;
+    list.addInt(content::Width, int(width)).addInt(content::Height, int(height)).addInt(content::FirstSlideNumber, first);
+    if (notesWidth > 0 && notesHeight > 0)
+        list.addInt(content::NotesWidth, int(notesWidth)).addInt(content::NotesHeight, int(notesHeight));
+    out.element(content::PageSetup, list);
+}
+
+void writeCustomShows(KContentWriter &out, ISlideShowSettings *settings, KAttributes &list)
+{
+    tv_stdptr<INamedSlideShows> shows;
+    int count = 0;
+    if (FAILED(settings->GetNamedSlideShows(shows.put())) || !shows || FAILED(shows->GetCount(&count)) || !count)
+        return;
+    KAttributes *all = out.appendNewAttributes();
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        int slides = 0;
+        if (FAILED(shows->GetItem(i, show.put())) || FAILED(show->GetName(&name)))
+            continue;
+        KAttributes *entry = out.appendNewAttributes();
+        entry->addString(content::Name, toQString(name));
+        show->GetCount(&slides);
+        for (int n = 0; n < slides; ++n) {
+            int id = 0;
+            if (SUCCEEDED(show->GetSlideId(n, &id)))
+                entry->addInt(content::ShowSlide, id & int(SlideNumberMask));
+        }
+        all->addPointer(content::CustomShow, entry);
+    }
+    list.addPointer(content::CustomShows, all);
+}
+
+void writeSlideShowSettings(KContentWriter &out, KPresentation *presentation)
+{
+    tv_stdptr<ISlideShowSettings> settings;
+    if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings)
+        return;
+    KAttributes list;
+    const auto add = [&](uint32_t id, HRESULT (ISlideShowSettings::*get)(int *)) {
+        int value = 0;
+        if (SUCCEEDED((settings.get()->*get)(&value)))
+            list.addInt(id, value);
+    };
+    add(content::ShowLoops, &ISlideShowSettings::GetLoopUntilStopped);
+    add(content::ShowWithoutNarration, &ISlideShowSettings::GetShowWithoutNarration);
+    add(content::ShowWithAnimation, &ISlideShowSettings::GetShowWithAnimation);
+    add(content::ShowType, &ISlideShowSettings::GetShowType);
+    add(content::AdvanceMode, &ISlideShowSettings::GetAdvanceMode);
+    add(content::RangeKind, &ISlideShowSettings::GetRangeType);
+    add(content::RangeFirst, &ISlideShowSettings::GetStartSlide);
+    add(content::RangeLast, &ISlideShowSettings::GetEndSlide);
+    Color pen;
+    if (SUCCEEDED(settings->GetPointerColor(&pen)) && !pen.isEmpty())
+        list.addInt(content::PenColor, int32_t(pen.toRgb(SchemeColorInterpreter()).rgb()));
+    const WCHAR *name = nullptr;
+    if (SUCCEEDED(settings->GetSlideShowName(&name)) && name)
+        list.addString(content::Name, toQString(name));
+    writeCustomShows(out, settings.get(), list);
+    out.element(content::ShowSettings, list);
+}
+
+void writeTextSettings(KContentWriter &out, KPresentation *presentation)
+{
+    const QString before = toQString(presentation->getNoBreakBefore()), after = toQString(presentation->getNoBreakAfter());
+    KAttributes list;
+    if (!before.isEmpty() || !after.isEmpty())
+        out.element(content::LineBreaks, list.addString(content::NoBreakBefore, before).addString(content::NoBreakAfter, after));
+}
+
+// ---- What pages refer to ----
+
+/// Behind the pages, whose texts may have added some.
+void writeFontList(KContentWriter &out, IKFontTable *fonts)
+{
+    out.start(content::Fonts);
+    for (int i = 0; i < fonts->Count(); ++i) {
+        TxFontFamilyName family;
+        if (FAILED(fonts->GetAt(i, &family)))
+            continue;
+        KAttributes list;
+        list.addInt(content::Index, i).addString(content::Name, family.name()).addInt(content::FontCharSet, family.charSet);
+        out.element(content::Font, list.addInt(content::FontPitch, family.pitchAndFamily));
+    }
+    out.end();
+}
+
+template <class List> void writeObjects(KContentWriter &out, uint32_t list, uint32_t entry, const List &objects)
+{
+    if (objects.empty())
+        return;
+    out.start(list);
+    for (size_t i = 0; i < objects.size(); ++i) {
+        out.start(entry);
+        KAttributes number;
+        out.attributes(number.addInt(content::Index, int(i)));
+        out.value(KVariant(static_cast<IUnknown *>(objects[i].get())));
+        out.end();
+    }
+    out.end();
+}
+
+void writeHyperlinks(KContentWriter &out, const KVynExportEnv &env)
+{
+    out.start(content::Hyperlinks);
+    for (size_t i = 0; i < env.hyperlinks().size(); ++i) {
+        IKHyperlink *link = env.hyperlinks()[i].get();
+        KAttributes list;
+        list.addInt(content::Index, int(i)).addString(content::LinkAddress, toQString(link->GetAddress()));
+        list.addString(content::LinkPlace, toQString(link->GetSubAddress())).addString(content::LinkText, toQString(link->GetTextToDisplay()));
+        out.element(content::Hyperlink, list);
+    }
+    out.end();
+}
+
+}
+
+HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
+{
+    if (!handler)
+        return E_INVALIDARG;
+    HRESULT hr = handler->StartDocument(0);
+    if (FAILED(hr))
+        return hr;
+    KVynExportEnv env(m_presentation);
+    KContentWriter out(handler, m_work.get());
+    out.start(content::Document);
+    writeProperties(out, m_presentation);
+    out.start(content::DocumentPart);
+    writePageSetup(out, m_presentation);
+    writeSlideShowSettings(out, m_presentation);
+    writeTextSettings(out, m_presentation);
+    writeTextStyles(out, flatTextStyles(env, nullptr));
+    out.end();
+    out.start(content::SlidesPart);
+    KPageSource pages(env, out);
+    pages.writeMasters();
+    pages.writeNotesMaster();
+    pages.writeSlides();
+    out.end();
+    writeFontList(out, env.fonts());
+    if (ISlide *first = m_presentation->slides()->item(0))
+        writePiece(out, content::TableStyles, first, PresentationPiece::TableStyles);
+    out.start(content::Media);
+    writeObjects(out, content::Pictures, content::Picture, env.pictures());
+    writeObjects(out, content::MediaList, content::Medium, env.media());
+    writeObjects(out, content::PictureBullets, content::PictureBullet, env.picBullets());
+    writeHyperlinks(out, env);
+    out.end();
+    out.end();
+    hr = handler->EndDocument(!out.isOk());
+    return out.isOk() ? hr : out.result();
+}
+
+HRESULT createPresentationContentSource(KPresentation *presentation, IBreakIO *work, IKContentSource **out)
+{
+    if (!presentation || !out)
+        return E_INVALIDARG;
+    *out = new KContentSourceImpl(presentation, work);
+    return S_OK;
+}

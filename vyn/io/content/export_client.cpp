@@ -1,0 +1,572 @@
+#include "vyn/io/content/export_client.h"
+
+#include "core/base/stream.h"
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/flushers.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/image_effects.h"
+#include "core/drawing/shape_types.h"
+#include "core/drawing/svg.h"
+#include "core/drawing/vml_geometry.h"
+#include "core/layer/visual.h"
+#include "core/paint/hatch.h"
+#include "core/paint/variant_image.h"
+#include "core/text/text_frame.h"
+#include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/interactions.h"
+#include "vyn/io/content/page_source.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
+#include "vyn/tables/styles/table_style.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+constexpr double EmuPerTwip = 635;
+
+KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page)
+    : m_env(env)
+    , m_out(out)
+    , m_page(page)
+{
+}
+
+// ---- Pages ----
+
+void KExportClient::writeDrawing()
+{
+    VynShapeTree *tree = m_page->getShapeTree();
+    std::vector<AbstractShape *> shapes;
+    for (int i = 0; i < tree->childCount(); ++i)
+        shapes.push_back(tree->childAt(i));
+    if (m_page->getCategory() == CategoryLayout)
+        shapes = shapesOfLayout();
+    m_out.start(content::Drawing);
+    writeBackground();
+    writeShapes(shapes);
+    m_out.end();
+}
+
+void KExportClient::writeShapes(const std::vector<AbstractShape *> &shapes)
+{
+    m_out.start(content::ShapeList);
+    for (AbstractShape *shape : shapes) {
+        if (!m_out.isOk())
+            break;
+        writeShape(shape);
+    }
+    m_out.end();
+}
+
+/// Old formats know no layouts: a master of their own has the drawing of both, and the master's title and body instead of the
+/// layout's placeholders, which their texts follow.
+std::vector<AbstractShape *> KExportClient::shapesOfLayout() const
+{
+    std::vector<AbstractShape *> all;
+    const auto collect = [&all](ISlideBase *page, auto &&wants) {
+        VynShapeTree *tree = page->getShapeTree();
+        for (int i = 0; i < tree->childCount(); ++i) {
+            if (wants(tree->childAt(i)))
+                all.push_back(tree->childAt(i));
+        }
+    };
+    ISlideBase *master = m_page->getFollowedSlide();
+    const auto isDrawn = [](AbstractShape *shape) { return !shape->isPlaceholder(); };
+    if (master && m_page->displayMasterShapes())
+        collect(master, isDrawn);
+    for (const bool titles : { true, false }) {
+        const auto fits = [titles](AbstractShape *shape) {
+            const VynIndividualShape *placeholder = asPlaceholder(shape);
+            const int type = placeholder ? int(placeholder->placeholderType()) : -1;
+            return titles ? type == PlaceholderTitle || type == PlaceholderCenterTitle
+                          : type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
+        };
+        const size_t before = all.size();
+        collect(m_page, fits);
+        if (all.size() == before && master)
+            collect(master, fits);
+        all.resize(std::min(all.size(), before + 1));
+    }
+    collect(m_page, [&isDrawn](AbstractShape *shape) {
+        return isDrawn(shape) || isHeaderFooterType(asPlaceholder(shape)->placeholderType());
+    });
+    return all;
+}
+
+/// EMU.
+static QSizeF pageSizeOf(ISlideBase *page)
+{
+    float width = 0, height = 0;
+    page->getPresentation()->pageSetup()->getSlideWidth(&width);
+    page->getPresentation()->pageSetup()->getSlideHeight(&height);
+    return QSizeF(width, height) * EmuPerTwip;
+}
+
+void KExportClient::writeBackground()
+{
+    VynBackground *background = m_page->getBackground(0);
+    if (!background && m_page->getCategory() == CategorySlide)
+        return; // that of the master
+    background = background ? background : m_page->getEffectiveBackground();
+    if (!background)
+        return;
+    KAttributes list;
+    KAttributes *formats = m_out.appendNewAttributes();
+    const StyleMatrixReference reference = background->style().fillReference();
+    const bool isOfTheme = !background->hasFillProp() && background->hasStyle() && m_env.theme();
+    const SchemeColorInterpreter colors = m_env.colors();
+    const FillFetcher fill(isOfTheme ? colors.withPhColor(reference.color()) : colors,
+        isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
+    addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
+    list.addPointer(content::Formats, formats);
+    m_out.element(content::Background, list);
+}
+
+// ---- Shapes ----
+
+bool isShownAsPicture(const AbstractShape *shape)
+{
+    if (shape->isGroupShape())
+        return false;
+    if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
+        return true;
+    return shape->hasChart() || shape->hasSmartArt() || shape->isMath() || shape->hasInk() || shape->hasSvg()
+        || shape->isForeignFrame() || shape->isWebExtensionHostShape()
+        || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
+        || hasUnSupportLine(shape->outline());
+}
+
+/// The shape's own markup as a small file, for readers that understand it.
+static QByteArray keptShape(AbstractShape *shape)
+{
+    tv_stdptr<IStream> stream;
+    QByteArray bytes;
+    if (SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(exportMetroBlob(stream.get(), shape)))
+        bytes = readWholeStream(stream.get());
+    return bytes;
+}
+
+static QRectF placeOf(const AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const Transform2D *place = single ? single->transform2DFetcher() : shape->transform2D();
+    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+}
+
+void KExportClient::writeShape(AbstractShape *shape)
+{
+    if (shape->isGroupShape()) {
+        writeGroup(static_cast<GroupShape *>(shape));
+        return;
+    }
+    if (shape->hasTable()) {
+        if (auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData())) {
+            m_out.start(content::Shape);
+            KAttributes list;
+            writeShapeAttributes(shape, list);
+            writeShapeAnchor(shape, placeOf(shape), list);
+            m_out.attributes(list);
+            writeTable(table, placeOf(shape));
+            m_out.end();
+        }
+        return;
+    }
+    auto *single = dynamic_cast<VynIndividualShape *>(shape);
+    if (!single || single->hasOnlyPrompt())
+        return;
+    m_out.start(content::Shape);
+    KAttributes list;
+    const bool isPicture = isShownAsPicture(shape);
+    const int image = isPicture ? m_env.registerImageOf(shape) : -1;
+    writeShapeAttributes(shape, list);
+    if (image >= 0) {
+        list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
+    } else {
+        KAttributes *formats = m_out.appendNewAttributes();
+        writeFormats(single, *formats);
+        list.addPointer(content::Formats, formats);
+        if (shape->isPicture())
+            writePicture(shape, list);
+        else
+            writeGeometry(single, list);
+        writeMedia(shape, list);
+    }
+    writeShapeAnchor(shape, placeOf(shape), list);
+    m_out.attributes(list);
+    if (AbstractTextFrame *frame = image < 0 ? shape->textFrame() : nullptr; frame && !shape->isPicture())
+        writeText(frame, textTypeOf(shape));
+    m_out.end();
+}
+
+void KExportClient::writeGroup(GroupShape *group)
+{
+    m_out.start(content::Shape);
+    KAttributes list;
+    writeShapeAttributes(group, list);
+    writeShapeAnchor(group, { group->offset(), group->extents() }, list);
+    const QRectF space(group->childOffset(), group->childExtents());
+    KAttributes *inner = m_out.appendNewAttributes();
+    inner->addInt(content::AnchorLeft, int(space.left())).addInt(content::AnchorTop, int(space.top()));
+    inner->addInt(content::AnchorWidth, int(space.width())).addInt(content::AnchorHeight, int(space.height()));
+    list.addPointer(content::ChildSpace, inner);
+    m_out.attributes(list);
+    ++m_depth;
+    for (int i = 0; i < group->childCount() && m_out.isOk(); ++i)
+        writeShape(group->childAt(i));
+    --m_depth;
+    m_out.end();
+}
+
+void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list)
+{
+    int flags = 0;
+    const auto flag = [&flags](bool isOn, int bit) { flags |= isOn ? bit : 0; };
+    flag(shape->horizontalFlipped(), content::FlippedAcross);
+    flag(shape->verticalFlipped(), content::FlippedDown);
+    flag(shape->isHidden(), content::Hidden);
+    flag(shape->isConnector(), content::IsConnector);
+    flag(shape->isTextBox(), content::IsTextBox);
+    flag(shape->isGroupShape(), content::IsGroup);
+    flag(shape->hasTable(), content::IsTable);
+    list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, flags);
+    if (shape->hasCustomName())
+        list.addString(content::ShapeName, shape->nameValue());
+    if (!shape->description().isEmpty())
+        list.addString(content::ShapeDescription, shape->description());
+    if (const VynIndividualShape *placeholder = asPlaceholder(shape))
+        writePlaceholder(placeholder, list);
+    tv_stdptr<IKActionSettingsImpl> actions;
+    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+    KAttributes *interactions = m_out.appendNewAttributes();
+    if (data && SUCCEEDED(data->getActionSettings(actions.put()))
+        && writeInteractions(m_env, m_out, actions.get(), *interactions))
+        list.addPointer(content::ActionList, interactions);
+    tv_stdptr<IKTags> tags;
+    if (SUCCEEDED(shape->GetTags(tags.put(), 0)) && tags)
+        writeTags(m_out, tags.get(), list);
+    if (!shape->isGroupShape())
+        list.addBytes(content::KeptShape, keptShape(shape));
+}
+
+/// By the numbers of old files: masters, slides and notes have each their own.
+static int placeholderWriterCode(const VynIndividualShape *shape, int category)
+{
+    enum Role { OfMaster, OfSlide, OfNotes, Roles };
+    const Role role = category == CategorySlide ? OfSlide : category == CategoryNotesPage || category == CategoryNotesMaster ? OfNotes : OfMaster;
+    constexpr int codes[][Roles] = {
+        { 1, 13, 1 }, { 2, 14, 12 }, { 3, 15, 3 }, { 4, 16, 4 }, // title, body, title and subtitle of title slides
+        { 7, 7, 7 }, { 8, 8, 8 }, { 9, 9, 9 }, { 10, 10, 10 }, // date, number, footer, header
+        { 2, 19, 19 }, { 20, 20, 20 }, { 21, 21, 21 }, { 22, 22, 22 }, { 23, 23, 23 }, { 24, 24, 24 }, // what slides hold
+        { 5, 11, 11 }, { 26, 26, 26 }, // the slide on its notes, a picture
+    };
+    if (category == CategoryNotesMaster && shape->placeholderType() == PlaceholderBody)
+        return 6;
+    if (category == CategoryNotesMaster && shape->placeholderType() == PlaceholderSlideImage)
+        return 5;
+    const int type = shape->placeholder()->hasType() ? int(shape->placeholderType()) : int(PlaceholderObject);
+    const int code = type >= 0 && type < int(std::size(codes)) ? codes[type][role] : 19;
+    const bool isVertical = shape->placeholder()->direction() == DirectionVertical;
+    return isVertical && code == 13 ? 17 : isVertical && code == 14 ? 18 : isVertical && code == 19 ? 25 : code;
+}
+
+void KExportClient::writePlaceholder(const VynIndividualShape *shape, KAttributes &list)
+{
+    const Placeholder &value = *shape->placeholder();
+    list.addInt(content::PlaceholderCode, placeholderWriterCode(shape, m_page->getCategory()));
+    list.addInt(content::PlaceholderSize, value.size());
+    if (value.hasIndex())
+        list.addInt(content::PlaceholderIndex, int(value.index()));
+    if (const VynIndividualShape *followed = shape->follow())
+        list.addInt(content::MasterShape, int(followed->id()));
+}
+
+void KExportClient::writeShapeAnchor(const AbstractShape *shape, const QRectF &place, KAttributes &list)
+{
+    KAttributes *anchor = m_out.appendNewAttributes();
+    anchor->addInt(content::AnchorLeft, qRound(place.left())).addInt(content::AnchorTop, qRound(place.top()));
+    anchor->addInt(content::AnchorWidth, qRound(place.width())).addInt(content::AnchorHeight, qRound(place.height()));
+    list.addPointer(content::Anchor, anchor);
+    if (const double angle = shape->rotation().degree(); angle != 0)
+        list.addInt(content::Rotation, qRound(angle * 65536));
+}
+
+// ---- Looks ----
+
+/// Old formats neither recolour a picture nor cut it for a fill, so they get it as it shows. Null: it shows as it is.
+static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
+{
+    constexpr double PixelsPerEmu = 150 / 914400.0, MostPixels = 2048;
+    const Fill &own = fill.getFill();
+    const RelativeRectangle none;
+    const bool isCut = own.isStretched() && (own.sourceRectangle() != none || own.stretchRectangle() != none);
+    if (own.blip().effects().isEmpty() && !isCut)
+        return {};
+    if (!own.isStretched() || size.isEmpty())
+        return recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
+    const double scale = std::min(PixelsPerEmu, MostPixels / std::max(size.width(), size.height()));
+    QImage image((size * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainterPath whole;
+    whole.addRect(image.rect());
+    QPainter painter(&image);
+    FillArea area;
+    area.rect = image.rect();
+    fillPath(&painter, whole, fill, area);
+    return image;
+}
+
+void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const OutlineFetcher &line,
+    const EffectListFeather &effects, KAttributes &list, const QSizeF &size)
+{
+    // Each has colours of its own where the shape's style names them.
+    const struct {
+        FlatSource source;
+        std::vector<uint32_t> ids;
+    } looks[] = {
+        { { fill.getFill(), Outline(), EffectList(), Shape3D(), fill.colorSchemeInterpreter() },
+            { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor, PropFillBackOpacity, PropFillAngle,
+                PropRotateFill } },
+        { { Fill(), line.getCombinedOutLine(), EffectList(), Shape3D(), line.fill().colorSchemeInterpreter() },
+            { PropLine, PropLineColor, PropLineOpacity, PropLineWidth, PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth,
+                PropHeadLength, PropTailEnd, PropTailWidth, PropTailLength, PropLineJoin, PropLineCap } },
+        { { Fill(), Outline(), effects.effects(), Shape3D(), effects.colorSchemeInterpreter() },
+            { PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY } },
+    };
+    for (const auto &look : looks) {
+        for (const uint32_t id : look.ids) {
+            const std::optional<ZVALUE> value = look.source.read(id);
+            // What isn't there must be told: old programs fill and frame all others.
+            if (value || id == PropFilled || id == PropLine)
+                list.addInt(id, int32_t(value.value_or(0)));
+        }
+    }
+    const Fill &own = fill.getFill();
+    if (own.type() == FillPattern) {
+        const SchemeColorInterpreter colors = fill.colorSchemeInterpreter();
+        const QImage tile = zpt::createPatternImage(own.pattern(), colors.toRgb(own.color()), colors.toRgb(own.backgroundColor()));
+        list.addInt(content::FillPictureNumber, env.registerImage(tile)).replaceIntAttribute(PropFillKind, OldFillTexture);
+    }
+    if (own.type() == FillPicture && own.blip().blipAtom()) {
+        const QImage shown = shownPicture(fill, size);
+        list.addInt(content::FillPictureNumber, shown.isNull() ? env.registerPicture(own.blip().blipAtom()) : env.registerImage(shown));
+        if (own.isStretched())
+            list.replaceIntAttribute(PropFillKind, OldFillPicture);
+    }
+    if (own.type() != FillGradient)
+        return;
+    for (const GradientFillFetcher::Stop &stop : GradientFillFetcher(fill).stops()) {
+        KAttributes *entry = out.appendNewAttributes();
+        entry->addInt(PropFillColor, int32_t(ColorConverter::convert(Color::fromRgb(stop.color.rgb()), SchemeColorInterpreter()))).addInt(content::GradientPlace, qRound(stop.pos * 65536));
+        list.addPointer(content::GradientStop, entry);
+    }
+}
+
+void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
+{
+    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
+    const AbstractTextFrame *frame = shape->textFrame();
+    if (!frame)
+        return;
+    const QMargins insets = frame->textInset();
+    list.addInt(PropInsetLeft, insets.left()).addInt(PropInsetTop, insets.top());
+    list.addInt(PropInsetRight, insets.right()).addInt(PropInsetBottom, insets.bottom());
+    list.addInt(PropTextWrap, frame->textWrap() == TextWrapEnum::None ? 2 : 0);
+    const int anchor = std::min(int(frame->textAnchorType()), 2);
+    list.addInt(PropTextAnchor, frame->textAnchorCenter() ? anchor + 3 : anchor);
+    constexpr int flows[] = { 0, 3, 2, 5, 1, 1, 5 };
+    list.addInt(PropTextFlow, flows[int(frame->verticalType())]);
+    list.addInt(PropFitShape, frame->autoFit() == TextAutoFit::ShapeToText);
+}
+
+/// Forms that old files know by number, as they are without adjustments; others as an outline.
+void KExportClient::writeGeometry(const VynIndividualShape *shape, KAttributes &list)
+{
+    const Geometry2D geometry = shape->geometryFetcher();
+    const PresetShapeType preset = geometry.isNull() ? ShapeRect : geometry.type();
+    const int type = shape->isTextBox() && preset == ShapeRect ? int(OldTextBox) : oldShapeType(preset);
+    if (type > OldFreeform && (geometry.isNull() || !geometry.data()->hasAdjustValue())) {
+        list.addInt(content::ShapeType, type);
+        return;
+    }
+    list.addInt(content::ShapeType, OldFreeform);
+    const QSizeF size = placeOf(shape).size() / EmuPerTwip;
+    constexpr uint16_t NoFill = VmlEscape | 0xA00, NoLine = VmlEscape | 0xB00;
+    std::vector<int32_t> points;
+    std::vector<uint16_t> commands;
+    for (const PainterPathItem &item : geometry.paths(size)) {
+        QPointF start;
+        for (int i = 0; i < item.path.elementCount(); ++i) {
+            const QPainterPath::Element element = item.path.elementAt(i);
+            points.push_back(int32_t(std::lround(element.x)));
+            points.push_back(int32_t(std::lround(element.y)));
+            if (element.isMoveTo()) {
+                commands.push_back(VmlMoveTo);
+                start = element;
+            } else if (element.isLineTo()) {
+                commands.push_back(VmlLineTo | 1);
+            } else if (element.isCurveTo()) {
+                commands.push_back(VmlCurveTo | 1);
+            }
+            const bool isLast = i + 1 == item.path.elementCount() || item.path.elementAt(i + 1).isMoveTo();
+            if (isLast && !element.isMoveTo() && QPointF(element) == start)
+                commands.push_back(VmlClose);
+        }
+        if (!item.fill)
+            commands.push_back(NoFill);
+        if (!item.stroke)
+            commands.push_back(NoLine);
+        commands.push_back(VmlEnd);
+    }
+    const auto bytesOf = [](const auto &all) {
+        return QByteArray(reinterpret_cast<const char *>(all.data()), int(all.size() * sizeof all[0]));
+    };
+    list.addBytes(content::PathPoints, bytesOf(points)).addBytes(content::PathCommands, bytesOf(commands));
+    list.addInt(content::PathWidth, std::max(1, qRound(size.width()))).addInt(content::PathHeight, std::max(1, qRound(size.height())));
+}
+
+void KExportClient::writePicture(AbstractShape *shape, KAttributes &list)
+{
+    list.addInt(content::ShapeType, OldPicture);
+    IKBlipAtom *picture = shape->picID();
+    if (!picture)
+        return;
+    list.addInt(content::PictureNumber, m_env.registerPicture(picture));
+    const RelativeRectangle crop = shape->picture().sourceRectangle();
+    const std::pair<uint32_t, double> sides[] = { { PropCropLeft, crop.left }, { PropCropTop, crop.top },
+        { PropCropRight, crop.right }, { PropCropBottom, crop.bottom } };
+    for (const auto &[id, part] : sides) {
+        if (part != 0)
+            list.addInt(id, qRound(part * 65536));
+    }
+}
+
+void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
+{
+    IKExObjAtom *medium = shape->media();
+    if (!medium || !mediaCutOf(medium).isWhole()) // they know no cuts, and the whole would be wrong
+        return;
+    KAttributes *entry = m_out.appendNewAttributes();
+    entry->addInt(content::Kind, shape->mediaType());
+    if (medium->data())
+        entry->addInt(content::MediaIndex, m_env.registerMedia(medium));
+    else
+        entry->addString(content::FilePath, medium->text(MediaLink));
+    for (const auto &[property, id] : { std::pair { MediaLoop, content::MediaLoops }, { MediaRewind, content::MediaRewinds } }) {
+        ZVALUE value = 0;
+        if (SUCCEEDED(medium->GetProperty(property, &value)))
+            entry->addBool(id, value);
+    }
+    list.addPointer(content::MediaDescription, entry);
+}
+
+void KExportClient::writeText(AbstractTextFrame *frame, int type)
+{
+    if (frame->textstream())
+        KTextSourImpl(m_env, frame, type, m_env.textStyles()).Translate(m_out);
+}
+
+// ---- Tables ----
+
+/// Cells and lines as old programs draw them, with all that the table's style says.
+void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &place)
+{
+    const objtable::TableProperties looks(table);
+    IThemeAgent *theme = m_env.theme();
+    const auto colors = [theme](const StyleMatrixReference *reference) {
+        const SchemeColorInterpreter plain = theme->colorInterpreter();
+        return reference ? plain.withPhColor(reference->color()) : plain;
+    };
+    // Rows grow with their texts, also on slides that nobody has looked at.
+    table->ensureLayout();
+    if (AbstractVisual *visual = table->rowPositions().empty() ? table->getVisual(m_env.context()) : nullptr)
+        visual->rect();
+    const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
+    if (rows.empty() || columns.empty())
+        return;
+    const auto anchorOf = [&](double left, double top, double right, double bottom) {
+        KAttributes *anchor = m_out.appendNewAttributes();
+        anchor->addInt(content::AnchorLeft, qRound(place.left() + left * EmuPerTwip));
+        anchor->addInt(content::AnchorTop, qRound(place.top() + top * EmuPerTwip));
+        anchor->addInt(content::AnchorWidth, qRound((right - left) * EmuPerTwip));
+        anchor->addInt(content::AnchorHeight, qRound((bottom - top) * EmuPerTwip));
+        return anchor;
+    };
+    const auto writeLine = [&](objtable::CellPart part, int row, int column, double x1, double y1, double x2, double y2) {
+        objtable::LineProp line;
+        if (!looks.line(part, row, column, line))
+            return;
+        const bool isReference = line.isReference();
+        const OutlineFetcher shown(colors(isReference ? &line.reference : nullptr),
+            isReference ? theme->lineAt(int(line.reference.index())) : line.outline);
+        if (!shown.isVisible())
+            return;
+        KAttributes list;
+        KAttributes *formats = m_out.appendNewAttributes();
+        addFormats(m_env, m_out, shown.fill(), shown, {}, *formats);
+        list.addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
+        m_out.element(content::TableLine, list);
+    };
+    m_out.start(content::Table);
+    for (int row = 0; row < table->getRowCount(); ++row) {
+        for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
+            const KObjTableCellRange area = table->area(row, column);
+            if (area.firstRow != row || area.firstCol != column)
+                continue;
+            const double left = columns[size_t(area.firstCol)], right = columns[size_t(area.endCol)];
+            const double top = rows[size_t(area.firstRow)], bottom = rows[size_t(area.endRow)];
+            const objtable::TableProperties::Fill fill = looks.fill(row, column);
+            const bool isReference = fill.own.isNull() && fill.reference.index();
+            const FillFetcher shown(colors(isReference ? &fill.reference : nullptr),
+                isReference ? theme->fillAt(int(fill.reference.index())) : fill.own);
+            AbstractTextFrame *frame = table->cellAt(row, column)->textFrame();
+            m_out.start(content::TableCell);
+            KAttributes list;
+            KAttributes *formats = m_out.appendNewAttributes();
+            addFormats(m_env, m_out, shown, {}, {}, *formats);
+            if (frame) {
+                formats->addInt(PropInsetLeft, frame->textInsetLeft()).addInt(PropInsetTop, frame->textInsetTop());
+                formats->addInt(PropInsetRight, frame->textInsetRight()).addInt(PropInsetBottom, frame->textInsetBottom());
+                formats->addInt(PropTextAnchor, std::min(int(frame->textAnchorType()), 2));
+            }
+            list.addPointer(content::Anchor, anchorOf(left, top, right, bottom)).addPointer(content::Formats, formats);
+            m_out.attributes(list);
+            if (frame)
+                writeText(frame, TextTypeOther);
+            m_out.end();
+        }
+    }
+    // Each border once: of two neighbours the first tells the one between them.
+    for (int row = 0; row < table->getRowCount(); ++row) {
+        for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
+            const double left = columns[size_t(column)], right = columns[size_t(column) + 1];
+            const double top = rows[size_t(row)], bottom = rows[size_t(row) + 1];
+            const KObjTableCellRange area = table->area(row, column);
+            if (!row)
+                writeLine(objtable::TopLine, row, column, left, top, right, top);
+            if (!column)
+                writeLine(objtable::LeftLine, row, column, left, top, left, bottom);
+            if (area.endRow == row + 1)
+                writeLine(objtable::BottomLine, row, column, left, bottom, right, bottom);
+            if (area.endCol == column + 1)
+                writeLine(objtable::RightLine, row, column, right, top, right, bottom);
+        }
+    }
+    m_out.end();
+}

@@ -1,0 +1,49 @@
+#pragma once
+#include "core/drawing/fetcher.h"
+#include "vyn/io/content/export_env.h"
+
+class VynIndividualShape;
+namespace drawing {
+class GroupShape;
+class ShapeTree;
+}
+namespace objtable {
+class TableGraphic;
+}
+
+/// Tells the drawing of one page in the words of old formats.
+class KExportClient {
+public:
+    KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page);
+
+    /// Background and shapes. Layouts come with the placeholders that they take from their master.
+    void writeDrawing();
+    void writeShapes(const std::vector<drawing::AbstractShape *> &shapes);
+
+private:
+    void writeBackground();
+    void writeShape(drawing::AbstractShape *shape);
+    void writeGroup(drawing::GroupShape *group);
+    void writeShapeAttributes(drawing::AbstractShape *shape, KAttributes &list);
+    void writePlaceholder(const VynIndividualShape *shape, KAttributes &list);
+    void writeShapeAnchor(const drawing::AbstractShape *shape, const QRectF &place, KAttributes &list);
+    void writeFormats(VynIndividualShape *shape, KAttributes &list);
+    void writeGeometry(const VynIndividualShape *shape, KAttributes &list);
+    void writePicture(drawing::AbstractShape *shape, KAttributes &list);
+    void writeMedia(drawing::AbstractShape *shape, KAttributes &list);
+    void writeTable(objtable::TableGraphic *table, const QRectF &place);
+    void writeText(drawing::AbstractTextFrame *frame, int type);
+    std::vector<drawing::AbstractShape *> shapesOfLayout() const;
+
+    KVynExportEnv &m_env;
+    KContentWriter &m_out;
+    ISlideBase *const m_page;
+    int m_depth = 0; ///< groups around the shape
+};
+
+/// What old formats can only show as a picture, beside which newer readers find the shape itself.
+bool isShownAsPicture(const drawing::AbstractShape *shape);
+/// Formats of fills, lines and shadows by the numbers that they have in old files, with gradients and pictures of fills.
+/// size: of what a picture covers, in EMU; without one it is told as it is stored.
+void addFormats(KVynExportEnv &env, KContentWriter &out, const drawing::FillFetcher &fill, const drawing::OutlineFetcher &line,
+    const drawing::EffectListFeather &effects, KAttributes &list, const QSizeF &size = {});

@@ -1,0 +1,120 @@
+#include "vyn/io/content/export_env.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "vyn/io/export/draw_util.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/images/slide_image_generator.h"
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+KVynExportEnv::KVynExportEnv(KPresentation *presentation)
+    : m_presentation(presentation)
+{
+    presentation->getFontTable(m_fonts.put());
+}
+
+KVynExportEnv::~KVynExportEnv() = default;
+
+void KVynExportEnv::setCurrentSlide(ISlideBase *page)
+{
+    m_page = page;
+}
+
+IThemeAgent *KVynExportEnv::theme() const
+{
+    return m_page ? m_page->getThemeAgent() : nullptr;
+}
+
+SchemeColorInterpreter KVynExportEnv::colors() const
+{
+    IThemeAgent *agent = theme();
+    return agent ? agent->colorInterpreter() : SchemeColorInterpreter();
+}
+
+const FlatTextStyles &KVynExportEnv::textStyles()
+{
+    ISlideBase *master = m_page;
+    while (master && master->getFollowedSlide())
+        master = master->getFollowedSlide();
+    const auto known = m_styles.find(master);
+    if (known != m_styles.end())
+        return known->second;
+    ISlideBase *const page = std::exchange(m_page, master);
+    const FlatTextStyles styles = flatTextStyles(*this, master);
+    m_page = page;
+    return m_styles.emplace(master, styles).first->second;
+}
+
+/// The place of what is equal to it, which is added when there is none.
+template <class I, class Same> static int placeIn(std::vector<tv_stdptr<I>> &list, I *object, Same &&isSame)
+{
+    for (size_t i = 0; i < list.size(); ++i) {
+        if (list[i].get() == object || isSame(list[i].get()))
+            return int(i);
+    }
+    list.emplace_back(object);
+    return int(list.size()) - 1;
+}
+
+int KVynExportEnv::registerMedia(IKExObjAtom *medium)
+{
+    return placeIn(m_media, medium, [medium](IKExObjAtom *other) { return medium->data() && other->data() == medium->data(); });
+}
+
+int KVynExportEnv::registerSound(const zbase::ByteSourcePtr &data, const QString &name)
+{
+    tv_stdptr<IKDrawingDataMgr> store;
+    tv_stdptr<IKExObjAtom> sound;
+    if (FAILED(m_presentation->getDrawingDataManager(store.put())) || FAILED(store->createMedia(MediaSound, sound.put())))
+        return -1;
+    sound->setData(data);
+    sound->setText(MediaName, name);
+    return registerMedia(sound.get());
+}
+
+int KVynExportEnv::registerHyperlink(IKHyperlink *link)
+{
+    return placeIn(m_links, link, [](IKHyperlink *) { return false; });
+}
+
+int KVynExportEnv::registerPicBullet(IKBlipAtom *picture)
+{
+    return placeIn(m_bullets, picture, [](IKBlipAtom *) { return false; });
+}
+
+int KVynExportEnv::registerPicture(IKBlipAtom *picture)
+{
+    return placeIn(m_pictures, picture, [](IKBlipAtom *) { return false; });
+}
+
+int KVynExportEnv::registerImage(const QImage &image)
+{
+    tv_stdptr<IKDrawingDataMgr> store;
+    BlipAtomPtr picture;
+    if (FAILED(m_presentation->getDrawingDataManager(store.put())) || FAILED(store->pictureStore()->createFromImage(BlipPng, image, picture.put())))
+        return -1;
+    return registerPicture(picture.get());
+}
+
+AbstractContext *KVynExportEnv::context()
+{
+    if (!m_view)
+        m_view = std::make_unique<SlideImgGenerator>(m_presentation, ImageView);
+    return m_view->context();
+}
+
+int KVynExportEnv::registerImageOf(AbstractShape *shape)
+{
+    constexpr double PixelsPerTwip = 192 / 1440.0, MostPixels = 4096;
+    const KDrawUtil4IO picture(shape, context());
+    const QSizeF size = picture.size();
+    if (size.isEmpty())
+        return -1;
+    const double scale = std::min(PixelsPerTwip, MostPixels / std::max(size.width(), size.height()));
+    const QImage image = picture.image((size * scale).toSize().expandedTo({ 1, 1 }), Qt::transparent);
+    return image.isNull() ? -1 : registerImage(image);
+}

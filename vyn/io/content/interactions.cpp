@@ -1,0 +1,60 @@
+#include "vyn/io/content/interactions.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/export_env.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+
+using zbase::tv_stdptr;
+
+/// By the numbers of old files; 0 does nothing.
+static int actionCode(int action)
+{
+    enum { Nothing, Macro, Program, Jump, Link, ObjectVerb, Medium, CustomShow };
+    constexpr int codes[] = { Nothing, Jump, Jump, Jump, Jump, Jump, Jump, Link, Macro, Program, CustomShow, ObjectVerb, Medium };
+    return action >= 0 && action < int(std::size(codes)) ? codes[action] : Nothing;
+}
+
+static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, KAttributes &list)
+{
+    constexpr int LastJump = 6;
+    const int action = setting->GetAction(), code = actionCode(action);
+    list.addInt(content::ActionCode, code);
+    tv_stdptr<IKExObjAtom> sound;
+    if (SUCCEEDED(setting->GetSound(sound.put())) && sound)
+        list.addInt(content::Index, env.registerMedia(sound.get()));
+    list.addBool(content::ActionAnimates, setting->GetAnimateAction()).addBool(content::ActionStopsSound, setting->GetStopSound());
+    list.addBool(content::ActionReturns, setting->GetShowAndReturn());
+    if (action >= 1 && action <= LastJump)
+        list.addInt(content::ActionJump, action);
+    if (setting->GetRun())
+        list.addString(content::ActionText, toQString(setting->GetRun()));
+    if (setting->GetSlideShowName())
+        list.addString(content::Name, toQString(setting->GetSlideShowName()));
+    if (setting->GetActionVerb())
+        list.addInt(content::ActionVerb, toQString(setting->GetActionVerb()).toInt());
+    tv_stdptr<IKHyperlink> link;
+    if (SUCCEEDED(setting->GetHyperlink(link.put())) && link)
+        list.addInt(content::ActionLink, env.registerHyperlink(link.get()));
+    return code || sound || setting->GetAnimateAction() || setting->GetStopSound();
+}
+
+bool writeInteractions(KVynExportEnv &env, KContentWriter &out, IUnknown *actions, KAttributes &list)
+{
+    const auto settings = zbase::queryInterface<IKActionSettingsImpl>(actions);
+    bool isAny = false;
+    for (const auto &[kind, id] : { std::pair { IKActionSettingsImpl::MouseClick, content::ActionOnClick },
+             { IKActionSettingsImpl::MouseOver, content::ActionOnHover } }) {
+        tv_stdptr<IKActionSettingImpl> setting;
+        if (!settings || FAILED(settings->GetItem(kind, setting.put())) || !setting || setting->GetAction() < 0)
+            continue;
+        KAttributes *entry = out.appendNewAttributes();
+        if (writeInteraction(env, setting.get(), *entry)) {
+            list.addPointer(id, entry);
+            isAny = true;
+        }
+    }
+    return isAny;
+}

@@ -1,0 +1,313 @@
+#include "vyn/io/content/page_source.h"
+
+#include "core/base/stream.h"
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/export_client.h"
+#include "vyn/io/content/interactions.h"
+#include "vyn/io/content/timing_source.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/records/sound_effect.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QDateTime>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+KPageSource::KPageSource(KVynExportEnv &env, KContentWriter &out)
+    : m_env(env)
+    , m_out(out)
+{
+}
+
+void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list)
+{
+    if (!tags || !tags->count())
+        return;
+    KAttributes *all = out.appendNewAttributes();
+    for (int i = 0; i < tags->count(); ++i) {
+        KAttributes *tag = out.appendNewAttributes();
+        tag->addString(content::TagName, tags->nameAt(i)).addString(content::TagValue, tags->valueAt(i));
+        all->addPointer(content::TagEntry, tag);
+    }
+    list.addPointer(content::Tags, all);
+}
+
+// ---- What all pages say ----
+
+static int idOf(ISlideBase *page)
+{
+    int id = -1;
+    return page && SUCCEEDED(page->getSlideId(&id)) ? id : -1;
+}
+
+void KPageSource::writeSlideBaseAttributes(ISlideBase *page, KAttributes &list)
+{
+    m_env.setCurrentSlide(page);
+    constexpr Color::SchemeColor eight[] = { Color::Background1, Color::Text1, Color::Background2, Color::Text2,
+        Color::Accent1, Color::Accent2, Color::Hyperlink, Color::FollowedHyperlink };
+    KAttributes *colors = m_out.appendNewAttributes();
+    for (size_t i = 0; i < std::size(eight); ++i)
+        colors->addInt(content::SchemeColor0 + uint32_t(i), int32_t(m_env.colors().toRgb(Color(eight[i])).rgb() & 0xFFFFFF));
+    list.addPointer(content::ColorScheme, colors);
+    list.addInt(content::PageId, idOf(page));
+    writeTransition(page, list);
+}
+
+void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
+{
+    if (page->getCategory() == CategoryNotesPage || page->getCategory() == CategoryNotesMaster)
+        return;
+    const SlideTransition transition = slideTransition(page);
+    KAttributes *entry = m_out.appendNewAttributes();
+    entry->addInt(content::TransitionEffect, transition.effect).addInt(content::TransitionSpeed, transition.speed);
+    entry->addBool(content::AdvancesOnClick, transition.advanceOnClick);
+    if (transition.advanceTime >= 0)
+        entry->addInt(content::AdvanceTime, transition.advanceTime);
+    entry->addInt(content::SoundKind, transition.sound.kind).addBool(content::SoundLoops, transition.sound.loops);
+    if (transition.sound.kind == SlideSound::Plays)
+        entry->addInt(content::TransitionSound, m_env.registerSound(transition.sound.data, transition.sound.name));
+    list.addPointer(content::TransitionList, entry);
+}
+
+void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number)
+{
+    tv_stdptr<IStream> stream;
+    if (!out.isOk() || FAILED(_XCreateFastStreamSpecial(stream.put())) || exportPiece(stream.get(), page, piece) != S_OK)
+        return;
+    KAttributes list;
+    out.element(tag, list.addInt(content::PartNumber, number).addBytes(content::Bytes, readWholeStream(stream.get())));
+}
+
+void KPageSource::writeDesign(ISlideBase *master)
+{
+    writePiece(m_out, content::KeptTextStyles, master, PresentationPiece::TextStyles);
+    writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
+    writePiece(m_out, content::KeptColorMapping, master, PresentationPiece::ColorMapping);
+}
+
+// ---- Masters ----
+
+bool isCarriedByMaster(ISlideLayout *layout)
+{
+    VynShapeTree *tree = layout->getShapeTree();
+    for (int i = 0; i < tree->childCount(); ++i) {
+        if (!tree->childAt(i)->isPlaceholder())
+            return false;
+    }
+    return !layout->getBackground(0) && layout->displayMasterShapes() && !layout->getSchemeColorMapping();
+}
+
+void KPageSource::writeMasters()
+{
+    IDesigns *designs = m_env.presentation()->designs();
+    for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
+        const WCHAR *name = nullptr;
+        if (SUCCEEDED(master->design()->getName(&name)))
+            m_names.append(toQString(name));
+    }
+    m_out.start(content::Masters);
+    for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
+        if (!m_out.step())
+            break;
+        writeMaster(master, i + 1);
+    }
+    writeLayoutMasters();
+    m_out.end();
+}
+
+void KPageSource::writeMaster(IMaster *master, int number)
+{
+    m_out.start(content::Master);
+    KAttributes list;
+    writeSlideBaseAttributes(master, list);
+    const WCHAR *name = nullptr;
+    master->design()->getName(&name);
+    list.addString(content::Name, toQString(name)).addInt(content::MasterNumber, number).addBool(content::IsMainMaster, true);
+    tv_stdptr<IKTags> tags;
+    master->getTags(tags.put(), false);
+    writeTags(m_out, tags.get(), list);
+    m_out.attributes(list);
+    writeTextStyles(m_out, m_env.textStyles());
+    KExportClient(m_env, m_out, master).writeDrawing();
+    writeTiming(m_env, m_out, master);
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        if (isCarriedByMaster(master->followLayout(i)))
+            writePiece(m_out, content::KeptLayout, master->followLayout(i), PresentationPiece::Layout, i + 1);
+    }
+    writeDesign(master);
+    m_out.end();
+}
+
+void KPageSource::writeLayoutMasters()
+{
+    IDesigns *designs = m_env.presentation()->designs();
+    for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
+        for (int n = 0; n < master->followLayoutCount() && m_out.isOk(); ++n) {
+            if (!isCarriedByMaster(master->followLayout(n)))
+                writeLayoutAsMaster(master->followLayout(n), i + 1, n + 1);
+        }
+    }
+}
+
+QString KPageSource::uniqueMasterName(QString base)
+{
+    bool isNumbered = false;
+    base.section(QLatin1Char('_'), 0, 0).toInt(&isNumbered);
+    if (isNumbered && base.contains(QLatin1Char('_')))
+        base = base.section(QLatin1Char('_'), 1);
+    QString name;
+    for (int n = 1; name.isEmpty() || m_names.contains(name); ++n)
+        name = QStringLiteral("%1_%2").arg(n).arg(base);
+    m_names.append(name);
+    return name;
+}
+
+void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, int layoutNumber)
+{
+    auto *master = static_cast<IMaster *>(layout->getFollowedSlide());
+    const WCHAR *name = nullptr;
+    master->design()->getName(&name);
+    m_out.start(content::Master);
+    KAttributes list;
+    writeSlideBaseAttributes(layout, list);
+    list.addString(content::Name, uniqueMasterName(toQString(name)));
+    list.addInt(content::MasterNumber, masterNumber).addInt(content::LayoutNumber, layoutNumber);
+    m_out.attributes(list);
+    writeTextStyles(m_out, m_env.textStyles());
+    KExportClient(m_env, m_out, layout).writeDrawing();
+    writeTiming(m_env, m_out, layout);
+    writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
+    m_out.end();
+}
+
+void KPageSource::writeNotesMaster()
+{
+    INotesMaster *master = m_env.presentation()->notesMaster();
+    if (!master)
+        return;
+    m_out.start(content::NotesMaster);
+    KAttributes list;
+    writeSlideBaseAttributes(master, list);
+    m_out.attributes(list);
+    KExportClient(m_env, m_out, master).writeDrawing();
+    writeDesign(master);
+    m_out.end();
+}
+
+// ---- Slides ----
+
+void KPageSource::writeSlides()
+{
+    ISlides *slides = m_env.presentation()->slides();
+    int count = 0;
+    slides->getCount(&count);
+    m_out.expect(uint64_t(count));
+    m_out.start(content::Slides);
+    for (int i = 0; ISlide *slide = slides->item(i); ++i) {
+        if (!m_out.step())
+            break;
+        writeSlide(slide);
+    }
+    m_out.end();
+}
+
+/// The layout codes of old files, by what placeholders there are.
+static int slideLayoutCode(ISlideLayout *layout)
+{
+    constexpr int codes[] = { 0, 0, 1, 8, 1, 8, 8, 1, 1, 8, 8, 7, 16, 8, 8, 15, 1, 8, 8, 9, 9, 10, 11, 13, 14, 1, 8, 17, 18, 8, 10, 11 };
+    const int type = layout ? layout->slideLayoutType() : -1;
+    return type >= 0 && type < int(std::size(codes)) ? codes[type] : 16;
+}
+
+void KPageSource::writeSlide(ISlide *slide)
+{
+    IDesigns *designs = m_env.presentation()->designs();
+    auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+    ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;
+    int masterNumber = 0, layoutNumber = 0;
+    for (int i = 0; IMaster *known = designs->masterItem(i); ++i) {
+        if (known != master)
+            continue;
+        masterNumber = i + 1;
+        for (int n = 0; n < known->followLayoutCount(); ++n)
+            layoutNumber = known->followLayout(n) == layout ? n + 1 : layoutNumber;
+    }
+    m_out.start(content::Slide);
+    KAttributes list;
+    writeSlideBaseAttributes(slide, list);
+    const bool isCarried = layout && isCarriedByMaster(layout);
+    list.addInt(content::FollowedPage, idOf(isCarried ? master : layout));
+    list.addInt(content::MasterNumber, masterNumber).addInt(content::LayoutNumber, layoutNumber);
+    list.addInt(content::LayoutKind, slideLayoutCode(layout));
+    list.addBool(content::FollowsMasterShapes, slide->displayMasterShapes());
+    list.addBool(content::FollowsMasterBackground, !slide->getBackground(0));
+    list.addBool(content::FollowsMasterColors, !slide->getSchemeColorMapping() && !slide->getThemeOverride());
+    list.addBool(content::IsHidden, slide->isHidden());
+    tv_stdptr<IKTags> tags;
+    slide->getTags(tags.put(), false);
+    writeTags(m_out, tags.get(), list);
+    writeComments(slide, list);
+    m_out.attributes(list);
+    KExportClient(m_env, m_out, slide).writeDrawing();
+    writeTiming(m_env, m_out, slide);
+    writeNotesSlide(slide);
+    m_out.end();
+}
+
+void KPageSource::writeNotesSlide(ISlide *slide)
+{
+    INotesPage *notes = slide->getNotesPage();
+    VynShapeTree *tree = notes && m_env.presentation()->notesMaster() ? notes->getShapeTree() : nullptr;
+    bool isWorthIt = false;
+    for (int i = 0; tree && i < tree->childCount(); ++i)
+        isWorthIt = isWorthIt || !tree->childAt(i)->isPlaceholder() || hasContent(tree->childAt(i));
+    if (!isWorthIt)
+        return;
+    m_out.start(content::NotesPage);
+    KAttributes list;
+    writeSlideBaseAttributes(notes, list);
+    m_out.attributes(list);
+    KExportClient(m_env, m_out, notes).writeDrawing();
+    m_out.end();
+    m_env.setCurrentSlide(slide);
+}
+
+void KPageSource::writeComments(ISlide *slide, KAttributes &list)
+{
+    tv_stdptr<IComments> comments;
+    if (FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
+        return;
+    KAttributes *all = m_out.appendNewAttributes();
+    for (int i = 0; i < comments->Count(); ++i) {
+        tv_stdptr<IComment> comment;
+        if (FAILED(comments->Item(i, comment.put())))
+            continue;
+        KAttributes *entry = m_out.appendNewAttributes();
+        entry->addString(content::CommentAuthor, toQString(comment->GetAuthorName()));
+        entry->addString(content::CommentInitials, toQString(comment->GetAuthorInitials()));
+        entry->addString(content::CommentText, toQString(comment->GetText()));
+        entry->addInt(content::CommentNumber, comment->GetIndex());
+        int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0, x = 0, y = 0;
+        if (SUCCEEDED(comment->GetDate(&year, &month, nullptr, &day, &hour, &minute, &second, &millisecond)))
+            entry->addString(content::CommentDate, QDateTime(QDate(year, month, day), QTime(hour, minute, second, millisecond)).toString(Qt::ISODateWithMs));
+        comment->GetPosition(&x, &y);
+        entry->addInt(content::CommentX, x).addInt(content::CommentY, y);
+        all->addPointer(content::Comment, entry);
+    }
+    list.addPointer(content::Comments, all);
+}

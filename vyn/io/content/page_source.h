@@ -1,0 +1,40 @@
+#pragma once
+#include "vyn/io/content/export_env.h"
+#include "vyn/io/filters/presentation_module.h"
+
+struct IMaster;
+struct ISlide;
+struct ISlideLayout;
+struct IKTags;
+
+/// Tells the pages of a presentation.
+class KPageSource {
+public:
+    KPageSource(KVynExportEnv &env, KContentWriter &out);
+
+    void writeMasters();
+    void writeNotesMaster();
+    void writeSlides();
+
+private:
+    void writeMaster(IMaster *master, int number);
+    void writeLayoutMasters();
+    void writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, int layoutNumber);
+    QString uniqueMasterName(QString base);
+    void writeSlide(ISlide *slide);
+    void writeNotesSlide(ISlide *slide);
+    void writeSlideBaseAttributes(ISlideBase *page, KAttributes &list);
+    void writeTransition(ISlideBase *page, KAttributes &list);
+    void writeComments(ISlide *slide, KAttributes &list);
+    void writeDesign(ISlideBase *master);
+
+    KVynExportEnv &m_env;
+    KContentWriter &m_out;
+    QStringList m_names; ///< of all masters
+};
+
+/// Old formats have a layout's placeholders on its slides alone, so nothing else may lie on it.
+bool isCarriedByMaster(ISlideLayout *layout);
+/// What newer readers take in place of what is told otherwise.
+void writePiece(KContentWriter &out, uint32_t tag, ISlideBase *page, PresentationPiece piece, int number = 0);
+void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list);

@@ -1,0 +1,384 @@
+#include "vyn/io/content/text_source.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/theme_agent.h"
+#include "core/text/field.h"
+#include "core/text/font_table.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
+#include "core/text/text_styles.h"
+#include "vyn/io/content/content_tags.h"
+#include "vyn/io/content/export_env.h"
+#include "vyn/io/content/interactions.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <cmath>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace {
+
+template <class Holder> auto innerOf(ZVALUE value)
+{
+    const auto *holder = reinterpret_cast<const Holder *>(value);
+    using Value = std::decay_t<decltype(holder->inner())>;
+    return holder && holder->hasInner() ? holder->inner() : Value();
+}
+
+/// Fills that letters of old formats can't have leave them in the colour of text.
+int32_t flatColor(const Fill &fill, const SchemeColorInterpreter &colors)
+{
+    const Color color = fill.type() == FillSolid ? fill.color() : Color(Color::Text1);
+    return int32_t(ColorConverter::convert(color, colors));
+}
+
+FlatFormat flatRun(KTextFontBase &font, KVynExportEnv &env, double scale)
+{
+    constexpr double Point = 20;
+    const auto number = [&font](uint32_t id) { return int32_t(font.GetPropA(id, nullptr)); };
+    FlatFormat f;
+    const int language = number(Chp::Language);
+    const auto fontOf = [&](int id) {
+        return TxThemeFont::isReference(id) ? _TxFontFamilyParse(id, env.theme(), env.fonts(), language) : id;
+    };
+    int inherited = 0, isDefault = 0;
+    int latin = int(font.GetProp2(Chp::FontLatin, &inherited, &isDefault));
+    f[content::LatinFont] = std::max(0, fontOf(isDefault ? TxThemeFont::MinorLatin : latin));
+    if (const int asian = fontOf(number(Chp::FontAsian)); asian > 0)
+        f[content::AsianFont] = asian;
+    if (const int symbol = number(Chp::FontSymbol); symbol >= 0)
+        f[content::SymbolFont] = fontOf(symbol);
+    int size = 0;
+    font.GetSize(&size);
+    f[content::FontSize] = scale == 1 ? size : std::max(20, int(std::floor(size * scale / Point + 0.5) * Point));
+    const Fill fill = innerOf<DlFill>(font.GetPropA(Chp::TextColor, nullptr));
+    f[content::TextColor] = flatColor(fill, env.colors());
+    f[content::IsBold] = number(Chp::Bold) != 0;
+    f[content::IsItalic] = number(Chp::Italic) != 0;
+    f[content::IsUnderlined] = number(Chp::Underline) != 0;
+    f[content::IsEmbossed] = number(Chp::Emboss) != 0;
+    const EffectList effects = innerOf<DlEffectList>(font.GetPropA(Chp::Effects, nullptr));
+    f[content::HasShadow] = number(Chp::Shadow) || (!effects.isNull() && effects.getOuterShadow());
+    f[content::Position] = number(Chp::Position);
+    return f;
+}
+
+/// `start`: of the paragraph, for lists that its text keeps; negative for styles.
+FlatFormat flatParagraph(KTextParaBase &para, KVynExportEnv &env, double reduction, ITextStream *stream, int start)
+{
+    const auto number = [&para](uint32_t id) { return int32_t(para.GetPropA(id, nullptr, nullptr)); };
+    const auto indent = [&](int packed) {
+        if (!TxIndent::isCharacters(packed))
+            return TxIndent::amount(packed);
+        return stream ? __TxCalcFirstIndent(stream, start, TxIndent::amount(packed)) : 0;
+    };
+    FlatFormat f;
+    const int left = indent(number(Pap::LeftIndent));
+    f[content::LeftIndent] = left;
+    f[content::FirstIndent] = std::max(0, left + indent(number(Pap::FirstIndent)));
+
+    // Shrunk text has its lines closer together.
+    const int spacing = number(Pap::LineSpacing);
+    const bool isShrunk = std::abs(reduction) > 1e-12;
+    int amount = TxLineSpacing::amount(spacing);
+    if (!TxLineSpacing::isTwips(spacing) && isShrunk)
+        amount = int(amount * (1 - reduction)) / 10 * 10;
+    f[content::LineSpacing] = TxLineSpacing::isTwips(spacing) ? -amount : amount;
+    for (const auto &[id, attribute] : { std::pair { Pap::SpaceBefore, content::SpaceBefore }, { Pap::SpaceAfter, content::SpaceAfter } }) {
+        const int space = number(id), part = int(TxParaSpace::amount(space) * (1 - reduction));
+        f[attribute] = TxParaSpace::isTwips(space) ? -part : part;
+    }
+    f[content::Alignment] = number(Pap::Alignment);
+    f[content::FontAlignment] = number(Pap::BaselineAlign);
+    f[content::RightToLeft] = number(Pap::RightToLeft) & 1;
+    f[content::WrapsCharacters] = number(Pap::Kinsoku) != 0;
+    f[content::KeepsWords] = number(Pap::BreakInWord) == 0;
+    f[content::HangsPunctuation] = number(Pap::HangingPunctuation) != 0;
+
+    const int list = number(Pap::ListType);
+    f[content::HasBullet] = list != TxNoList;
+    if (list == TxNoList)
+        return f;
+    const int character = number(Pap::BulletChar);
+    f[content::BulletCharacter] = character ? character : 0x2022;
+    const auto font = innerOf<DlTextBulletFont>(para.GetPropA(Pap::BulletFont, nullptr, nullptr));
+    f[content::BulletHasFont] = font.kind() == TextBulletFont::Own && font.fontID() >= 0;
+    if (f[content::BulletHasFont])
+        f[content::BulletFont] = TxThemeFont::isReference(font.fontID())
+            ? std::max(0, _TxFontFamilyParse(font.fontID(), env.theme(), env.fonts(), 1033))
+            : font.fontID();
+    const auto color = innerOf<DlTextBulletColor>(para.GetPropA(Pap::BulletColor, nullptr, nullptr));
+    f[content::BulletHasColor] = color.kind() == TextBulletColor::Own;
+    if (f[content::BulletHasColor])
+        f[content::BulletColor] = int32_t(ColorConverter::convert(color.color(), env.colors()));
+    const int size = number(Pap::BulletSize);
+    f[content::BulletHasSize] = size && size != 100;
+    f[content::BulletSize] = size ? size : 100;
+    if (!stream || (list != TxNumberList && list != TxPictureList))
+        return f;
+    int entry = -1, flag = 0, scheme = 3, first = 1;
+    para.GetNoLineNumber(&entry, &flag);
+    tv_stdptr<IKBlipAtom> picture;
+    if (list == TxNumberList) {
+        stream->GetAutonum(entry, flag, start, &scheme, &first, 2);
+        f[content::Numbering] = scheme;
+        f[content::NumberingStart] = first;
+    } else if (stream->GetImageHandle(entry, flag, picture.put(), nullptr, &start) == S_OK && picture) {
+        f[content::BulletPictureNumber] = env.registerPicBullet(picture.get());
+    }
+    return f;
+}
+
+void add(KAttributes &list, const FlatFormat &format, const FlatFormat &known = {})
+{
+    for (const auto &[id, value] : format) {
+        const auto same = known.find(id);
+        if (same == known.end() || same->second != value)
+            list.addInt(id, value);
+    }
+}
+
+}
+
+// ---- Styles ----
+
+FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master)
+{
+    FlatTextStyles styles;
+    tv_stdptr<IKTextInShapeStyles> own;
+    zav::KStyleSheet *last = nullptr;
+    if (SUCCEEDED(env.presentation()->getDefaultTextStyles(own.put())) && own)
+        own->GetStyleSheet(TextTypeOther, &last);
+    IKTextStyles *ofMaster = master ? master->getMasterDataLink() : nullptr;
+    for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
+        QList<zav::KStyleSheet *> sheets;
+        zav::KStyleSheet *sheet = nullptr;
+        // Plain text follows the document, whatever masters say of other text.
+        if (ofMaster && type != TextTypeOther && SUCCEEDED(ofMaster->GetStyleSheet(type, &sheet)) && sheet)
+            sheets.append(sheet);
+        else if (last)
+            sheets.append(last);
+        for (int level = 0; level < FlatLevels; ++level) {
+            QList<zav::KStyle *> ofRuns, ofParagraphs;
+            __TxGetStyleList(level, 0, sheets, ofRuns);
+            __TxGetStyleList(level, 1, sheets, ofParagraphs);
+            tv_stdptr<KTextFontBase> font;
+            tv_stdptr<KTextParaBase> para;
+            if (FAILED(_TxCreateTextFont(nullptr, ofRuns, env.fonts(), env.theme(), 0, font.put()))
+                || FAILED(_TxCreateTextPara(nullptr, ofParagraphs, env.fonts(), para.put())))
+                continue;
+            styles[size_t(type)][size_t(level)] = { flatParagraph(*para, env, 0, nullptr, -1), flatRun(*font, env, 1) };
+        }
+    }
+    styles[TextTypeCenterTitle] = styles[TextTypeTitle];
+    for (const int type : { TextTypeCenterBody, TextTypeHalfBody, TextTypeQuarterBody })
+        styles[size_t(type)] = styles[TextTypeBody];
+    return styles;
+}
+
+/// Each level says what differs from the one above it.
+void writeTextStyles(KContentWriter &out, const FlatTextStyles &styles)
+{
+    out.start(content::TextStyles);
+    for (const int type : { TextTypeTitle, TextTypeBody, TextTypeNotes, TextTypeOther }) {
+        out.start(content::StylesOfType);
+        KAttributes kind;
+        out.attributes(kind.addInt(content::TextType, type));
+        const FlatLevel *above = nullptr;
+        for (const FlatLevel &level : styles[size_t(type)]) {
+            KAttributes paragraph, run;
+            add(paragraph, level.paragraph, above ? above->paragraph : FlatFormat());
+            add(run, level.run, above ? above->run : FlatFormat());
+            out.element(content::ParagraphStyle, paragraph);
+            out.element(content::RunStyle, run);
+            above = &level;
+        }
+        out.end();
+    }
+    out.end();
+}
+
+// ---- One text ----
+
+int textTypeOf(const AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    if (!placeholder)
+        return TextTypeOther;
+    const ISlideBase *page = placeholder->getSlideBase();
+    const int category = page ? const_cast<ISlideBase *>(page)->getCategory() : 0;
+    switch (placeholder->placeholder()->hasType() ? placeholder->placeholderType() : PlaceholderObject) {
+    case PlaceholderTitle: return TextTypeTitle;
+    case PlaceholderCenterTitle: return TextTypeCenterTitle;
+    case PlaceholderSubtitle: return TextTypeCenterBody;
+    case PlaceholderBody:
+    case PlaceholderObject:
+        if (category == CategoryNotesPage || category == CategoryNotesMaster)
+            return TextTypeNotes;
+        switch (placeholder->placeholder()->size()) {
+        case PlaceholderHalf: return TextTypeHalfBody;
+        case PlaceholderQuarter: return TextTypeQuarterBody;
+        default: return TextTypeBody;
+        }
+    default: return TextTypeOther;
+    }
+}
+
+KTextSourImpl::KTextSourImpl(KVynExportEnv &env, AbstractTextFrame *frame, int type, const FlatTextStyles &styles)
+    : m_env(env)
+    , m_frame(frame)
+    , m_type(type)
+    , m_style(styles[size_t(type)])
+    , m_scale(frame->autoFit() == TextAutoFit::ShrinkText ? frame->fontScale() : 1)
+{
+}
+
+void KTextSourImpl::Translate(KContentWriter &out)
+{
+    out.start(content::Text);
+    KAttributes kind;
+    out.attributes(kind.addInt(content::TextType, m_type));
+    if (AbstractTextStream *stream = m_frame->textstream()) {
+        stream->StartIO(2);
+        for (int i = 0; i < stream->GetParaCount() && out.isOk(); ++i)
+            writeParagraph(out, i);
+        writeFields(out);
+        writeInteractionRanges(out);
+        writeLanguageRuns(out);
+        stream->CloseIO(2);
+    }
+    out.end();
+}
+
+void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
+{
+    AbstractTextStream *const stream = m_frame->textstream();
+    tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange range;
+    if (FAILED(stream->GetCurTextPara(index, para.put(), &range)) || !para)
+        return;
+    // Titles have one level, other texts five.
+    const bool isTitle = m_type == TextTypeTitle || m_type == TextTypeCenterTitle;
+    const int level = isTitle ? 0 : std::clamp(int(para->GetPropA(Pap::Level, nullptr, nullptr)), 0, FlatLevels - 1);
+    const double reduction = m_frame->autoFit() == TextAutoFit::ShrinkText ? m_frame->lineSpaceReduction() : 0;
+    out.start(content::Paragraph);
+    KAttributes formats;
+    formats.addInt(content::Level, level);
+    add(formats, flatParagraph(*para, m_env, reduction, stream, range.start), m_style[size_t(level)].paragraph);
+    const ZVALUE tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    if (tabs && KSharedBlock::size(tabs) >= sizeof(TxTabStops)) {
+        const auto &stops = *reinterpret_cast<const TxTabStops *>(tabs);
+        formats.addInt(content::DefaultTab, stops.defaultDistance);
+        for (int i = 0; i < std::min<int>(stops.count, 32); ++i) {
+            KAttributes *stop = out.appendNewAttributes();
+            stop->addInt(content::TabPosition, stops.positions[i]).addInt(content::TabKind, stops.stops[i].kind);
+            formats.addPointer(content::TabStop, stop);
+        }
+    }
+    out.attributes(formats);
+    writeRuns(out, range, m_style[size_t(level)].run);
+    out.end();
+}
+
+void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragraph, const FlatFormat &style)
+{
+    AbstractTextStream *const stream = m_frame->textstream();
+    for (int at = paragraph.start; at < paragraph.end() && out.isOk();) {
+        tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange run;
+        if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(at), font.put(), &run)) || !font || run.end() <= at)
+            return;
+        const int end = std::min(run.end(), paragraph.end());
+        out.start(content::Run);
+        KAttributes formats;
+        add(formats, flatRun(*font, m_env, m_scale), style);
+        out.attributes(formats);
+        QString text = stream->text(at, end - at);
+        if (end == stream->GetLength())
+            text.chop(1); // every text ends with a mark that isn't written
+        out.value(KVariant(text));
+        out.end();
+        at = end;
+    }
+}
+
+void KTextSourImpl::writeFields(KContentWriter &out)
+{
+    AbstractTextStream *const stream = m_frame->textstream();
+    const int count = stream->GetPlaceholderCount();
+    if (!count)
+        return;
+    out.start(content::Fields);
+    KAttributes fields;
+    for (int i = 0; i < count; ++i) {
+        int position = 0;
+        KPlaceholderFilter *field = nullptr;
+        if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
+            continue;
+        KAttributes *entry = out.appendNewAttributes();
+        entry->addInt(content::FieldKind, field->fieldKind()).addInt(content::FieldPosition, position);
+        tv_stdptr<KTextFontBase> font;
+        stream->GetCurTextFont(stream->LocateSpanGCP(position), font.put(), nullptr);
+        const int type = font ? int(font->GetPropA(Chp::FieldType, nullptr)) : 0;
+        if (type >= TxFieldDateFirst && type <= TxFieldDateLast)
+            entry->addInt(content::FieldFormat, type - TxFieldDateFirst);
+        fields.addPointer(content::FieldEntry, entry);
+        field->Release();
+    }
+    out.attributes(fields);
+    out.end();
+}
+
+void KTextSourImpl::writeInteractionRanges(KContentWriter &out)
+{
+    AbstractTextStream *const stream = m_frame->textstream();
+    tv_stdptr<IKTxReadIterator> runs;
+    if (FAILED(stream->CreateReadIterator(runs.put())))
+        return;
+    KAttributes ranges;
+    const int last = stream->GetLength() - 1;
+    TxBeanGCPRange range;
+    for (HRESULT hr = runs->MoveTo(0); SUCCEEDED(hr); hr = runs->MoveTo(range.end())) {
+        tv_stdptr<IUnknown> actions;
+        if (FAILED(runs->GetInteraction(&range, actions.put())) || range.length <= 0)
+            break;
+        const int end = std::min(range.end(), last); // a link doesn't reach over the text's own end
+        if (actions && range.start < end) {
+            KAttributes *entry = out.appendNewAttributes();
+            entry->addInt(content::ActionStart, range.start).addInt(content::ActionEnd, end);
+            if (writeInteractions(m_env, out, actions.get(), *entry))
+                ranges.addPointer(content::ActionList, entry);
+        }
+    }
+    if (!ranges.isEmpty())
+        out.element(content::Interactions, ranges);
+}
+
+void KTextSourImpl::writeLanguageRuns(KContentWriter &out)
+{
+    AbstractTextStream *const stream = m_frame->textstream();
+    constexpr int Unknown = -2;
+    for (int span = 0; span < stream->GetSpanCount() && out.isOk(); ++span) {
+        tv_stdptr<KTextFontBase> font;
+        TxBeanGCPRange range;
+        if (FAILED(stream->GetCurTextFont(span, font.put(), &range)) || !font)
+            return;
+        const int language = int(font->GetPropA(Chp::Language, nullptr));
+        const int other = int(font->GetPropA(Chp::AltLanguage, nullptr));
+        KAttributes run;
+        run.addInt(content::RunStart, range.start).addInt(content::RunEnd, range.end());
+        if (font->GetPropA(Chp::Proofing, nullptr) == 1)
+            run.addInt(content::Proofing, 1);
+        if (language != Unknown)
+            run.addInt(content::Language, language);
+        if (other != Unknown)
+            run.addInt(content::OtherLanguage, other);
+        out.element(content::LanguageRun, run);
+    }
+}

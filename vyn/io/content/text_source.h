@@ -1,0 +1,56 @@
+#pragma once
+#include "core/text/text_ids.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/io/content/attributes.h"
+
+#include <array>
+#include <map>
+
+class KVynExportEnv;
+class KTextFontBase;
+class KTextParaBase;
+struct ISlideBase;
+struct IKTextStyles;
+namespace drawing {
+class AbstractShape;
+class AbstractTextFrame;
+}
+
+/// Formats as plain numbers, by their attributes.
+using FlatFormat = std::map<uint32_t, int32_t>;
+
+/// How text looks where it says nothing itself: what readers of old formats take from the master.
+struct FlatLevel {
+    FlatFormat paragraph, run;
+};
+constexpr int FlatLevels = 5;
+using FlatTextStyle = std::array<FlatLevel, FlatLevels>;
+/// By the kind of text, from title to quarter body. Kinds without styles of their own follow title or body.
+using FlatTextStyles = std::array<FlatTextStyle, TextTypeQuarterBody + 1>;
+
+/// Those of a master; of the document itself without a page.
+FlatTextStyles flatTextStyles(KVynExportEnv &env, ISlideBase *master);
+void writeTextStyles(KContentWriter &out, const FlatTextStyles &styles);
+
+/// What old formats call the text: a TextStyleType, by the placeholder that holds it.
+int textTypeOf(const drawing::AbstractShape *shape);
+
+/// Tells one text with the formats that differ from its style.
+class KTextSourImpl {
+public:
+    KTextSourImpl(KVynExportEnv &env, drawing::AbstractTextFrame *frame, int type, const FlatTextStyles &styles);
+    void Translate(KContentWriter &out);
+
+private:
+    void writeParagraph(KContentWriter &out, int index);
+    void writeRuns(KContentWriter &out, const TxBeanGCPRange &paragraph, const FlatFormat &style);
+    void writeFields(KContentWriter &out);
+    void writeInteractionRanges(KContentWriter &out);
+    void writeLanguageRuns(KContentWriter &out);
+
+    KVynExportEnv &m_env;
+    drawing::AbstractTextFrame *m_frame;
+    const int m_type;
+    const FlatTextStyle &m_style;
+    double m_scale = 1;
+};

@@ -1,0 +1,7 @@
+#pragma once
+class KContentWriter;
+class KVynExportEnv;
+struct ISlideBase;
+
+/// What moves on the page, as markup, with the sounds that it names.
+void writeTiming(KVynExportEnv &env, KContentWriter &out, ISlideBase *page);
