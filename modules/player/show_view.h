@@ -187,6 +187,9 @@ private:
     void hideMediaBar();
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
+    void playTriggered(int sequence);
+    /// Effects may wait for a moment of a film.
+    void followMedia();
     void runMedia(unsigned shape, const QString &command);
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
@@ -242,6 +245,6 @@ private:
     bool m_showsInk = true;
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
-    QTimer m_preparing, m_pointerRests;
+    QTimer m_preparing, m_pointerRests, m_bookmarks;
     QTimer m_alone; ///< of a kiosk that nobody touches
 };
