@@ -136,7 +136,7 @@ TEST_F(Scripts, leaveWhatOthersChangedMeanwhile)
     EXPECT_NE(std::string::npos, run("Application.Presentations(1).Save()").find("Save would replace what another program changed"));
     theirs.seek(0);
     EXPECT_EQ("theirs", theirs.readAll());
-    EXPECT_EQ("b.pptx true\n", run("const p = Application.Presentations(1); p.SaveAs(arguments[0] + 'b.pptx'); print(p.Name, p.Saved)", { folder }));
+    EXPECT_EQ("b.pptx -1\n", run("const p = Application.Presentations(1); p.SaveAs(arguments[0] + 'b.pptx'); print(p.Name, p.Saved)", { folder }));
 }
 
 TEST_F(Scripts, hearWhatHappensToItems)
