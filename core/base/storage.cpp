@@ -8,7 +8,6 @@
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 
 using zbase::tv_stdptr;
 
@@ -33,7 +32,7 @@ struct Origin {
             return S_OK;
         HRESULT hr = S_OK;
         if (!path.isEmpty())
-            hr = writeFile(writeCompoundFile(root));
+            hr = writeWholeFile(path, writeCompoundFile(root));
         else if (bytes)
             hr = writeBytes(writeCompoundFile(root));
         changed = changed && FAILED(hr);
@@ -41,14 +40,6 @@ struct Origin {
     }
 
 private:
-    HRESULT writeFile(const QByteArray &data) const
-    {
-        QSaveFile file(path);
-        if (!file.open(QIODevice::WriteOnly))
-            return STG_E_ACCESSDENIED;
-        file.write(data);
-        return file.commit() ? S_OK : errno == ENOSPC ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
-    }
     HRESULT writeBytes(const QByteArray &data) const
     {
         const HRESULT hr = bytes->SetSize(uint64_t(data.size()));
@@ -394,7 +385,7 @@ HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, u
         return E_POINTER;
     *out = nullptr;
     QFile file(toQString(path));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     auto origin = std::make_shared<Origin>();
     origin->path = file.fileName();
@@ -409,7 +400,7 @@ HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, u
 HRESULT StgIsStorageFile(const OLECHAR *path)
 {
     QFile file(toQString(path));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return STG_E_FILENOTFOUND;
     return isCompoundFile(file.read(8)) ? S_OK : S_FALSE;
 }

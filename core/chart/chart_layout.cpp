@@ -1,29 +1,82 @@
 #include "core/chart/chart_layout.h"
 
 #include "core/chart/trendline.h"
-#include "core/markup/text_estimate.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
+#include "core/text/fonts.h"
 
+#include <QFontMetricsF>
 #include <QMarginsF>
 
 #include <algorithm>
 
 namespace chart {
 
-using dml::estimatedHeight;
-using dml::estimatedWidth;
-
 static constexpr double Gap = 5;
+static constexpr double Margin = 0.02; ///< of the chart's sides
+static constexpr double TickGap = 3; ///< between a tick and its label
+
+namespace {
+
+struct Measure {
+    QFontMetricsF letters;
+    double height; ///< of a line, for a size of 1
+};
+constexpr double Fine = 1000;
+
+const Measure &measureOf(const TextLook &look)
+{
+    thread_local QHash<QString, Measure> known;
+    thread_local int generation = -1;
+    if (std::exchange(generation, TxFonts::generation()) != generation)
+        known.clear();
+    const int at = look.latin.indexOf("typeface=\"");
+    QString name = at < 0 ? QStringLiteral("+mn-lt") : QString::fromUtf8(look.latin.mid(at + 10, look.latin.indexOf('"', at + 10) - at - 10));
+    if (name.startsWith(QLatin1Char('+')))
+        name = look.themeFonts.value(name.startsWith(QLatin1String("+mj")), QStringLiteral("Calibri"));
+    const QString key = name + QLatin1Char(look.bold > 0 ? 'b' : ' ') + QLatin1Char(look.italic > 0 ? 'i' : ' ');
+    auto found = known.find(key);
+    if (found == known.end()) {
+        const QString installed = TxFonts::installedFamily(name), family = installed.isEmpty() ? TxFonts::substitute(name) : installed;
+        const TxFontMetrics &metrics = TxFonts::metrics(family, look.bold > 0, look.italic > 0);
+        QFont font = TxFonts::font(family, Fine, look.bold > 0, look.italic > 0);
+        font.setKerning(false); // as these words are painted
+        found = known.insert(key, { QFontMetricsF(font), metrics.ascent + metrics.descent });
+    }
+    return *found;
+}
+
+}
 
 double textWidth(const QString &text, const TextLook &look)
 {
-    return estimatedWidth(text, look.size / 100.0, look.bold > 0);
+    const Measure &measure = measureOf(look);
+    double widest = 0;
+    for (const QString &line : text.split(QLatin1Char('\n')))
+        widest = std::max(widest, measure.letters.horizontalAdvance(line));
+    return widest / Fine * look.size / 100;
+}
+
+QString brokenInto(double width, const QString &text, const TextLook &look)
+{
+    QStringList lines;
+    for (const QString &line : text.split(QLatin1Char('\n'))) {
+        QString now;
+        for (const QString &word : line.split(QLatin1Char(' '))) {
+            const QString longer = now.isEmpty() ? word : now + QLatin1Char(' ') + word;
+            if (!now.isEmpty() && textWidth(longer, look) > width)
+                lines.append(std::exchange(now, word));
+            else
+                now = longer;
+        }
+        lines.append(now);
+    }
+    return lines.join(QLatin1Char('\n'));
 }
 
 double lineHeight(const TextLook &look)
 {
-    return estimatedHeight(look.size / 100.0);
+    return measureOf(look).height * look.size / 100;
 }
 
 double Scale::share(double value) const
@@ -193,9 +246,20 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         high = low + 1;
     const TextLook look = axis ? axis->text.over(m_text) : m_text;
     const bool vertical = axis && std::abs(lengthOf(axis) - m_plot.height()) < 0.001;
-    const QString widest = isShare ? QStringLiteral("100%") : QString::number(roundStep(std::max({ std::abs(low), std::abs(high), 1e-9 })), 'g', 9);
-    const double room = vertical || !axis ? 1.4 * lineHeight(look) : 1.5 * textWidth(widest, look) + 4;
-    const double steps = std::clamp(lengthOf(axis) / room, 2.0, 10.0);
+    const auto fits = [&](double step) {
+        if (vertical || !axis)
+            return lengthOf(axis) * step / (high - low) >= 1.15 * lineHeight(look);
+        // Of the last two marks one has all decimals.
+        const double last = std::ceil(high / step) * step;
+        double widest = isShare ? textWidth(QStringLiteral("100%"), look) : 0;
+        for (const double mark : { last, last - step, std::floor(low / step) * step })
+            widest = std::max(widest, isShare ? 0 : textWidth(QString::number(mark, 'g', 9), look));
+        return lengthOf(axis) * step / (high - low) >= 1.05 * widest;
+    };
+    constexpr double Most = 10, Fewest = 2;
+    double steps = Most;
+    while (steps > Fewest && !fits(roundStep((high - low) / steps)))
+        --steps;
     scale.step = axis && axis->major > 0 ? axis->major : roundStep((high - low) / steps);
     // A step may have been made up to be far too small.
     if ((high - low) / scale.step > 200)
@@ -287,12 +351,13 @@ QString Layout::category(int index) const
 
 // ------------------------------------------------------------------------------------------------- title and legend
 
-Layout::Layout(const Source &source, const QRectF &chart)
+Layout::Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts)
     : m_source(source)
     , m_chart(chart)
-    , m_free(chart.adjusted(Gap, Gap, -Gap, -Gap))
+    , m_free(chart.adjusted(chart.width() * Margin, chart.height() * Margin, -chart.width() * Margin, -chart.height() * Margin))
     , m_text(source.text)
 {
+    m_text.themeFonts = themeFonts;
     m_text.size = std::clamp(m_text.size ? m_text.size : 1000, 100, 40000);
     placeTitle();
     placeLegend();
@@ -324,22 +389,20 @@ void Layout::placeTitle()
     }
     const bool isPlaced = !std::isnan(m_source.title.x) && !std::isnan(m_source.title.y);
     const QPointF place(m_chart.left() + m_source.title.x * m_chart.width(), m_chart.top() + m_source.title.y * m_chart.height());
-    const double room = std::max(10.0, isPlaced ? m_chart.right() - std::max(place.x(), m_chart.left()) : m_free.width());
-    double widest = 0;
-    int lines = 0;
-    for (const QString &line : (paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs)).split(QLatin1Char('\n'))) {
-        const double width = textWidth(line, largest) * 1.05;
-        widest = std::max(widest, width);
-        lines += std::clamp(int(std::ceil(width / room)), 1, 20);
-    }
-    m_title = { m_free.left(), m_free.top(), m_free.width(), lineHeight(largest) * lines + Gap };
+    constexpr double Widest = 0.8; // of the chart
+    const double room = std::max(10.0, isPlaced ? m_chart.right() - std::max(place.x(), m_chart.left()) : m_chart.width() * Widest);
+    const QString words = brokenInto(room, paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs), largest);
+    const double widest = textWidth(words, largest);
+    const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
+    constexpr double Padding = 8;
+    m_title = { m_chart.center().x() - room / 2, m_free.top() + Padding, room, lineHeight(largest) * lines };
     if (isPlaced) {
         m_title.setWidth(std::min(room, widest + 4));
         m_title.moveTopLeft(place);
         return;
     }
     if (!m_source.title.overlay)
-        m_free.setTop(m_title.bottom() + Gap);
+        m_free.setTop(m_title.bottom() + Padding + m_chart.height() * Margin);
 }
 
 void Layout::placeLegend()
@@ -388,7 +451,7 @@ void Layout::placeEntries()
     if (!legend.present)
         return;
     const TextLook look = legend.text.over(m_text);
-    const double size = look.size / 100.0, height = lineHeight(look) * 1.1;
+    const double size = look.size / 100.0, height = lineHeight(look) * 1.17;
     double widest = 0;
     for (LegendEntry &entry : legendEntries(m_source)) {
         if (std::find(legend.hidden.begin(), legend.hidden.end(), entry.number) != legend.hidden.end())
@@ -398,8 +461,8 @@ void Layout::placeEntries()
         const Group &group = *entry.group;
         const bool isLine = entry.trendline >= 0 || group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
         const auto own = legend.texts.find(entry.number);
-        entry.keyWidth = isLine ? size * 1.6 : size * 0.7;
-        entry.box.setSize({ entry.keyWidth + size * 0.5 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
+        entry.keyWidth = isLine ? size * 1.2 : size * 0.6;
+        entry.box.setSize({ entry.keyWidth + size * 0.35 + textWidth(entry.words, own == legend.texts.end() ? look : own->second.over(look)), height });
         widest = std::max(widest, entry.box.width());
         m_legend.push_back(entry);
     }
@@ -415,16 +478,16 @@ void Layout::placeEntries()
         while (!m_legend.empty() && double(m_legend.size()) * height > m_free.height())
             m_legend.pop_back();
         const double total = double(m_legend.size()) * height;
-        double y = m_free.center().y() - total / 2;
+        double y = std::max(m_free.top(), m_chart.center().y() - total / 2);
         const double x = legend.side == 'r' ? m_free.right() - widest : m_free.left();
         for (LegendEntry &entry : m_legend) {
             entry.box = { x, y, widest, height };
             y += height;
         }
         if (!legend.overlay && legend.side == 'r')
-            m_free.setRight(x - 2 * Gap);
+            m_free.setRight(x - Gap - m_chart.width() * Margin);
         else if (!legend.overlay)
-            m_free.setLeft(x + widest + 2 * Gap);
+            m_free.setLeft(x + widest + Gap + m_chart.width() * Margin);
         return;
     }
     std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
@@ -482,12 +545,8 @@ void Layout::placePlot()
         m_plot.adjust(width, height, -width, -height);
         return;
     }
-    if (m_source.groups[0].deep) {
-        const double away = std::min(m_free.width(), m_free.height()) * 0.1;
-        m_depth = { away, -away * 0.7 };
-        m_free.adjust(0, -m_depth.y(), -m_depth.x(), 0);
-        m_plot = m_free;
-    }
+    if (m_source.groups[0].deep)
+        placeDepth();
     if (manual && m_source.inner) {
         placeAxes();
         return;
@@ -510,6 +569,27 @@ void Layout::placePlot()
         m_table = { m_plot.left() - tableHead() + Gap, m_plot.bottom(), m_plot.width() + tableHead() - Gap, m_chart.bottom() - m_plot.bottom() };
     }
     placeAxes();
+}
+
+int Layout::rows() const
+{
+    const Group &group = m_source.groups[0];
+    return group.kind == Group::Lines || group.oneBehindOther ? std::max(1, int(group.series.size())) : 1;
+}
+
+/// A row is as deep as its bars are wide, with the gap between rows.
+void Layout::placeDepth()
+{
+    const Group &group = m_source.groups[0];
+    const double slot = (group.horizontal ? m_free.height() : m_free.width()) / std::max(1, categoryCount());
+    const double side = group.kind != Group::Bars || group.stacked || group.oneBehindOther ? 1 : double(group.series.size());
+    const double length = slot / (side + group.gap / 100.0) * (1 + group.gapDepth / 100.0) * rows() * m_source.depth / 100;
+    const auto share = [](int degrees) { return std::abs(std::sin(degrees * M_PI / 180)); };
+    constexpr double Least = 2, Most = 0.3;
+    m_depth = { std::clamp(length * share(m_source.turn), Least, std::max(Least, m_free.width() * Most)),
+        -std::clamp(length * share(m_source.tilt), Least, std::max(Least, m_free.height() * Most)) };
+    m_free.adjust(0, -m_depth.y(), -m_depth.x(), 0);
+    m_plot = m_free;
 }
 
 bool Layout::hasTable() const
@@ -581,7 +661,7 @@ void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &fo
         const double exact = std::abs(value) < scale.step * 1e-9 ? 0 : value;
         place.ticks.push_back(scale.share(value));
         AxisLabel label { {}, pattern.format(exact / place.axis->displayUnit, currentLocale()), 'c', 0 };
-        const double width = textWidth(label.words, look) + 2;
+        const double width = textWidth(label.words, look);
         *depth = std::max(*depth, place.vertical ? width : height);
         label.box = { 0, 0, width, height };
         place.labels.push_back(label);
@@ -610,7 +690,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     if (place.vertical) {
         const double most = m_chart.width() * 0.3;
         lines = std::clamp(int(std::ceil(widest / most)), 1, std::max(1, int(slot / height)));
-        widest = std::min(widest, most) + 2;
+        widest = std::min(widest, most);
         if (place.axis->labelSkip == 0)
             skip = std::max(1, int(std::ceil(height * 0.9 / slot)));
         *depth = widest;
@@ -618,10 +698,11 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         if (place.axis->text.isTurned) {
             rotation = place.axis->text.rotation;
         } else if (widest > slot * skip * 0.98) {
-            lines = int(std::ceil(widest * 1.15 / slot));
+            for (int i = 0; i < count; ++i)
+                lines = std::max(lines, int(brokenInto(slot * 0.98, category(i), look).count(QLatin1Char('\n'))) + 1);
             if (longestWord > slot * 0.98 || lines > 3) {
                 lines = 1;
-                rotation = -2700000;
+                rotation = m_source.groups[0].series[0].outerLevels.empty() ? -2700000 : -5400000;
             }
         }
         if (rotation && place.axis->labelSkip == 0)
@@ -731,18 +812,19 @@ QMarginsF Layout::placeAxes()
         const double edge = low || high
             ? place.vertical ? (low ? m_plot.left() : m_plot.right()) : (low ? m_plot.bottom() : m_plot.top())
             : place.at;
-        const double room = depth > 0 ? depth + Gap : 0;
+        const double gap = TickGap + (axis.ticks == "out" || axis.ticks == "cross" ? TickLength : 1);
+        const double room = depth > 0 ? depth + gap : 0;
         size_t number = 0;
         for (AxisLabel &label : place.labels) {
             const double along = numbers ? place.ticks[number++] : label.box.x();
             const double width = label.box.width(), height = label.box.height();
             if (place.vertical) {
                 const double y = m_plot.bottom() - along * m_plot.height() - height / 2;
-                label.box = { farLabels ? edge + Gap : edge - Gap - depth, y, depth, height };
+                label.box = { farLabels ? edge + gap : edge - gap - depth, y, depth, height };
                 label.align = farLabels ? 'l' : 'r';
             } else {
                 const double x = m_plot.left() + along * m_plot.width();
-                const double top = (farLabels ? edge - Gap - depth : edge + Gap) + (numbers ? 0 : label.box.y());
+                const double top = (farLabels ? edge - gap - depth : edge + gap) + (numbers ? 0 : label.box.y());
                 label.box = { x - width / 2, top, width, height };
                 if (label.rotation) {
                     // Its end, or its begin when it leans the other way, points to the tick.
@@ -759,7 +841,7 @@ QMarginsF Layout::placeAxes()
                         needed.setRight(std::max(needed.right(), out - (1 - along) * m_plot.width()));
                 } else {
                     // Those at the very ends may lean over them, but not out of the chart.
-                    const double half = std::min(width, textWidth(label.words, look)) / 2 - Gap;
+                    const double half = std::min(width, textWidth(label.words, look)) / 2;
                     needed.setLeft(std::max(needed.left(), half - along * m_plot.width()));
                     needed.setRight(std::max(needed.right(), half - (1 - along) * m_plot.width()));
                 }
@@ -812,7 +894,8 @@ QMarginsF Layout::placeAxes()
         }
         if (place.vertical) {
             (farLabels ? needed.setRight(std::max(needed.right(), outside)) : needed.setLeft(std::max(needed.left(), outside)));
-            needed.setTop(std::max(needed.top(), lineHeight(look) / 2));
+            const double slot = numbers ? 0 : m_plot.height() / std::max(1, space.categories);
+            needed.setTop(std::max(needed.top(), (lineHeight(look) - slot) / 2));
         } else {
             (farLabels ? needed.setTop(std::max(needed.top(), outside)) : needed.setBottom(std::max(needed.bottom(), outside)));
             if (numbers && !place.labels.empty())

@@ -9,6 +9,10 @@ namespace chart {
 
 double textWidth(const QString &text, const TextLook &look);
 double lineHeight(const TextLook &look);
+/// With line breaks where words don't fit side by side.
+QString brokenInto(double width, const QString &text, const TextLook &look);
+
+constexpr double TickLength = 4; ///< of the larger marks at an axis
 
 struct Scale {
     double min = 0, max = 1, step = 1;
@@ -77,12 +81,14 @@ std::vector<LegendEntry> legendEntries(const Source &source);
 
 class Layout {
 public:
-    Layout(const Source &source, const QRectF &chart);
+    Layout(const Source &source, const QRectF &chart, const QStringList &themeFonts = {});
 
     const QRectF &chart() const { return m_chart; }
     const QRectF &plot() const { return m_plot; }
     /// The way from the front to the back wall; null for flat charts.
     const QPointF &depth() const { return m_depth; }
+    /// How many series stand one behind the other.
+    int rows() const;
     const QRectF &title() const { return m_title; } ///< null without one
     const QString &titleWords() const { return m_titleWords; }
     const TextLook &titleText() const { return m_titleText; }
@@ -115,6 +121,7 @@ private:
     void placeLegend();
     void placeEntries();
     void placePlot();
+    void placeDepth();
     bool hasTable() const;
     double tableHead() const; ///< width of the names
     double tableHeight() const;

@@ -200,7 +200,7 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.wraps = wrap == Wraps;
     text.of = m_now;
     text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
-        + "\">" + look.fill + look.latin + "</a:defRPr>";
+        + "\">" + look.fill + (look.latin.isEmpty() ? QByteArray("<a:latin typeface=\"+mn-lt\"/>") : look.latin) + "</a:defRPr>";
     if (paragraphs.isEmpty())
         text.runs.push_back(runOf(words, look));
     else
@@ -249,7 +249,10 @@ SceneBuilder::Paint SceneBuilder::fillOf(const Look &own, const Look &outer, int
 
 QByteArray SceneBuilder::lineOf(const Series &series, int width) const
 {
-    return completeLine(series.look.line, colorOf(series.index, m_seriesCount), width) + series.look.effects;
+    static constexpr int usual[] = { 3, 5, 5, 7, 5, 5 }; // pixels, for eight styles each
+    constexpr int EmuPerPixel = 9525;
+    const int row = std::clamp((m_source.style - 1) / 8, 0, 5);
+    return completeLine(series.look.line, colorOf(series.index, m_seriesCount), width ? width : usual[row] * EmuPerPixel) + series.look.effects;
 }
 
 QString withFormat(double value, const QString &format)
@@ -341,17 +344,19 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
             parts.append(part(what));
     }
     const QByteArray paragraphs = withFields(label.paragraphs, part);
-    const QString text = parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
+    const TextLook look = label.text.over(m_layout.text());
+    constexpr double Widest = 0.22; // of the chart
+    const QString text = brokenInto(m_layout.chart().width() * Widest, parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
                 ? QStringLiteral("\n")
                 : QStringLiteral("; ")
-                                                              : label.separator);
-    const TextLook look = label.text.over(m_layout.text());
+                                                              : label.separator), look);
     const QStringList lines = (paragraphs.isEmpty() ? text : plainText(paragraphs)).split(QLatin1Char('\n'));
     const double height = lineHeight(look) * lines.size();
     double width = 0;
     for (const QString &line : lines)
         width = std::max(width, textWidth(line, look) + 4);
-    QRectF box(at.x() - width / 2, at.y() - height / 2, width, height);
+    const QSizeF size(label.width ? label.width * m_layout.chart().width() : width, label.height ? label.height * m_layout.chart().height() : height);
+    QRectF box(at.x() - size.width() / 2, at.y() - size.height() / 2, size.width(), size.height());
     const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
     if (where == "t" || where == "up")
         box.moveBottom(at.y() - 2);
@@ -376,7 +381,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         m_behindLabels.push_back({ labelFrame(label.form, box.adjusted(-2, -1, 2, 1), from),
             frameLook(label.look), m_now });
     }
-    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, paragraphs);
+    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, label.width ? Wraps : OneLine, paragraphs);
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around
@@ -402,7 +407,7 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
     if (isLine) {
         QPainterPath line(QPointF(box.left(), middle));
         line.lineTo(box.left() + width, middle);
-        add(line, kNoFill + lineOf(series, 28575));
+        add(line, kNoFill + lineOf(series));
         if (group.markers)
             markers(series, { { -1, QPointF(box.left() + width / 2, middle) } });
         return;
@@ -411,8 +416,11 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
     const Paint paint = point < 0
         ? fillOf({}, series.look, series.index, m_seriesCount)
         : fillOf(own == series.points.end() ? Look() : own->second.look, series.look, point, int(series.values.size()));
-    const double size = m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.55;
-    add(QRectF(box.left(), middle - size / 2, size, size), paint.look, paint.style);
+    const double size = m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.6;
+    QPainterPath sign;
+    const QRectF place(box.left(), middle - size / 2, size, size);
+    group.kind == Group::Bubbles ? sign.addEllipse(place) : sign.addRect(place);
+    add(sign, paint.look, paint.style);
 }
 
 void SceneBuilder::legend()
@@ -435,7 +443,7 @@ void SceneBuilder::legend()
             key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
         }
         const auto own = m_source.legend.texts.find(entry.number);
-        words({ entry.box.left() + entry.keyWidth + size * 0.25, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() },
+        words({ entry.box.left() + entry.keyWidth + size * 0.2, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() },
             entry.words, own == m_source.legend.texts.end() ? look : own->second.over(look), 'l');
     }
 }
@@ -488,7 +496,7 @@ void SceneBuilder::axis(const AxisPlace &place)
     else
         line.moveTo(plot.left(), place.at), line.lineTo(plot.right(), place.at);
     if (axis.ticks != "none") {
-        const double length = 3.5, away = place.vertical ? (place.far ? 1 : -1) : (place.far ? -1 : 1);
+        const double length = TickLength, away = place.vertical ? (place.far ? 1 : -1) : (place.far ? -1 : 1);
         const double from = axis.ticks == "out" ? 0 : -length * away, to = axis.ticks == "in" ? 0 : length * away;
         for (const double share : place.ticks)
             line.addPath(across(share, place.at + from, place.at + to));
@@ -616,11 +624,11 @@ Scene SceneBuilder::build()
     return std::move(m_scene);
 }
 
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures)
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures, const QStringList &themeFonts)
 {
     constexpr double Largest = 1e6;
     const QSizeF points(std::clamp(twips.width() / TwipsPerPoint, 1.0, Largest), std::clamp(twips.height() / TwipsPerPoint, 1.0, Largest));
-    return SceneBuilder(source, points, pictures).build();
+    return SceneBuilder(source, points, pictures, themeFonts).build();
 }
 
 PartRef Scene::at(const QPointF &point, double reach) const

@@ -38,6 +38,9 @@ struct PartRef {
     friend bool operator!=(const PartRef &a, const PartRef &b) { return !(a == b); }
 };
 
+/// The sign of a series' points when nobody chose one, as files call it.
+QByteArray automaticMarker(int series);
+
 /// Twips from the chart's upper left corner, as all below.
 struct SceneItem {
     QPainterPath path;
@@ -100,6 +103,7 @@ struct PictureSource {
 /// Fill, line and effects out of their elements.
 SceneItem readLook(const QByteArray &look, const PictureSource &pictures = {});
 
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
+/// themeFonts: for texts and for titles.
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {}, const QStringList &themeFonts = {});
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
+#include "core/chart/solid.h"
 
 #include <gtest/gtest.h>
 
@@ -55,6 +56,41 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
         EXPECT_DOUBLE_EQ(c.min, scale.min) << *(c.values.begin()) << c.grouping;
         EXPECT_DOUBLE_EQ(c.max, scale.max) << *(c.values.begin()) << c.grouping;
     }
+}
+
+TEST(ChartScene, labelsOfAxesNeverTouchEachOther)
+{
+    for (const char *direction : { "col", "bar" }) {
+        QByteArray markup = chartOf(barsOf({ "0.3", "1000.5", "2600" }));
+        markup.replace("\"col\"", '"' + QByteArray(direction) + '"').replace("South", "South of the river");
+        const Source source = read(markup);
+        for (double width = 120; width < 700; width += 55) {
+            const Layout layout(source, { 0, 0, width, 300 });
+            for (const AxisPlace &axis : layout.axes()) {
+                const double length = axis.vertical ? layout.plot().height() : layout.plot().width();
+                for (size_t i = 1; i < axis.labels.size() && !axis.labels[i].rotation; ++i) {
+                    const AxisLabel &before = axis.labels[i - 1], &label = axis.labels[i];
+                    const double way = axis.vertical ? std::abs(label.box.center().y() - before.box.center().y()) : label.box.center().x() - before.box.center().x();
+                    const auto half = [&](const AxisLabel &each) {
+                        const double room = length / double(axis.labels.size()); // of names, which break into lines
+                        return (axis.vertical ? lineHeight(layout.text()) : textWidth(each.wraps ? brokenInto(room, each.words, layout.text()) : each.words, layout.text())) / 2;
+                    };
+                    EXPECT_GE(way, half(before) + half(label)) << direction << width << before.words.toStdString() << label.words.toStdString();
+                }
+            }
+        }
+    }
+}
+
+TEST(ChartScene, seriesMayStandOneBehindTheOther)
+{
+    QByteArray markup = chartOf(barsOf({ "1", "2", "3" }, "standard"));
+    const int second = markup.lastIndexOf("<c:idx val=\"0\"/>");
+    markup.replace(second, 16, "<c:idx val=\"1\"/>").replace("barChart", "bar3DChart");
+    const Scene scene = makeScene(read(markup), { 8000, 6000 });
+    const QRectF front = scene.bounds({ Part::Series, 0, 0 }), back = scene.bounds({ Part::Series, 1, 0 });
+    EXPECT_LT(back.bottom(), front.bottom());
+    EXPECT_LT(back.left(), front.left() + scene.plot.width() / 3) << "in the room of its category";
 }
 
 TEST(ChartScene, showsBarsAndNames)
@@ -163,6 +199,35 @@ TEST(ChartScene, areasInSpaceStandWithTheFirstOneInFront)
     EXPECT_EQ(2, lastPainted());
     groupsOf(*root).front()->rename("c:area3DChart");
     EXPECT_EQ(0, lastPainted());
+}
+
+TEST(ChartScene, columnsInSpaceShowTheSidesThatOneSees)
+{
+    const QPointF up(0, -50), right(50, 0), depth(8, -6);
+    const struct {
+        const char *name;
+        QPointF way, across;
+        double widthTo;
+        bool round;
+        QVector<int> shades;
+    } cases[] = {
+        { "box", up, { 20, 0 }, 1, false, { 30, 0, 12 } },
+        { "below zero, its top at the axis", -up, { 20, 0 }, 1, false, { 30, 0, 12 } },
+        { "lying", right, { 0, 20 }, 1, false, { 12, 0, 30 } },
+        { "pyramid", up, { 20, 0 }, 0, false, { 30, 0 } },
+        { "cylinder", up, { 20, 0 }, 1, true, { 35, 12 } },
+        { "cone", up, { 20, 0 }, 0, true, { 35 } },
+    };
+    for (const auto &c : cases) {
+        QVector<int> shades;
+        QRectF bounds;
+        for (const SolidFace &face : Solid { {}, c.way, c.across, depth, 1, c.widthTo, c.round }.faces()) {
+            shades.append(face.shade);
+            bounds |= face.outline.boundingRect();
+        }
+        EXPECT_EQ(c.shades, shades) << c.name;
+        EXPECT_GE(bounds.width() * bounds.height(), 20 * 50) << c.name;
+    }
 }
 
 TEST(ChartScene, datesLieAsFarApartAsTheirDays)

@@ -25,6 +25,8 @@ TextLook TextLook::over(const TextLook &outer) const
         if ((look.*each).isEmpty())
             look.*each = outer.*each;
     }
+    if (look.themeFonts.isEmpty())
+        look.themeFonts = outer.themeFonts;
     return look;
 }
 
@@ -199,6 +201,16 @@ static void readMoved(xml::Reader &xml, double *dx, double *dy)
     }
 }
 
+static void readSize(xml::Reader &xml, Label *label)
+{
+    for (xml::Children side(xml); side.next();) {
+        if (xml.name() == "w"_x)
+            label->width = std::clamp(xml.number("val"_x), 0.0, 1.0);
+        else if (xml.name() == "h"_x)
+            label->height = std::clamp(xml.number("val"_x), 0.0, 1.0);
+    }
+}
+
 static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *points)
 {
     std::vector<xml::Reader> own;
@@ -235,6 +247,8 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
                     for (xml::Children form(xml); form.next();) {
                         if (xml.name() == "prstGeom"_x)
                             label.form = QByteArray(xml.raw("prst"_x).data(), int(xml.raw("prst"_x).size()));
+                        if (xml.name() == "manualLayout"_x)
+                            readSize(xml, &label);
                     }
                 }
             }
@@ -383,6 +397,7 @@ static Series readSeries(xml::Reader &xml)
         case "spPr"_x: series.look = readLook(xml); break;
         case "marker"_x: series.marker = readMarker(xml); break;
         case "invertIfNegative"_x: series.inverts = on(xml); break;
+        case "shape"_x: series.solid = word(xml); break;
         case "pictureOptions"_x: series.pictures = readPictureOptions(xml); break;
         case "extLst"_x: readExtensions(xml, series); break;
         case "dPt"_x: {
@@ -477,12 +492,15 @@ static Group readGroup(xml::Reader &xml)
     default: return group;
     }
     Label labels;
+    QByteArray solid;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
+        case "shape"_x: solid = word(xml); break;
         case "barDir"_x: group.horizontal = word(xml) == "bar"; break;
         case "grouping"_x:
             group.percent = word(xml) == "percentStacked";
             group.stacked = group.percent || word(xml) == "stacked";
+            group.oneBehindOther |= group.kind == Group::Bars && group.deep && word(xml) == "standard";
             break;
         case "varyColors"_x: group.varied = on(xml); break;
         case "ser"_x:
@@ -491,6 +509,7 @@ static Group readGroup(xml::Reader &xml)
             break;
         case "dLbls"_x: labels = readLabel(xml, {}, nullptr); break;
         case "gapWidth"_x: group.gap = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
+        case "gapDepth"_x: group.gapDepth = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
         case "overlap"_x: group.overlap = int(std::clamp<int64_t>(xml.integer("val"_x), -100, 100)); break;
         case "ofPieType"_x: group.second = word(xml) == "bar" ? 'b' : 'p'; break;
         case "splitType"_x: group.split = word(xml, "auto"); break;
@@ -529,6 +548,8 @@ static Group readGroup(xml::Reader &xml)
     for (Series &series : group.series) {
         if (!series.labels.any() && !series.labels.deleted)
             series.labels = labels;
+        if (series.solid.isEmpty())
+            series.solid = solid;
     }
     return group;
 }
@@ -756,8 +777,14 @@ Source read(const QByteArray &part)
             for (xml::Children inner(xml); inner.next();) {
                 switch (xml.name()) {
                 case "view3D"_x:
-                    for (xml::Children part(xml); part.next();)
-                        turned = xml.name() == "rotY"_x ? int(xml.integer("val"_x) % 360) : turned;
+                    for (xml::Children part(xml); part.next();) {
+                        if (xml.name() == "rotY"_x)
+                            chart.turn = turned = int(xml.integer("val"_x) % 360);
+                        else if (xml.name() == "rotX"_x)
+                            chart.tilt = int(std::clamp<int64_t>(xml.integer("val"_x, 15), -90, 90));
+                        else if (xml.name() == "depthPercent"_x)
+                            chart.depth = int(std::clamp<int64_t>(xml.integer("val"_x, 100), 20, 2000));
+                    }
                     break;
                 case "title"_x: chart.title = readTitle(xml); break;
                 case "autoTitleDeleted"_x: chart.titleDeleted = on(xml); break;

@@ -24,6 +24,7 @@ struct TextLook {
     // What few words have.
     QByteArray asian, line, effects, highlight; ///< elements
     QByteArray underline, strike, capitals, spacing, baseline; ///< as files spell them
+    QStringList themeFonts; ///< names of the theme's fonts for texts and titles, for whoever measures words
 
     TextLook over(const TextLook &outer) const;
 };
@@ -98,6 +99,7 @@ struct Label {
     TextLook text;
     Look look;
     double dx = 0, dy = 0; ///< how far it was moved from its place, in shares of the chart
+    double width = 0, height = 0; ///< of its box, in such shares; 0: as its words need it
     bool leaders = false; ///< lines lead to moved labels
     Look leaderLook;
     bool any() const { return !deleted && (value || category || series || percent || bubble || cell || !paragraphs.isEmpty()); }
@@ -125,6 +127,7 @@ struct Series {
     bool inverts = false; ///< bars below zero have another fill
     QByteArray invertedFill;
     QStringList cellLabels;
+    QByteArray solid; ///< what its bars are in space: "cylinder", "cone", "coneToMax", "pyramid", "pyramidToMax"; else boxes
     PictureOptions pictures;
     bool smooth = false;
     int explosion = 0;
@@ -144,6 +147,7 @@ struct Group {
     double splitAt = Missing;
     std::vector<int> splitPoints;
     int secondSize = 75;
+    int gapDepth = 150;
     int gap = 150, overlap = 0, hole = 0, firstAngle = 0, bubbleScale = 100;
     bool sizeIsWidth = false;
     ExtraLines dropLines, highLowLines, seriesLines, upBars, downBars;
@@ -210,6 +214,8 @@ struct Source {
     double x = Missing, y = Missing, width = Missing, height = Missing;
     bool inner = false;
     bool blanksAreZero = false, blanksAreBridged = false;
+    int turn = 20, tilt = 15; ///< degrees, of charts with sides
+    int depth = 100; ///< of their floor, in per cent
 };
 
 /// On a:rPr and its kind.

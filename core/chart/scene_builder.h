@@ -7,11 +7,13 @@
 
 namespace chart {
 
+struct Solid;
+
 class SceneBuilder {
 public:
-    SceneBuilder(const Source &source, const QSizeF &points, const PictureSource &pictures)
+    SceneBuilder(const Source &source, const QSizeF &points, const PictureSource &pictures, const QStringList &themeFonts)
         : m_source(source)
-        , m_layout(source, { 0, 0, points.width(), points.height() })
+        , m_layout(source, { 0, 0, points.width(), points.height() }, themeFonts)
         , m_pictures(pictures)
     {
     }
@@ -45,9 +47,11 @@ private:
 
     Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
     QByteArray colorOf(int index, int count) const;
-    QByteArray lineOf(const Series &series, int width) const;
+    /// width: 0 for the usual one of the chart's style.
+    QByteArray lineOf(const Series &series, int width = 0) const;
     /// A face that lies in the shade: the paint, and darkness over it.
     void addShaded(const QPolygonF &face, const Paint &paint, int percent);
+    void addSolid(const Solid &bar, const Paint &paint);
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
     void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr);
     void markers(const Series &, const std::vector<MarkedPoint> &points);

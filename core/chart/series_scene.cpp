@@ -1,4 +1,5 @@
 #include "core/chart/scene_builder.h"
+#include "core/chart/solid.h"
 
 #include "core/drawing/blip.h"
 #include "core/paint/variant_image.h"
@@ -37,9 +38,14 @@ static QPainterPath markerPath(const QByteArray &form, double r, const QPointF &
     return path;
 }
 
+QByteArray automaticMarker(int series)
+{
+    static constexpr const char *forms[] = { "diamond", "square", "triangle", "x", "star", "circle" };
+    return forms[size_t(series) % std::size(forms)];
+}
+
 void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> &points)
 {
-    static constexpr const char *automatic[] = { "diamond", "square", "triangle", "x", "star", "circle" };
     constexpr int UsualSize = 7;
     const QByteArray color = colorOf(series.index, m_seriesCount);
     const auto draw = [&](const QPainterPath &path, bool open, const Look &look) {
@@ -55,10 +61,12 @@ void SceneBuilder::markers(const Series &series, const std::vector<MarkedPoint> 
         const Marker own = known == series.points.end() ? Marker() : known->second.marker;
         QByteArray form = own.form.isEmpty() ? series.marker.form : own.form;
         if (form.isEmpty() || form == "auto")
-            form = automatic[series.index % 6];
+            form = automaticMarker(series.index);
         if (form == "none")
             continue;
-        const double radius = (own.size ? own.size : series.marker.size ? series.marker.size : UsualSize) / 2.0;
+        double radius = (own.size ? own.size : series.marker.size ? series.marker.size : UsualSize) / 2.0;
+        if (point.index < 0) // in the legend they are no taller than the names
+            radius = std::min(radius, m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.35);
         bool open = false;
         const QPainterPath path = markerPath(form, radius, point.at, &open);
         if (own.isEmpty() && (point.index < 0 || points.size() > size_t(MostSeparateBars))) {
@@ -144,21 +152,67 @@ void SceneBuilder::addShaded(const QPolygonF &face, const Paint &paint, int perc
     add(path, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000) + "\"/></a:srgbClr>") + kNoLine);
 }
 
+/// All sides of a bar but the front of a box, which is like that of flat ones.
+void SceneBuilder::addSolid(const Solid &bar, const Paint &paint)
+{
+    for (const SolidFace &face : bar.faces()) {
+        if (face.shade > 0 && !face.isCurved) {
+            addShaded(face.outline, paint, face.shade);
+            continue;
+        }
+        if (bar.isBox())
+            continue;
+        QPainterPath path;
+        path.addPolygon(face.outline);
+        path.closeSubpath();
+        add(path, paint.look, paint.style);
+        const auto black = [](int place, int percent) {
+            return "<a:gs pos=\"" + QByteArray::number(place) + "\"><a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000)
+                + "\"/></a:srgbClr></a:gs>";
+        };
+        if (face.isCurved)
+            add(path, "<a:gradFill><a:gsLst>" + black(0, face.shade / 2) + black(30000, 0) + black(100000, face.shade) + "</a:gsLst><a:lin ang=\""
+                    + (bar.isUpright() ? "0" : "5400000") + "\"/></a:gradFill>" + kNoLine);
+    }
+}
+
+/// How wide a bar is at a value, when it becomes thinner up to its tip.
+static double widthAt(const QByteArray &solid, double value, double base, double tip)
+{
+    const bool isPointed = solid.startsWith("cone") || solid.startsWith("pyramid");
+    return isPointed && tip != base ? std::clamp(1 - (value - base) / (tip - base), 0.0, 1.0) : 1;
+}
+
+/// Of all values above or below zero in a pile.
+static double sumOf(const Group &group, int category, bool below)
+{
+    double sum = 0;
+    for (const Series &series : group.series) {
+        const double value = size_t(category) < series.values.size() ? series.values[size_t(category)] : 0;
+        sum += below ? std::fmin(0, value) : std::fmax(0, value);
+    }
+    return sum;
+}
+
 void SceneBuilder::bars(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
-    const int count = int(group.series.size()), side = group.stacked ? 1 : count;
+    const bool oneBehindOther = group.oneBehindOther && !group.stacked && !m_layout.depth().isNull();
+    const int count = int(group.series.size()), side = group.stacked || oneBehindOther ? 1 : count;
     const double overlap = group.stacked ? 0 : group.overlap / 100.0;
     const double slot = space.slot();
     const double bar = slot / (side - (side - 1) * overlap + group.gap / 100.0);
     const bool separate = count * space.categories <= MostSeparateBars;
+    const QPointF row = group.deep ? m_layout.depth() / m_layout.rows() : QPointF();
     // Sides end before the next category, whose first bars are there already.
     const double gap = bar * group.gap / 100 * (space.horizontal ? space.plot.height() : space.plot.width());
-    const double reach = space.horizontal ? -m_layout.depth().y() : m_layout.depth().x();
-    const QPointF depth = group.deep && reach > 0 ? m_layout.depth() * std::min(0.8, gap / reach) : QPointF();
+    const double reach = (space.horizontal ? -row.y() : row.x()) / (1 + group.gapDepth / 100.0);
+    const QPointF depth = reach > 0 ? row / (1 + group.gapDepth / 100.0) * std::min(1.0, 0.9 * gap / reach) : QPointF();
     std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
-    for (int s = 0; s < count; ++s) {
+    for (int step = 0; step < count; ++step) {
+        const int s = oneBehindOther ? count - 1 - step : step;
         const Series &series = group.series[size_t(s)];
+        const QPointF front = row * (oneBehindOther ? s : 0) + (row - depth) / 2;
         std::vector<QPointF> ends;
         QPainterPath together, silhouette;
         const size_t first = m_scene.items.size();
@@ -177,8 +231,9 @@ void SceneBuilder::bars(const Group &group)
                 sum += value;
                 value = sum;
             }
-            const double start = space.middle(i) - slot / 2 + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
-            const QRectF box = QRectF(space.at(space.reversed(start), from), space.at(space.reversed(start + bar), value)).normalized();
+            const double start = space.middle(i) - slot / 2 + bar * group.gap / 200.0 + (side == 1 ? 0 : s * bar * (1 - overlap));
+            const QRectF box
+                = QRectF(space.at(space.reversed(start), from), space.at(space.reversed(start + bar), value)).normalized().translated(front);
             const auto own = series.points.find(i);
             const bool isInverted = isNegative && (own == series.points.end() || own->second.inverts < 0 ? series.inverts : own->second.inverts > 0);
             if (separate || isInverted || own != series.points.end()) {
@@ -192,17 +247,24 @@ void SceneBuilder::bars(const Group &group)
                 }
                 const Paint paint = fillOf(look, series.look, varied ? i : series.index, varied ? space.categories : m_seriesCount);
                 as({ Part::Series, series.index, i });
+                Solid column;
                 if (!depth.isNull()) {
+                    const double middle = space.reversed(start + bar / 2);
+                    const bool reachesEnd = series.solid.endsWith("ToMax");
+                    const double tip = reachesEnd ? (isNegative ? space.value.min : space.value.max)
+                        : !group.stacked          ? value
+                                                  : sumOf(group, i, isNegative) / (group.percent ? std::max(1e-300, space.totals[size_t(i)]) : 1);
+                    column = { space.at(middle, from) + front, space.at(middle, value) + front, space.horizontal ? QPointF(0, box.height()) : QPointF(box.width(), 0),
+                        depth, widthAt(series.solid, from, space.base, tip), widthAt(series.solid, value, space.base, tip), series.solid.startsWith('c') };
                     // What lies on top of a pile is drawn last, except below zero.
-                    const bool isCovered = group.stacked && value < 0 && from < 0;
-                    if (!isCovered || space.horizontal)
-                        addShaded(QVector<QPointF> { box.topLeft(), box.topRight(), box.topRight() + depth, box.topLeft() + depth }, paint, 12);
-                    if (!isCovered || !space.horizontal)
-                        addShaded(QVector<QPointF> { box.topRight(), box.bottomRight(), box.bottomRight() + depth, box.topRight() + depth }, paint, 30);
+                    column.isFromCovered = group.stacked && value < 0 && from < 0;
+                    addSolid(column, paint);
                 }
-                add(box, paint.look + (look.effects.isEmpty() ? QByteArray() : look.effects), paint.style);
-                if (!m_scene.items.empty())
-                    stackPictures(group, series, space, box);
+                if (column.isBox()) {
+                    add(box, paint.look + (look.effects.isEmpty() ? QByteArray() : look.effects), paint.style);
+                    if (!m_scene.items.empty())
+                        stackPictures(group, series, space, box);
+                }
                 if (look.effects.isEmpty())
                     silhouette.addRect(box);
             } else {
@@ -220,6 +282,7 @@ void SceneBuilder::bars(const Group &group)
                 const double half = lineHeight(m_layout.text()) / 2 * (position == "inBase" ? 1 : -1) * (end < from ? -1 : 1);
                 at += space.horizontal ? QPointF(half * 1.6, 0) : QPointF(0, -half);
             }
+            at += front;
             if (outside)
                 at += space.horizontal ? QPointF(depth.x(), depth.y() / 2) : QPointF(depth.x() / 2, depth.y());
             if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
@@ -317,7 +380,7 @@ void SceneBuilder::lines(const Group &group)
             path.addPath(lineThrough(run, series.smooth));
         as({ Part::Series, series.index });
         if (path.elementCount() > 1)
-            add(path, kNoFill + lineOf(series, 28575));
+            add(path, kNoFill + lineOf(series));
         if (group.markers)
             markers(series, markedPoints(points));
         trendlines(series, space, false);
@@ -501,7 +564,7 @@ void SceneBuilder::scatter(const Group &group)
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged))
             path.addPath(lineThrough(run, series.smooth));
         if (path.elementCount() > 1)
-            add(path, kNoFill + lineOf(series, 28575));
+            add(path, kNoFill + lineOf(series));
         markers(series, markedPoints(points));
     }
 }
@@ -566,7 +629,7 @@ void SceneBuilder::radar(const Group &group)
             const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
             add(path, paint.look + paint.effects, paint.style);
         } else {
-            add(path, kNoFill + lineOf(series, 28575));
+            add(path, kNoFill + lineOf(series));
             if (group.markers)
                 markers(series, marked);
         }
@@ -635,7 +698,7 @@ void SceneBuilder::stock(const Group &group)
         if (series.look.line.contains("solidFill")) {
             QPainterPath path;
             path.addPolygon(points);
-            add(path, kNoFill + lineOf(series, 28575));
+            add(path, kNoFill + lineOf(series));
         }
         if (!series.marker.form.isEmpty())
             markers(series, marked);

@@ -320,8 +320,11 @@ void AbstractShape::setOffset(const QPointF &offset)
 
 void AbstractShape::setExtents(const QSizeF &extents)
 {
-    if (!hasExtents() || this->extents() != extents)
-        edit(ChangeHint::Anchor).transform.setExtents(extents);
+    if (hasExtents() && this->extents() == extents)
+        return;
+    edit(ChangeHint::Anchor).transform.setExtents(extents);
+    if (auto *content = dynamic_cast<IShapeContent *>(getGraphicData()))
+        content->followFrame(extents);
 }
 
 Angle AbstractShape::rotation() const
@@ -677,7 +680,10 @@ bool AbstractShape::isForeignFrame() const
 
 bool AbstractShape::isControlShape() const
 {
-    return control() && data().oldType == HostControlType;
+    if (control())
+        return data().oldType == HostControlType;
+    const std::vector<zav::RawParts::Part> &parts = rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.owner == QLatin1String("control"); });
 }
 
 void AbstractShape::refreshOLEData()

@@ -316,23 +316,6 @@ IDrawingService *ShapeVisual::contentService(const KDrawingEnvParam &environment
     return needServiceOfChild(environment) ? m_textService.get() : nullptr;
 }
 
-void ShapeVisual::updateChildInfo(const QRectF &rect, ShapeChangeHint)
-{
-    if (auto *service = dynamic_cast<IChildGraphicService *>(graphicVisual()))
-        service->updateChildGraphicRect(rect);
-}
-
-void ShapeVisual::getAutoFitRect(QRectF &rect)
-{
-    if (auto *service = dynamic_cast<IChildGraphicService *>(graphicVisual()))
-        service->getAutoFitRect(rect);
-}
-
-void ShapeVisual::updateChildGraphicRect(const QRectF &rect)
-{
-    updateChildInfo(rect, ShapeSized);
-}
-
 // ---- Place ----
 
 QRectF ShapeVisual::getAnchorRect() const
@@ -690,6 +673,14 @@ ZavHitTest ShapeVisual::hitTestInnerLayer(const QPointF &point, bool)
             return hit;
     }
     return {};
+}
+
+/// Contents may have places beside them that are theirs, such as those that select the rows of a table.
+QRectF ShapeVisual::boundingRect4HitTest() const
+{
+    const AbstractVisual *content = graphicVisual();
+    const QRectF own = DefaultVisual::boundingRect4HitTest();
+    return content && isSelected() ? own.united(content->transform().mapRect(content->boundingRect4HitTest())) : own;
 }
 
 ZavHitTest ShapeVisual::hitTest(double x, double y)

@@ -39,7 +39,6 @@ ICommandHandle *getCmdNormalAlignControl();
 ICommandHandle *getCmdReferenceObjectAlignControl();
 ICommandHandle *getCmdEditOleObject();
 ICommandHandle *getCmdConvertOleObject();
-ICommandHandle *getCmdOleObjectLinks();
 ICommandHandle *getCmdChangePicture();
 ICommandHandle *getCmdFillPicture();
 ICommandHandle *getCmdEditOrgChart();

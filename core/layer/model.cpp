@@ -288,7 +288,7 @@ public:
     bool changesNothing() const override
     {
         const ZavAtomPtr &now = m_model->getAtom(m_index);
-        return now.get() == m_old.get() || (now && m_old && now->isEqual(m_old.get()));
+        return now.get() == m_old.get() || (now && m_old && now->isEqual(m_old.get()) && now->rawParts() == m_old->rawParts());
     }
 
     bool joinLevel(uint32_t outer) override

@@ -130,8 +130,11 @@ void writeGroup(WriteContext &c, const char *name, GroupShape *group)
     look.outline = {};
     look.shape3D = {};
     writeShapeLook(c, "p:grpSpPr", look);
-    for (int i = 0; i < group->childCount(); ++i)
-        writeShape(c, group->childAt(i));
+    for (int i = 0; i < group->childCount(); ++i) {
+        // Controls of a page have a list of their own. In a group nothing is left of them but their pictures.
+        if (!group->ownLayer() || !group->childAt(i)->isControlShape())
+            writeShape(c, group->childAt(i));
+    }
     writeKept(c, "grpSp");
     c.xml.end();
 }

@@ -1,5 +1,7 @@
 #include "core/paint/image_header.h"
 
+#include "core/paint/metafile_canvas.h"
+
 #include <QtEndian>
 
 #include <cstring>
@@ -10,7 +12,7 @@ namespace {
 
 constexpr double CmPerInch = 2.54;
 constexpr double MeterPerInch = 0.0254;
-constexpr double ScreenDpi = 96;
+constexpr double ScreenDpi = 96, PictDpi = 72;
 // A picture that claims less or more dots per inch than this lies.
 constexpr double LeastDpi = 1, MostDpi = 20000;
 
@@ -199,6 +201,8 @@ ImageHeader readImageHeader(const QByteArray &bytes)
         return wmfHeader(bytes);
     if ((r.u16(0) == 1 || r.u16(0) == 2) && r.u16(2) == 9 && (r.u16(4) == 0x300 || r.u16(4) == 0x100))
         return bareWmfHeader(bytes);
+    if (const QRectF frame = pictFrame({ reinterpret_cast<const uchar *>(bytes.constData()), bytes.size() }); !frame.isEmpty())
+        return { Kind::Pict, "pict", {}, frame.size() * (ScreenDpi / PictDpi) };
     if (looksLikeSvg(bytes))
         return { Kind::Svg, "svg", {}, {} };
     return {};

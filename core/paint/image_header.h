@@ -6,10 +6,10 @@
 namespace zpt {
 
 struct ImageHeader {
-    enum class Kind { Unknown, Raster, Svg, Emf, Wmf };
+    enum class Kind { Unknown, Raster, Svg, Emf, Wmf, Pict };
 
     Kind kind = Kind::Unknown;
-    QByteArray format; ///< Qt's name of the raster format, or "svg", "emf", "wmf"
+    QByteArray format; ///< Qt's name of the raster format, or "svg", "emf", "wmf", "pict"
     QSizeF dpi; ///< empty when the file gives none
     QSizeF size; ///< of metafiles, in pixels at 96 dots per inch
     bool leavesOutPixels = false; ///< a small version can be decoded without the memory for the whole picture

@@ -66,6 +66,7 @@ MetafileCanvas::MetafileCanvas(QPainter *painter, const QTransform &base)
     : m_painter(painter)
     , m_base(base)
 {
+    m_time.start();
     m_painter->save();
     m_painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     m_painter->save(); // what changes of the clip go back to
@@ -597,7 +598,9 @@ bool playMetafile(QPainter *painter, const QByteArray &bytes, const QRectF &targ
     const RecordReader file(reinterpret_cast<const uchar *>(bytes.constData()), bytes.size());
     if (target.isEmpty())
         return false;
-    return file.u32(0) == 1 ? playEnhanced(painter, file, target) : playClassic(painter, file, target);
+    if (file.u32(0) == 1)
+        return playEnhanced(painter, file, target);
+    return pictFrame(file).isEmpty() ? playClassic(painter, file, target) : playPict(painter, file, target);
 }
 
 }

@@ -1,5 +1,6 @@
 #include "core/paint/metafile.h"
 
+#include <QElapsedTimer>
 #include <QImage>
 #include <QPainter>
 
@@ -172,6 +173,47 @@ TEST(Metafiles, letterStandWhereThePictureSays)
     EXPECT_GT(inked(0, 60), 5);
     EXPECT_EQ(0, inked(60, 120));
     EXPECT_GT(inked(120, 200), 5);
+}
+
+/// Two versions of the old Macintosh format: a red rectangle, and blue pixels from packed rows.
+TEST(Metafiles, macintoshPicturesAreDrawn)
+{
+    const QByteArray frame = QByteArray::fromHex("0000" "0000" "0000" "0032" "0064"); // 100 by 50
+    const QByteArray rectangle = QByteArray::fromHex("1a" "ffff" "0000" "0000" "31" "0000" "0000" "0032" "0032");
+    QByteArray first = frame + QByteArray::fromHex("1101") + rectangle + QByteArray::fromHex("ff");
+    QByteArray later = QByteArray(512, '\0') + frame + QByteArray::fromHex("0011" "02ff" "001a" "ffff" "0000" "0000" "0031" "0000" "0000" "0032" "0032");
+    // 32 bits, rows of 4 pixels: reds, greens, blues.
+    later += QByteArray::fromHex("009a" "000000ff" "8010" "0000" "0000" "0001" "0004" "0000" "0004" "00000000" "00480000" "00480000" "0010"
+                                 "0020" "0003" "0008" "00000000" "00000000" "00000000" "0000" "0000" "0001" "0004" "0000" "0032" "0032" "0064"
+                                 "0000" "06" "fd00" "fd00" "fdff" "00" "00ff");
+    for (const QByteArray &file : { first, later }) {
+        QImage image(100, 50, QImage::Format_ARGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        ASSERT_TRUE(zpt::playMetafile(&painter, file, image.rect()));
+        painter.end();
+        EXPECT_EQ(image.pixelColor(25, 25), QColor(Qt::red));
+        EXPECT_EQ(image.pixelColor(75, 25), file == later ? QColor(Qt::blue) : QColor(Qt::white));
+        for (int i = 0; i < 400; ++i) {
+            QByteArray damaged = file;
+            damaged[damaged.size() - 1 - i % (damaged.size() > 512 ? damaged.size() - 522 : damaged.size() - 12)] = char(i * 37);
+            QImage canvas(20, 20, QImage::Format_ARGB32);
+            QPainter other(&canvas);
+            zpt::playMetafile(&other, damaged, canvas.rect());
+        }
+    }
+}
+
+TEST(Metafiles, endlessOnesEnd)
+{
+    Writer file(true);
+    file.record(95, { 1, 52, 0, 52, 0, 0x10007, 0x7FFFFFFF, 0, 255, 0, 0, 0 }).record(37, { 1 }); // a huge pen
+    for (int i = 0; i < 200000; ++i)
+        file.record(42, { 0x80000000, 0x80000000, 0x7FFFFFFF, 0x7FFFFFFF });
+    QElapsedTimer time;
+    time.start();
+    played(file.bytes);
+    EXPECT_LT(time.elapsed(), 10000);
 }
 
 TEST(Metafiles, damageNeverReachesTheProgram)

@@ -18,7 +18,7 @@ const std::vector<PictureFormat> &pictureFormats()
         { 11, "svg", "svg", "image/svg+xml", Shown | InFiles | HasClearParts },
         { 2, "emf", "emf", "image/x-emf", Shown | InFiles | HasClearParts },
         { 3, "wmf", "wmf", "image/x-wmf", Shown | InFiles | HasClearParts },
-        { 4, "pict", "pict pct", "image/pict", InFiles },
+        { 4, "pict", "pict pct", "image/pict", Shown | InFiles | HasClearParts },
         { 10, "wdp", "wdp", "image/vnd.ms-photo", InFiles },
     };
     return all;

@@ -318,6 +318,7 @@ private:
         }
         case ImageHeader::Kind::Emf:
         case ImageHeader::Kind::Wmf:
+        case ImageHeader::Kind::Pict:
             m_facts.state = State::Good;
             m_facts.size = m_facts.header.size.isEmpty() ? QSize(96, 96) : m_facts.header.size.toSize();
             return;
@@ -449,6 +450,7 @@ VariantImage::Kind VariantImage::kind() const
         return Kind::Svg;
     case ImageHeader::Kind::Emf:
     case ImageHeader::Kind::Wmf:
+    case ImageHeader::Kind::Pict:
         return Kind::Metafile;
     case ImageHeader::Kind::Unknown:
         break;

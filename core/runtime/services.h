@@ -61,13 +61,6 @@ public:
     void *resolve(const QString &path, const char *entry); ///< null when the library or the entry is missing
 };
 
-/// Documents that lie on a web server as folders: none are held.
-struct KWebDAVService {
-    static KWebDAVService *getInstance();
-    QString UNCPathToHttpPath(const QString &path) const { return path; }
-    bool canOpen(const QString &) const { return false; }
-};
-
 // ---- The user ----
 
 struct IKUserInformation : IUnknown {
@@ -158,7 +151,6 @@ Z_ABSENT_SERVICE(_zav_CreateVBProject)
 Z_ABSENT_SERVICE(_zav_CreateCOMAddIns)
 Z_ABSENT_SERVICE(_zav_CreateAdvCOMAddIns)
 Z_ABSENT_SERVICE(zav_CreatKRemotePluginLoader)
-Z_ABSENT_SERVICE(_zav_CreateLanguageSettings)
 Z_ABSENT_SERVICE(_zav_GetPluginPlatform)
 Z_ABSENT_SERVICE(_zav_CreateSpellChecker)
 Z_ABSENT_SERVICE(_zav_CreateThesaurus)

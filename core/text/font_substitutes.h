@@ -25,7 +25,7 @@ Impact, Haettenschweiler | Anton, Liberation Sans Narrow
 Consolas, Lucida Console, Menlo, Monaco, Andale Mono, Cascadia Code, Cascadia Mono | DejaVu Sans Mono
 Cambria Math | Latin Modern Math, TeX Gyre Termes Math, Caladea
 Symbol | Standard Symbols PS, DejaVu Sans
-Wingdings, Wingdings 2, Wingdings 3, Webdings, ZapfDingbats, Marlett | DejaVu Sans
+Wingdings, Wingdings 2, Wingdings 3, Webdings, Monotype Sorts, ZapfDingbats, Zapf Dingbats, ITC Zapf Dingbats, Marlett | DejaVu Sans
 
 SimSun, 宋体, NSimSun, 新宋体, FangSong, 仿宋, KaiTi, 楷体, STSong, 华文宋体 | Noto Serif CJK SC, Noto Sans CJK SC
 Microsoft YaHei, 微软雅黑, SimHei, 黑体, DengXian, 等线, PingFang SC, STHeiti, 华文细黑 | Noto Sans CJK SC

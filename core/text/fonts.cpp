@@ -287,6 +287,17 @@ static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
         metrics.ascent = font.ascent() / em;
         metrics.descent = font.descent() / em;
     }
+    // Some faces clip at their tallest accent, which would set all lines far apart. Their own line height is better.
+    const QByteArray lines = font.fontTable("hhea");
+    if (lines.size() >= 10 && head.size() >= 20) {
+        constexpr double Clear = 1.1;
+        const auto at = [&](int offset) { return qFromBigEndian<qint16>(lines.constData() + offset) / double(qMax<int>(qFromBigEndian<quint16>(head.constData() + 18), 16)); };
+        const double height = at(4) - at(6) + at(8), clipped = metrics.ascent + metrics.descent;
+        if (height > 0.8 && clipped > height * Clear) {
+            metrics.ascent *= height / clipped;
+            metrics.descent *= height / clipped;
+        }
+    }
     // This family reserves half an em for rare marks; every line of Chinese text would grow by a fifth.
     if (family.startsWith(QLatin1String("Noto Sans CJK")) || family.startsWith(QLatin1String("Noto Serif CJK"))) {
         metrics.ascent = 0.88;

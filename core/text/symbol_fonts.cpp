@@ -47,6 +47,15 @@ constexpr char32_t kSymbol[] =
     U"ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
     U"◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪ 〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭ ";
 
+constexpr char32_t kDingbats[] =
+    U" ✁✂✃✄☎✆✇✈✉☛☞✌✍✎✏✐✑✒✓✔✕✖✗✘✙✚✛✜✝✞✟"
+    U"✠✡✢✣✤✥✦✧★✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿"
+    U"❀❁❂❃❄❅❆❇❈❉❊❋●❍■❏❐❑❒▲▼◆❖◗❘❙❚❛❜❝❞ "
+    U"                                "
+    U" ❡❢❣❤❥❦❧♣♦♥♠①②③④⑤⑥⑦⑧⑨⑩❶❷❸❹❺❻❼❽❾❿"
+    U"➀➁➂➃➄➅➆➇➈➉➊➋➌➍➎➏➐➑➒➓➔→↔↕➘➙➚➛➜➝➞➟"
+    U"➠➡➢➣➤➥➦➧➨➩➪➫➬➭➮➯ ➱➲➳➴➵➶➷➸➹➺➻➼➽➾ ";
+
 struct SymbolFont {
     const char *name;
     const char32_t *characters;
@@ -57,6 +66,10 @@ constexpr SymbolFont kFonts[] = {
     { "Wingdings 2", kWingdings2, std::size(kWingdings2) - 1 },
     { "Wingdings 3", kWingdings3, std::size(kWingdings3) - 1 },
     { "Symbol", kSymbol, std::size(kSymbol) - 1 },
+    { "Monotype Sorts", kDingbats, std::size(kDingbats) - 1 },
+    { "ZapfDingbats", kDingbats, std::size(kDingbats) - 1 },
+    { "Zapf Dingbats", kDingbats, std::size(kDingbats) - 1 },
+    { "ITC Zapf Dingbats", kDingbats, std::size(kDingbats) - 1 },
     { "Webdings", kWingdings, 0 },
     { "Marlett", kWingdings, 0 },
 };

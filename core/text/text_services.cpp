@@ -147,6 +147,16 @@ int __TxCalcLeftIndentByDefStyle(IKTextStyles *styles, int value, int level)
     return __TxCalcIndentByPropBag(style->bag(), value);
 }
 
+HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft)
+{
+    int align = TxAlignLeft;
+    para->GetAlignment(&align);
+    const bool turns = (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) != toLeft;
+    if (turns && (align == TxAlignLeft || align == TxAlignRight))
+        para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
+    return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);
+}
+
 TxIdAllocOperator *TxCreateIdAllocOperator()
 {
     return new TxIdAllocOperator;

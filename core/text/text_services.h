@@ -10,6 +10,7 @@
 
 #include <atomic>
 
+class KTextParaBase;
 struct IKCoreObject;
 struct IKShapeRange;
 struct IKTextFrame;
@@ -45,6 +46,9 @@ void __TxAutoFit(ITextStream *stream);
 /// The first text of a range of shapes, all of it.
 HRESULT __TxGetTextRange(IKShapeRange *range, IKTextRange **out);
 int __TxCalcLeftIndentByDefStyle(IKTextStyles *styles, int value, int level);
+
+/// Gives a paragraph the other direction. Its text stays at its own beginning.
+HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
 
 /// Numbers that a document gives out once.
 class TxIdAllocOperator {

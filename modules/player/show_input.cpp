@@ -1,4 +1,5 @@
 // Mouse and keys of a show.
+#include "core/app/popup/tool_tip.h"
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
@@ -8,6 +9,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QCoreApplication>
 #include <QToolTip>
 
 #include <algorithm>
@@ -91,7 +93,7 @@ void KShowView::showMediaBar(const QPoint &point)
         return;
     hideMediaBar();
     drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
-    const auto window = shape ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    const auto window = shape && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
     zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
@@ -119,10 +121,13 @@ void KShowView::hover(const QPoint &point)
     const SlideAction *click = actionAt(point, SlideAction::OnClick);
     const SlideAction *over = actionAt(point, SlideAction::OnHover);
     const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;
+    // Nobody calls a server without knowing which.
+    const QString host = webPageAt(point).address.host();
+    const QString tip = !host.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Click to open %1").arg(host) : tipped ? tipped->tip : QString();
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
-    if (tipped && !tipped->tip.isEmpty())
-        QToolTip::showText({ x, y }, tipped->tip);
+    if (!tip.isEmpty())
+        KToolTip::showPlainText({ x, y }, tip);
     else if (QToolTip::isVisible())
         QToolTip::hideText();
     // Once for each time that the mouse comes.
@@ -140,8 +145,22 @@ void KShowView::runMedia(unsigned shape, const QString &command)
 {
     if (!shape || command.isEmpty())
         return;
+    // Pages of the web wait for a click: a presentation may not call its author when it is shown.
+    const drawing::AbstractShape *object = mediumOfSlide(page(), shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
+    if (object && webPageOf(object->media()).isEmpty())
+        m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
+}
+
+ClickedWebPage KShowView::webPageAt(const QPoint &point)
+{
+    const QRect slide = slideRect();
+    QRectF place;
+    const bool isFree = m_scene && !m_transition && !m_cover.isValid();
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
+    const drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    place.translate(slide.topLeft());
+    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
 }
 
 void KShowView::playTriggered(int sequence)
@@ -173,6 +192,12 @@ bool KShowView::clickObject(const QPoint &point)
 {
     if (!m_scene || m_transition || m_cover.isValid())
         return false;
+    const ClickedWebPage web = webPageAt(point);
+    if (const auto window = web.address.isEmpty() ? nullptr : m_show->object<vynoldapi::SlideShowWindow>()) {
+        zavNotfiyArg1<ClickedWebPage> notify(NotifyShowWebPage, window.get(), web);
+        window->FireCoreNotify(&notify);
+        return true;
+    }
     const QRect slide = slideRect();
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);

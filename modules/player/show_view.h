@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/layer/view.h"
 #include "modules/player/narration.h"
 #include "modules/player/podium_input.h"
@@ -191,6 +192,8 @@ private:
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
+    /// That lies there; without an address when none does.
+    ClickedWebPage webPageAt(const QPoint &point);
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
     bool typeDigit(ULONG key);

@@ -343,13 +343,14 @@ static Picture readPicture(const Record &blip)
     } kinds[] = {
         { 0xF01A, "emf", "image/x-emf" },
         { 0xF01B, "wmf", "image/x-wmf" },
+        { 0xF01C, "pict", "image/pict" },
         { 0xF01D, "jpeg", "image/jpeg" },
         { 0xF01E, "png", "image/png" },
         { 0xF01F, "bmp", "image/bmp" },
         { 0xF029, "tiff", "image/tiff" },
         { 0xF02A, "jpeg", "image/jpeg" },
     };
-    constexpr int Emf = 0xF01A, Wmf = 0xF01B, Dib = 0xF01F, IdSize = 16;
+    constexpr int Emf = 0xF01A, Wmf = 0xF01B, Pict = 0xF01C, Dib = 0xF01F, IdSize = 16, PictFileHeader = 512;
     Picture picture;
     for (const auto &kind : kinds) {
         if (kind.type != blip.type)
@@ -359,7 +360,7 @@ static Picture readPicture(const Record &blip)
     }
     Cursor c = blip.cursor();
     c.skip(blip.instance & 1 ? 2 * IdSize : IdSize);
-    if (blip.type == Emf || blip.type == Wmf) {
+    if (blip.type == Emf || blip.type == Wmf || blip.type == Pict) {
         const uint32_t size = c.u32();
         const int bounds[4] = { c.i32(), c.i32(), c.i32(), c.i32() };
         const int width = c.i32();
@@ -371,6 +372,8 @@ static Picture readPicture(const Record &blip)
         picture.bytes = isPacked ? unpacked(bytes, size) : bytes;
         if (blip.type == Wmf)
             picture.bytes = placeable(picture.bytes, bounds, width);
+        if (blip.type == Pict && !picture.bytes.isEmpty())
+            picture.bytes.prepend(QByteArray(PictFileHeader, '\0'));
     } else if (*picture.extension) {
         c.skip(1);
         picture.bytes = QByteArray(c.data(), c.left());

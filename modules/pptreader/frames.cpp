@@ -156,6 +156,7 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
         if (members[i].type != RtShape)
             return false;
         Shape shape(members[i]);
+        shape.moveInto(group);
         if (shape.type == drawing::OldLine) {
             lines.push_back(std::move(shape));
             continue;

@@ -195,7 +195,7 @@ bool isNear(const QRectF &a, const QRectF &b)
 /// Groups count in lengths of their own: those of the markup, or of the page.
 bool isWhereItWas(const Shape &shape, const QRectF &kept, bool isInGroup)
 {
-    const QRectF &p = shape.place;
+    const QRectF &p = shape.drawn;
     const QRectF place(p.x() * kEmuPerUnit, p.y() * kEmuPerUnit, p.width() * kEmuPerUnit, p.height() * kEmuPerUnit);
     return isNear(place, kept) || (isInGroup && isNear(p, kept)) || (kept.isNull() && shape.placeholder);
 }

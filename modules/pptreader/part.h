@@ -87,6 +87,7 @@ public:
 
     HeaderFooter headerFooter; ///< that fields of texts show
     bool isOnColor = false; ///< the background is neither white nor empty
+    uint32_t levelColor = 0x01000000; ///< what texts have that say none of their own
     bool isTextOnFill = false; ///< nor is the shape whose text is written
 
     Conversion &all;

@@ -1,5 +1,8 @@
 #include "modules/pptreader/shape_options.h"
 
+#include "core/markup/dml_names.h"
+#include "core/paint/hatch.h"
+
 #include <QBuffer>
 #include <QImage>
 #include <QtMath>
@@ -205,13 +208,48 @@ static void writeGradient(Part &part, const Options &options, int type)
     w.end();
 }
 
-/// Patterns are pictures of two colours, which the fill replaces by its own.
-static QString relatePattern(Part &part, const Options &options)
+/// Patterns are pictures of two colours, which fill or line replace by their own.
+static QImage patternOf(const Part &part, const Options &options, int picture)
 {
-    const Picture picture = part.deck.picture(int(options.value(FillPicture)));
-    QImage pattern = QImage::fromData(picture.bytes).convertToFormat(QImage::Format_RGB32);
+    const QImage pattern = QImage::fromData(part.deck.picture(int(options.value(picture))).bytes).convertToFormat(QImage::Format_RGB32);
     constexpr int Largest = 64;
-    if (pattern.isNull() || pattern.width() > Largest || pattern.height() > Largest)
+    return pattern.width() > Largest || pattern.height() > Largest ? QImage() : pattern;
+}
+
+/// What a picture of a common pattern is called; null for others. It may begin anywhere in the pattern.
+static const char *hatchOf(const QImage &pattern)
+{
+    constexpr int Side = 8;
+    const auto isFront = [](const QImage &image, int x, int y) { return qGray(image.pixel(x % Side, y % Side)) < 128; };
+    if (pattern.size() != QSize(Side, Side))
+        return nullptr;
+    for (int style = 0; style < zpt::HatchStyleEnd; ++style) {
+        const QImage tile = zpt::createPatternImage(style, Qt::black, Qt::white);
+        for (int start = 0; start < Side * Side && !tile.isNull(); ++start) {
+            int at = 0;
+            while (at < Side * Side && isFront(pattern, at % Side, at / Side) == isFront(tile, at % Side + start % Side, at / Side + start / Side))
+                ++at;
+            if (at == Side * Side)
+                return dml::word(dml::kHatches, style);
+        }
+    }
+    return nullptr;
+}
+
+static void writeHatch(Part &part, const Options &options, const char *hatch, int front, int back, double opacity)
+{
+    part.w.start("a:pattFill").attribute("prst", hatch);
+    for (const bool isFront : { true, false }) {
+        part.w.start(isFront ? "a:fgClr" : "a:bgClr");
+        writeColor(part, options, options.value(isFront ? front : back, isFront && front == LineColor ? kBlack : kWhite), opacity);
+        part.w.end();
+    }
+    part.w.end();
+}
+
+static QString relatePattern(Part &part, const Options &options, QImage pattern)
+{
+    if (pattern.isNull())
         return {};
     const QRgb front = rgbOf(part, options, options.value(FillColor, kWhite));
     const QRgb back = rgbOf(part, options, options.value(FillBackColor, kWhite));
@@ -252,7 +290,12 @@ void writeFill(Part &part, const Options &options, Unstated unstated)
         return;
     }
     const int type = int(options.value(FillType));
-    const QString picture = type == Pattern    ? relatePattern(part, options)
+    const QImage pattern = type == Pattern ? patternOf(part, options, FillPicture) : QImage();
+    if (const char *hatch = hatchOf(pattern)) {
+        writeHatch(part, options, hatch, FillColor, FillBackColor, options.fraction(FillOpacity, 1));
+        return;
+    }
+    const QString picture = type == Pattern    ? relatePattern(part, options, pattern)
         : type == Texture || type == Stretched ? part.relatePicture(int(options.value(FillPicture)))
                                                : QString();
     if (!picture.isEmpty()) {
@@ -311,9 +354,13 @@ void writeLine(Part &part, const Options &options, Unstated unstated, const char
         w.end();
         return;
     }
-    w.start("a:solidFill");
-    writeColor(part, options, options.value(LineColor, kBlack), options.fraction(LineOpacity, 1));
-    w.end();
+    if (const char *hatch = options.value(LineType) ? hatchOf(patternOf(part, options, LinePicture)) : nullptr) {
+        writeHatch(part, options, hatch, LineColor, LineBackColor, options.fraction(LineOpacity, 1));
+    } else {
+        w.start("a:solidFill");
+        writeColor(part, options, options.value(LineColor, kBlack), options.fraction(LineOpacity, 1));
+        w.end();
+    }
     if (const uint32_t dash = options.value(LineDashes); dash && dash < std::size(dashes))
         w.empty("a:prstDash").attribute("val", dashes[dash]);
     if (const uint32_t join = options.value(LineJoin, 2); options.has(LineJoin) && join < std::size(joins))

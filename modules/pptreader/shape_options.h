@@ -53,6 +53,9 @@ enum Option : int {
     FillSwitches = 447,
     LineColor = 448,
     LineOpacity,
+    LineBackColor,
+    LineType = 452, ///< 0: plain
+    LinePicture,
     LineWidth = 459,
     LineStyle = 461,
     LineDashes = 462,

@@ -105,13 +105,32 @@ Shape::Shape(const Record &record)
         place = QRectF(QPointF(left, top), QPointF(right, next()));
     }
     place = place.normalized();
-    // Shapes that lie on their side have the place that they cover.
+    turn();
+    drawn = place;
+}
+
+/// Shapes that lie on their side have the place that they cover.
+void Shape::turn()
+{
     const double angle = std::fmod(std::abs(options.fraction(Rotation, 0)), 180);
     if (angle >= 45 && angle < 135) {
         const QPointF center = place.center();
         place.setSize(place.size().transposed());
         place.moveCenter(center);
     }
+}
+
+void Shape::moveInto(const Shape &group)
+{
+    Cursor c = group.record.find(RtGroupSpace).cursor();
+    const int left = c.i32(), top = c.i32(), right = c.i32();
+    const QRectF space = QRectF(QPointF(left, top), QPointF(right, c.i32())).normalized();
+    const QRectF &frame = group.place;
+    const double across = space.width() ? frame.width() / space.width() : 1, down = space.height() ? frame.height() / space.height() : 1;
+    turn();
+    place = QRectF(frame.x() + (place.x() - space.x()) * across, frame.y() + (place.y() - space.y()) * down, place.width() * across,
+        place.height() * down);
+    turn();
 }
 
 Text Shape::text(const Page &page) const
@@ -505,17 +524,10 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     w.end();
 }
 
-static void writeGroup(Part &part, const PageShapes &page, const Record &group, int depth)
+static void writeGroup(Part &part, const PageShapes &page, const Shape &own, const std::vector<Record> &members, int depth)
 {
-    const std::vector<Record> members = group.children();
-    if (members.empty() || depth > kDeepest)
-        return;
-    const Shape own(members.front());
     if (own.has(Shape::Deleted) || writeKept(part, page, own, members, depth > 1) || writeTable(part, page, own, members))
         return;
-    Cursor c = own.record.find(RtGroupSpace).cursor();
-    const int left = c.i32(), top = c.i32(), right = c.i32();
-    const QRectF space(QPointF(left, top), QPointF(right, c.i32()));
     xml::Writer &w = part.w;
     w.start("p:grpSp");
     w.start("p:nvGrpSpPr");
@@ -526,14 +538,20 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
     w.start("p:grpSpPr");
     startTransform(w, "a:xfrm", own);
     writeRect(w, "a:off", "a:ext", own.place);
-    writeRect(w, "a:chOff", "a:chExt", space);
+    writeRect(w, "a:chOff", "a:chExt", own.place);
     w.end();
     w.end();
+    // Texts keep their size however a group was stretched, so its members are told in lengths of the page.
     for (size_t i = 1; i < members.size(); ++i) {
-        if (members[i].type == RtShapeGroup)
-            writeGroup(part, page, members[i], depth + 1);
-        else if (members[i].type == RtShape)
-            writeShape(part, page, Shape(members[i]), true);
+        const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record> { members[i] };
+        if (inner.empty() || inner.front().type != RtShape)
+            continue;
+        Shape shape(inner.front());
+        shape.moveInto(own);
+        if (members[i].type == RtShape)
+            writeShape(part, page, shape, true);
+        else if (depth < kDeepest)
+            writeGroup(part, page, shape, inner, depth + 1);
     }
     w.end();
 }
@@ -568,8 +586,9 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     startTree(part.w);
     const std::vector<Record> members = drawingOf(page.page).find(RtShapeGroup).children();
     for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
-        if (members[i].type == RtShapeGroup)
-            writeGroup(part, page, members[i], 1);
+        const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
+        if (!inner.empty())
+            writeGroup(part, page, Shape(inner.front()), inner, 1);
         if (members[i].type != RtShape)
             continue;
         Shape shape(members[i]);

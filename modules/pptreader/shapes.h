@@ -28,13 +28,19 @@ struct Shape {
     int type = 0;
     uint32_t flags = 0;
     Options options;
-    QRectF place; ///< units of the page, or of the group around it
+    QRectF place; ///< units of the page
+    QRectF drawn; ///< the same in those of the group around it
     PlaceholderMark placeholder;
 
     enum Flag : uint32_t { Group = 1, Deleted = 8, FlipsAcross = 0x40, FlipsDown = 0x80, Connector = 0x100 };
     bool has(Flag flag) const { return flags & flag; }
     Record client() const { return record.find(RtClientData); }
     Text text(const Page &page) const;
+    /// From the lengths of the group around it to those of the page.
+    void moveInto(const Shape &group);
+
+private:
+    void turn();
 };
 
 /// What the shapes of a page need to know.

@@ -13,6 +13,7 @@ constexpr double kEmuPerUnit = 914400.0 / 576;
 Text::Text(const std::vector<Record> &records, const Record &later)
 {
     Action action;
+    Record ruler; // may stand before the paragraphs that it is for
     for (const Record &record : records) {
         Cursor c = record.cursor();
         switch (record.type) {
@@ -29,7 +30,7 @@ Text::Text(const std::vector<Record> &records, const Record &later)
             readStyles(c);
             break;
         case RtTextRuler:
-            readRuler(c);
+            ruler = record;
             break;
         case RtTextLevels:
             for (int end = 0; c.left() >= 6;) {
@@ -68,6 +69,8 @@ Text::Text(const std::vector<Record> &records, const Record &later)
             break;
         }
     }
+    if (ruler)
+        readRuler(ruler.cursor());
     m_later = readLaterBullets(later);
     // Every text has a last paragraph without its mark.
     if (m_text.endsWith(QLatin1Char('\r')))
@@ -184,11 +187,11 @@ static void writeSpacing(xml::Writer &w, const char *name, int value)
 static const char *shadowColor(const Part &part, const CharFormat &f)
 {
     constexpr int NearlyBlack = 0x10;
-    const QRgb rgb = part.rgbOfText(f.color);
+    const QRgb rgb = part.rgbOfText(f.has(CharFormat::Color) ? f.color : part.levelColor);
     const bool isBlack = qRed(rgb) < NearlyBlack && qGreen(rgb) < NearlyBlack && qBlue(rgb) < NearlyBlack;
     if (!part.isTextOnFill && !part.isOnColor)
         return "C0C0C0";
-    return !f.has(CharFormat::Color) || isBlack ? "FFFFFF" : "000000";
+    return isBlack ? "FFFFFF" : "000000";
 }
 
 static void writeFont(Part &part, const char *element, int index)
@@ -386,6 +389,8 @@ void Text::write(Part &part, const TextStyles &styles) const
 void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int end) const
 {
     const ParagraphRun &run = paragraphAt(start);
+    const CharFormat &inherited = levels[size_t(run.level)].characters;
+    part.levelColor = inherited.has(CharFormat::Color) ? inherited.color : 0x01000000;
     ParagraphFormat format = run.format;
     int runEnd = 0;
     const size_t later = size_t(charactersAt(start, &runEnd).styles >> 10 & 0xF);

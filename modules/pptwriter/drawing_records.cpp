@@ -16,7 +16,7 @@ namespace {
 constexpr double kEmuPerUnit = 914400.0 / 576;
 
 enum ShapeFlags : uint32_t {
-    IsGroup = 1, InGroup = 2, IsPage = 4, FlipsAcross = 0x40, FlipsDown = 0x80, Connects = 0x100, HasPlace = 0x200, IsBackground = 0x400,
+    IsGroup = 1, InGroup = 2, IsPage = 4, IsObject = 0x10, FlipsAcross = 0x40, FlipsDown = 0x80, Connects = 0x100, HasPlace = 0x200, IsBackground = 0x400,
     HasType = 0x800
 };
 
@@ -27,9 +27,10 @@ QByteArray contentsOf(const RecordWriter &record)
     return record.records().mid(HeaderSize);
 }
 
-QRectF placeOf(const ContentNode &anchor)
+/// Groups count in lengths of their own, which may be anything.
+QRectF placeOf(const ContentNode &anchor, bool isInGroup)
 {
-    const auto at = [&anchor](uint32_t id) { return anchor.number(id) / kEmuPerUnit; };
+    const auto at = [&](uint32_t id) { return anchor.number(id) / (isInGroup ? 1 : kEmuPerUnit); };
     return { at(content::AnchorLeft), at(content::AnchorTop), at(content::AnchorWidth), at(content::AnchorHeight) };
 }
 
@@ -55,7 +56,7 @@ void writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup
 uint32_t flagsOf(const ContentNode &shape)
 {
     const int known = shape.number(content::ShapeFlags);
-    uint32_t flags = HasPlace;
+    uint32_t flags = HasPlace | (shape.has(content::ObjectDescription) ? uint32_t(IsObject) : 0);
     for (const auto &[bit, flag] : { std::pair { content::FlippedAcross, FlipsAcross }, { content::FlippedDown, FlipsDown }, { content::IsConnector, Connects } })
         flags |= known & bit ? uint32_t(flag) : 0;
     return flags;
@@ -185,7 +186,7 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
     const uint32_t number = newShape(out, type, flagsOf(shape) | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(shape.number(content::ShapeId), number);
     formats.write(out);
-    writeAnchor(out, placeOf(shape.list(content::Anchor)), shape.number(content::Rotation) / 65536.0, isInGroup);
+    writeAnchor(out, placeOf(shape.list(content::Anchor), isInGroup), shape.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, shape, text.numberings,
         !kept.isEmpty() ? shapeDigest(type, contentsOf(plain), text.text.records()) : QByteArray());
     if (!text.text.isEmpty()) {
@@ -199,14 +200,14 @@ void DrawingRecords::writeShape(RecordWriter &out, const ContentNode &shape, boo
 void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup)
 {
     constexpr int SpaceVersion = 1;
-    const QRectF space = placeOf(group.list(content::ChildSpace));
+    const QRectF space = placeOf(group.list(content::ChildSpace), true);
     out.start(RtShapeGroup);
     out.start(RtShape);
     out.add(RtGroupSpace, Bytes().i32(space.left()).i32(space.top()).i32(space.right()).i32(space.bottom()), 0, SpaceVersion);
     const uint32_t number = newShape(out, 0, flagsOf(group) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(group.number(content::ShapeId), number);
     formatsOf(group).write(out);
-    writeAnchor(out, placeOf(group.list(content::Anchor)), group.number(content::Rotation) / 65536.0, isInGroup);
+    writeAnchor(out, placeOf(group.list(content::Anchor), isInGroup), group.number(content::Rotation) / 65536.0, isInGroup);
     writeClientData(out, group, {});
     out.end();
     for (const ContentNode &member : group.children)
@@ -218,7 +219,7 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
 void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup)
 {
     constexpr int SpaceVersion = 1, IsTable = 1;
-    const QRectF place = placeOf(table.list(content::Anchor));
+    const QRectF place = placeOf(table.list(content::Anchor), isInGroup);
     ShapeFormats formats = formatsOf(table);
     formats.set(TableSwitches, IsTable);
     formats.setData(KeptPackage, table.bytes(content::KeptShape));
@@ -229,8 +230,8 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     const uint32_t number = newShape(out, 0, flagsOf(table) | IsGroup | (isInGroup ? uint32_t(InGroup) : 0));
     m_known.insert(table.number(content::ShapeId), number);
     RecordWriter parts;
-    for (const ContentNode &part : table.children)
-        writeTablePart(parts, part);
+    for (const ContentNode &part : table.child(content::Table).children)
+        writeTablePart(parts, part, isInGroup);
     formats.write(out);
     writeAnchor(out, place, 0, isInGroup);
     writeClientData(out, table, {}, shapeDigest(0, {}, parts.records()));
@@ -239,7 +240,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     out.end();
 }
 
-void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part)
+void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup)
 {
     constexpr int Rectangle = 1;
     const bool isLine = part.tag == content::TableLine;
@@ -252,7 +253,7 @@ void DrawingRecords::writeTablePart(RecordWriter &out, const ContentNode &part)
     out.start(RtShape);
     newShape(out, isLine ? int(OldLine) : Rectangle, InGroup | HasPlace);
     formats.write(out);
-    writeAnchor(out, placeOf(part.list(content::Anchor)), 0, true);
+    writeAnchor(out, placeOf(part.list(content::Anchor), isInGroup), 0, true);
     writeClientData(out, part, text.numberings);
     if (!text.text.isEmpty()) {
         out.start(RtTextBox);
@@ -284,6 +285,8 @@ void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape
     RecordWriter data;
     if (const uint32_t medium = shape.has(content::MediaDescription) ? m_parts.addMedium(shape.list(content::MediaDescription)) : 0)
         data.add(RtExObjRef, Bytes().u32(medium));
+    if (shape.has(content::ObjectDescription))
+        data.add(RtExObjRef, Bytes().u32(m_parts.addObject(shape.list(content::ObjectDescription))));
     const ContentNode &actions = shape.list(content::ActionList);
     for (const bool onHover : { false, true }) {
         if (const uint32_t id = onHover ? content::ActionOnHover : content::ActionOnClick; actions.has(id))

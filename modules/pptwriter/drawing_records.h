@@ -38,7 +38,7 @@ private:
     void writeShape(RecordWriter &out, const ContentNode &shape, bool isInGroup);
     void writeGroup(RecordWriter &out, const ContentNode &group, bool isInGroup);
     void writeTable(RecordWriter &out, const ContentNode &table, bool isInGroup);
-    void writeTablePart(RecordWriter &out, const ContentNode &part);
+    void writeTablePart(RecordWriter &out, const ContentNode &part, bool isInGroup);
     void writeClientData(RecordWriter &out, const ContentNode &shape, const QByteArray &numberings, const QByteArray &digest = {});
     void writePlaceholder(RecordWriter &out, const ContentNode &shape);
     ShapeFormats formatsOf(const ContentNode &shape) const;

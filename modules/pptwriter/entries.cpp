@@ -53,3 +53,12 @@ ENTRY HRESULT filterpluginExportSnapshot(uint32_t, IKFilterEventNotify *, IUnkno
         *out = snapshot.detach();
     return result;
 }
+
+/// For readers that know a document only as what they tell.
+ENTRY HRESULT filterpluginContentToFile(IKContentHandler **handler, IKSnapshot **file)
+{
+    const auto snapshot = zbase::adoptPtr(new DeckSnapshot);
+    *handler = tv_stdptr<ppt::ContentTree>(snapshot->content).detach();
+    *file = tv_stdptr<DeckSnapshot>(snapshot).detach();
+    return S_OK;
+}

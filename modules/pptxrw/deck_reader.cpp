@@ -9,6 +9,7 @@
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
+#include "modules/pptxrw/controls.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
@@ -30,6 +31,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QCoreApplication>
 
@@ -131,6 +133,12 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         reader.boolean("embedTrueTypeFonts"_x) || m_package->relationships(m_main).first("font"));
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
+    const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
+    xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
+    if (styleList.readRoot()) {
+        const auto byDefault = objtable::table_styles::find(styleList.string("def"_x).toLatin1());
+        m_presentation->setDefaultTableStyle(byDefault ? byDefault->index : -1); // one of the file's own stays as it is there
+    }
     // Before any text is measured. The list of them is kept as it is.
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
         if (!way.external && opc::Relationships::isType(way, "font"))
@@ -392,6 +400,7 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
         switch (c.xml.name()) {
         case "bg"_x: readBackground(c, page); break;
         case "spTree"_x: dml::readShapes(c, page->getShapeTree()); break;
+        case "controls"_x: readControls(c, page->getShapeTree()); break;
         case "custDataLst"_x:
             readCustomData(c, "cSld/custDataLst", [page] {
                 tv_stdptr<IKTags> tags;
@@ -582,6 +591,8 @@ HRESULT DeckReader::readShapesOnto(const QString &part, VynShapeTree *tree)
         for (xml::Children data(reader); data.next();) {
             if (reader.name() == "spTree"_x)
                 dml::readShapes(c, tree);
+            else if (reader.name() == "controls"_x)
+                readControls(c, tree);
         }
     }
     return reader.failed() ? E_FAIL : S_OK;

@@ -250,9 +250,18 @@ namespace {
 
 enum class Place { Free, Empty, Taken };
 
+/// Slide masters have one of each kind, and only of these.
+bool fitsOnMaster(ISlideBase *master, PlaceholderType type)
+{
+    const bool isKnown = type == PlaceholderTitle || type == PlaceholderBody || (isHeaderFooterType(type) && type != PlaceholderHeader);
+    return isKnown && !GetPlaceholderShape(master, type);
+}
+
 /// Whether a page has room for a placeholder. An empty one of the same kind makes way.
 Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape **empty)
 {
+    if (page->getCategory() == CategoryMaster)
+        return fitsOnMaster(page, wanted->placeholderType()) ? Place::Free : Place::Taken;
     ISlideBase *followed = page->getFollowedSlide();
     auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
     const Placeholder &value = wanted->placeholderValue();

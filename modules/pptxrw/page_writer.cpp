@@ -5,6 +5,7 @@
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
+#include "modules/pptxrw/controls.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/timing_targets.h"
 #include "modules/pptxrw/words.h"
@@ -80,7 +81,10 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     else if (m_page->getCategory() == CategoryMaster)
         static_cast<IMaster *>(m_page)->getTags(tags.put(), false);
     writeCustomData(c, "cSld/custDataLst", tags.get());
-    dml::writeKept(c, "cSld/controls");
+    std::vector<AbstractShape *> shapes;
+    for (int i = 0; i < m_page->getShapeTree()->childCount(); ++i)
+        shapes.push_back(m_page->getShapeTree()->childAt(i));
+    writeControls(c, shapes, true);
     dml::writeKept(c, "cSld/extLst");
     out.end();
 
@@ -109,9 +113,12 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     out.end();
     out.empty("p:grpSpPr");
     c.withPictures = true;
-    for (AbstractShape *shape : shapes)
-        dml::writeShape(c, shape);
+    for (AbstractShape *shape : shapes) {
+        if (!shape->isControlShape())
+            dml::writeShape(c, shape);
+    }
     out.end();
+    writeControls(c, shapes, false);
     out.end();
     if (!hasOwnColors(m_page))
         writeColorMapping(c);

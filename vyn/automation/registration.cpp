@@ -1,5 +1,7 @@
 #include "vyn/automation/registration.h"
 
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/presentation/script_document_window.h"
@@ -7,6 +9,7 @@
 #include "vyn/automation/presentation/script_selection.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/shapes/shape_tree.h"
 
 template <class Base, class Class> static Base *make()
 {
@@ -16,7 +19,12 @@ template <class Base, class Class> static Base *make()
 static HRESULT dropOntoPage(
     const QMimeData *data, VynShapeTree *page, const QPointF &middle, ShapeList *added, IKShapeRange **range)
 {
-    const HRESULT hr = pasteOntoPage(data, page, {}, added);
+    const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(page)).get(), zavDocCopyNotify::Paste);
+    if (!notice.isAllowed())
+        return E_ACCESSDENIED;
+    PasteWish wish;
+    wish.tellsUser = true;
+    const HRESULT hr = pasteOntoPage(data, page, wish, added);
     if (FAILED(hr))
         return hr;
     moveTo(*added, middle);

@@ -232,6 +232,13 @@ void KFormatFieldsContent::onUpdateDataRequest()
     m_showing = true;
     for (int i = 0; i < m_rows.size(); ++i) {
         Common<QVariant> common;
+        if (const auto &applies = m_fields[size_t(i)].applies; items && applies) {
+            const bool isKnown = firstOf(items.get(), m_fields[size_t(i)].reach, applies);
+            for (QWidget *widget : { m_rows[i].label, m_rows[i].control }) {
+                if (widget)
+                    widget->setVisible(isKnown);
+            }
+        }
         if (items && m_rows[i].show)
             commonOf(*items, m_fields[size_t(i)].reach, &common, m_fields[size_t(i)].get);
         if (m_rows[i].show)
@@ -239,4 +246,3 @@ void KFormatFieldsContent::onUpdateDataRequest()
     }
     m_showing = false;
 }
-

@@ -27,6 +27,8 @@ struct KFormatField {
     double min = 0, max = 100;
     QStringList choices = {};
     FormatReach reach = FormatReach::Members;
+    /// Null: always. Else the field is hidden while the first item knows no such thing.
+    std::function<bool(FormatItem &)> applies = {};
 };
 
 class KFormatFieldsContent : public KxFormatGroupContent {

@@ -13,11 +13,13 @@ struct ZavOLEFormat;
 }
 namespace vynoldapi {
 struct AnimationSettings;
+struct LinkFormat;
 struct Table;
 }
 
 HRESULT createTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out);
 HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavChart **out);
 HRESULT createSmartArt(IKCoreObject *parent, drawing::AbstractShape *shape, IKCoreObject **out);
+HRESULT createLinkFormat(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::LinkFormat **out);
 HRESULT createOleFormat(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavOLEFormat **out);
 HRESULT createAnimationSettings(IKCoreObject *parent, IKShapeRange *shapes, vynoldapi::AnimationSettings **out);

@@ -1,11 +1,15 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/stream.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
 #include "core/markup/package.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -14,27 +18,38 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
+#include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/html/import_html.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QCoreApplication>
 #include <QImage>
+#include <QLocale>
 #include <QMimeData>
+#include <QMimeDatabase>
+#include <QTimer>
 #include <QUrl>
 
 using drawing::AbstractShape;
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -76,7 +91,33 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        return FAILED(hr) ? hr : insert(picture.get());
+        if (SUCCEEDED(hr))
+            return insert(picture.get());
+        const QStringList files = filesIn(data);
+        return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
+    }
+    /// The file behind what was copied, or the way to it, under a picture of it.
+    HRESULT pasteObject(const QMimeData *data)
+    {
+        const ObjectWish &wish = m_wish.object;
+        const EmbeddedFile file = wish.isLinked ? vynMimeData::linkIn(data) : vynMimeData::objectIn(data);
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> picture;
+        if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return E_FAIL;
+        auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        const bool isIcon = shown.isNull();
+        if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
+            shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
+            shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
+        }
+        HRESULT hr = pictures->pictureStore()->createFromImage(
+            BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
+        if (SUCCEEDED(hr))
+            hr = insert(picture.get());
+        if (SUCCEEDED(hr))
+            KVynOleCoreObject::embed(m_added.last(), file, isIcon, wish.iconLabel);
+        return hr;
     }
     HRESULT pasteFiles(const QStringList &files)
     {
@@ -86,7 +127,10 @@ public:
         HRESULT result = E_FAIL;
         for (const QString &file : files) {
             const int before = m_added.size();
-            if (FAILED(insertFile(pictures.get(), zbase::tv_bstr(file), file)) || m_added.size() == before)
+            const HRESULT hr = insertFile(pictures.get(), zbase::tv_bstr(file), file);
+            if (FAILED(hr) && m_wish.tellsUser)
+                tellFailure(file);
+            if (m_added.size() == before)
                 continue;
             // All would lie in the same place.
             constexpr double Step = 500 * 635; // 500 twips
@@ -219,20 +263,65 @@ private:
         return hr;
     }
 
+    /// "image", "video", "audio" or another family of contents.
+    static QString familyOf(const QString &file)
+    {
+        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name().section(QLatin1Char('/'), 0, 0);
+    }
+    /// Nothing plays on notes pages and handouts.
+    bool takesMedia() const
+    {
+        const int category = m_tree->getSlide() ? m_tree->getSlide()->getCategory() : CategorySlide;
+        return category != CategoryNotesPage && category != CategoryNotesMaster && category != CategoryHandoutMaster;
+    }
+    /// S_FALSE: nothing for this page.
     HRESULT insertFile(IKDrawingDataMgr *pictures, const zbase::tv_bstr &name, const QString &file)
     {
         using namespace oldapi;
         constexpr int FromFile = 1;
         tv_stdptr<IKBlipAtom> picture;
+        const ObjectWish &wish = m_wish.object;
+        if (wish.isLinked || wish.isIcon)
+            return insertObject(name, wish);
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
+        const QString family = familyOf(file);
+        if (family == QLatin1String("image"))
+            return E_FAIL;
+        if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
+            return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
-        HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
+        const HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
         if (hr == E_INVALIDARG) // some other file
-            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), zavFalse, nullptr, 0, nullptr, zavFalse, added.put());
+            return insertObject(name, { false, !isPaintedHere(file) });
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
+    }
+    HRESULT insertObject(const zbase::tv_bstr &name, const ObjectWish &wish)
+    {
+        using namespace oldapi;
+        tv_stdptr<vynoldapi::Shape> added;
+        const HRESULT hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), wish.isIcon ? zavTrue : zavFalse,
+            zbase::tv_bstr(wish.iconFile).get(), wish.iconIndex, zbase::tv_bstr(wish.iconLabel).get(), wish.isLinked ? zavTrue : zavFalse, added.put());
+        if (SUCCEEDED(hr))
+            m_added.append(shapeBehind(added.get()));
+        return hr;
+    }
+    /// Once the undo step is over: a message lets other events in.
+    static void tellFailure(const QString &file)
+    {
+        static const NamedText noPicture { "zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture" },
+            noMovie { "vyn_vynuil",
+                "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
+                "VY_Cannot_InsertMovie" },
+            noSound { "vyn_vynuil",
+                "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
+                "VY_Cannot_InsertSound" };
+        const QString family = familyOf(file);
+        const NamedText &text = family == QLatin1String("video") ? noMovie : family == QLatin1String("audio") ? noSound : noPicture;
+        const QString message = text.text() + QLatin1Char('\n') + file;
+        QTimer::singleShot(0, qApp, [message] { KVApplication::getInstance()->showMessage(message, BoxWarning); });
     }
 
     VynShapeTree *const m_tree;
@@ -263,13 +352,16 @@ HRESULT copyToClipboard(IKShapeRange *range)
     ShapeList shapes;
     if (FAILED(_gatherShapes(range, GatherAsSelected, shapes)))
         return E_FAIL;
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
+    return copyOut(shapes.isEmpty() ? nullptr : documentOf(shapes.first()), vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
 static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
 {
     using namespace vynMimeData;
     Page page(tree, wish, added);
+    // Files and slides lie somewhere; all else has no place to lead to.
+    if (wish.object.isLinked && wish.type != PasteFiles)
+        return filesIn(data).isEmpty() ? page.pasteObject(data) : page.pasteFiles(filesIn(data));
     switch (wish.type) {
     case PasteDefault: {
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
@@ -282,12 +374,17 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
-        case PasteFormat::Slides: return page.pastePicture(data, { PasteFormat::Image, {} });
+        case PasteFormat::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormat::Image, {} });
+        case PasteFormat::Object: {
+            const HRESULT hr = page.pasteObject(data);
+            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormat::Image, {} });
+        }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
     }
     case PasteShapes: return page.pasteShapes(copiedShapes(data));
     case PasteFiles: return page.pasteFiles(filesIn(data));
+    case PasteObject: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;
@@ -306,6 +403,22 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     return E_NOTIMPL;
 }
 
+/// Photos that were pasted take far more room than slides can show.
+static void offerSmallerPictures(const VynShapeTree *page, const ShapeList &added)
+{
+    constexpr double GoodDpi = 220;
+    constexpr qint64 Large = 5 << 20;
+    qint64 size = 0;
+    for (AbstractShape *shape : added) {
+        const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
+        if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
+            size += picture->source()->size();
+    }
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
+    if (presentation && size >= Large)
+        presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
+}
+
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
 {
     if (!data || !tree || !added)
@@ -315,7 +428,9 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
-        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
+    if (SUCCEEDED(hr) && wish.tellsUser)
+        offerSmallerPictures(tree, *added);
     return hr;
 }
 

@@ -17,13 +17,23 @@ enum PasteDataType : int {
     PastePng = 6,
     PastePlainText = 7,
     PasteHtml = 8,
+    PasteObject = 10,
     PasteShapes = 11,
     PasteSvg = 12,
     PasteFiles = 13,
     PasteImage = 14,
+    PasteEmbedSource = 15, ///< the same
 };
 
 HRESULT copyToClipboard(IKShapeRange *shapes);
+
+/// How objects of other programs are pasted.
+struct ObjectWish {
+    bool isLinked = false, isIcon = false;
+    QString iconFile {};
+    int iconIndex = 0;
+    QString iconLabel {};
+};
 
 struct PasteWish {
     PasteDataType type = PasteDefault;
@@ -32,7 +42,12 @@ struct PasteWish {
     bool fillsPlaceholder = false;
     /// Plain text with tabs.
     bool tabsMakeTable = false;
+    /// Somebody sits there: afterwards they hear which file can't be shown, and that pictures could be smaller.
+    bool tellsUser = false;
+    ObjectWish object {};
 };
+/// What pasteOntoPage answers for a picture that nobody can read.
+constexpr HRESULT PictureUnreadable = E_UNEXPECTED;
 /// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
 /// E_FAIL when the data has nothing like that.
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);

@@ -3,6 +3,7 @@
 #include "core/markup/package.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_stream.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/masters.h"
@@ -345,6 +346,21 @@ TEST_F(SlidesApi, insertedSlidesKeepPicturesAndDesign)
     const auto isPicture = [](drawing::AbstractShape *shape) { return shape->isPicture(); };
     EXPECT_EQ(1u, collectSlideShapes(again->coreDocument()->slides()->item(0), isPicture).size());
     EXPECT_EQ(1u, collectSlideShapes(again->coreDocument()->slides()->item(3), isPicture).size());
+}
+
+TEST_F(SlidesApi, outlinesAreInsertedLikeSlides)
+{
+    const QString path = program->file("plan.txt");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("One\n\tpoint\nTwo\nThree\n\tlast\n");
+    file.close();
+    int32_t count = 0;
+    ASSERT_EQ(S_OK, slides->InsertFromFile(tv_bstr(path).get(), 2, 2, -1, &count));
+    EXPECT_EQ(2, count);
+    const auto *title = GetPlaceholderShape(presentation->coreDocument()->slides()->item(1), PlaceholderTitle);
+    ASSERT_TRUE(title);
+    EXPECT_EQ("Two\r", dynamic_cast<KTextStreamBase *>(title->textFrame()->textstream())->data().text.toStdString());
 }
 
 TEST_F(SlidesApi, objectsComeBackWithTheirSlide)

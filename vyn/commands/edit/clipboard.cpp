@@ -25,6 +25,7 @@
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -33,7 +34,10 @@
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
@@ -41,6 +45,8 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/outline/outline_stream.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -57,6 +63,7 @@ using zbase::tv_stdptr;
 namespace {
 
 const NamedText cutStep { "vyn_vynuil", "Cut", "VyCUT" };
+const NamedText clearStep { "vyn_vynuil", "Clear", "VyCLEAR" };
 const NamedText pasteStep { "vyn_vyncore", "Paste", "VY_PASTE" };
 const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
 
@@ -102,11 +109,34 @@ KOutlineTxFilterHelper *outlineEditor(const drawing::TextFrameControl *edited)
     return dynamic_cast<KOutlineTxFilterHelper *>(edited->getFilterHelper());
 }
 
+/// Slides whose whole text is selected in an outline; empty when the selection begins or ends within one.
+PageList wholeSlidesIn(const drawing::TextFrameControl *edited)
+{
+    auto *outline = dynamic_cast<KVynOutlineTextStream *>(edited->textFrame()->textstream());
+    const TxBeanGCPRange range = selection::rangeIn(edited);
+    const KVynObjUnit *first = outline && range.length ? outline->locateUnit(range.start) : nullptr;
+    if (!first || first->start != range.start || !first->isTitle)
+        return {};
+    PageList slides;
+    int start = 0, end = 0;
+    for (int i = first->slide; end < range.end() && outline->slideTextRange(i, &start, &end); ++i)
+        slides.push_back(outline->presentation()->slides()->item(i));
+    // The last mark of all can't be selected.
+    return range.end() == std::min(end, outline->GetLength() - 1) ? slides : PageList();
+}
+
 /// Null when there is nothing to copy.
 std::unique_ptr<QMimeData> copied()
 {
-    if (selection::editedText())
-        return copyOfTexts(selection::editedParts());
+    if (const drawing::TextFrameControl *edited = selection::editedText()) {
+        std::unique_ptr<QMimeData> texts = copyOfTexts(selection::editedParts());
+        std::unique_ptr<QMimeData> slides = texts ? copyOfPages(wholeSlidesIn(edited)) : nullptr;
+        if (!slides)
+            return texts;
+        slides->setText(texts->text());
+        slides->setHtml(texts->html());
+        return slides;
+    }
     if (worksOnPages())
         return copyOfPages(selectedPages());
     if (objtable::VynObjTableControl *control = tableWithCells())
@@ -135,10 +165,8 @@ HRESULT removeSelected()
         }
         return S_OK;
     }
-    if (objtable::VynObjTableControl *control = tableWithCells()) {
-        clearTexts(control->table(), control->selectedCells());
-        return S_OK;
-    }
+    if (objtable::VynObjTableControl *control = tableWithCells())
+        return clearTexts(control->table(), control->selectedCells()) ? S_OK : S_FALSE;
     // Points take their shapes along, and the others close the gap.
     if (drawing::smartart::deletePoints(selection::shapes()))
         return S_OK;
@@ -158,17 +186,24 @@ void select(const ShapeList &shapes)
         range->Select(VariantArg(KVariant(true)).value());
 }
 
-HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedText &name)
+/// The new shapes are selected then.
+template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
 {
     const auto shown = selection::page();
     VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
     {
         KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = pasteOntoPage(data, page, wish, &added);
+        const HRESULT hr = add(page, &added);
+        if (hr == PictureUnreadable) {
+            static const NamedText text { "vyn_vyncore",
+                "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data.", "VY_PASTEWARNING" };
+            KVApplication::getInstance()->showMessage(text.text(), BoxWarning);
+        }
         if (FAILED(hr))
             return hr;
-        stepAside(page, added);
+        if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
+            stepAside(page, added);
         step.done = 1;
     }
     select(added);
@@ -180,18 +215,14 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
-    int position = 0, added = 0;
-    presentation->slides()->getCount(&position);
-    const std::vector<ISlide *> selected = selection::slides();
-    if (!selected.empty()) {
-        presentation->slides()->indexOf(selected.back(), &position);
-        ++position;
-    }
+    const int position = insertionPosition();
+    int added = 0;
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = pasteSlides(data, presentation, position, design, &added);
         if (FAILED(hr))
             return hr;
+        joinActiveSection(presentation, position, added);
         step.done = 1;
     }
     const auto info = selection::info();
@@ -202,6 +233,21 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     ZavPasteNotify pasted(NotifyAfterPaste, static_cast<vynoldapi::_Presentation *>(document), design == PastedDesign::Own);
     document->FireCoreNotify(&pasted);
     return S_OK;
+}
+
+/// Copied masters bring their designs, and the selected slides follow the first.
+HRESULT pasteMastersOntoSlides(const QMimeData *data, const NamedText &name)
+{
+    IPresentation *presentation = selection::presentation();
+    int position = 0, added = 0;
+    while (presentation && presentation->designs()->masterItem(position))
+        ++position;
+    KTransToolGuard step(selection::transactionTool(), name);
+    HRESULT hr = pasteMasters(data, presentation, position, &added);
+    for (ISlide *slide : selection::slides())
+        hr = SUCCEEDED(hr) && added ? changeSlideDesign(slide, presentation->designs()->masterItem(position)) : hr;
+    step.done = SUCCEEDED(hr);
+    return hr;
 }
 
 /// Behind the master or layout that is selected.
@@ -302,6 +348,7 @@ struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;
     PastedDesign design = PastedDesign::Usual;
+    ObjectWish object {};
 };
 
 bool isText(PasteFormat format)
@@ -309,15 +356,24 @@ bool isText(PasteFormat format)
     return format == PasteFormat::FormattedText || format == PasteFormat::Text || format == PasteFormat::Html;
 }
 
+IKCoreObject *activeDocument()
+{
+    return static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+}
+
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
 {
     const int pane = viewKind();
-    if (!data)
-        return E_FAIL;
+    const ClipboardNotice notice(activeDocument(), zavDocCopyNotify::Paste);
+    if (!data || !notice.isAllowed())
+        return data ? E_ACCESSDENIED : E_FAIL;
     PasteFormat format = choosePasteFormat(data, pane, wish.mode).format;
+    // Slides that were copied in an outline are text for other texts.
+    if (format == PasteFormat::Slides && pane != OutlineView && selection::editedText() && data->hasText())
+        format = PasteFormat::Text;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormat::Text;
-    else if (wish.type != PasteDefault && wish.type != PastePages)
+    else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
         format = PasteFormat::Image; // onto the page, whatever it is
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
@@ -331,7 +387,9 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     }
     switch (format) {
     case PasteFormat::None: return E_FAIL;
-    case PasteFormat::Slides: return pasteSlidesBehindSelection(data, wish.design, name);
+    case PasteFormat::Slides:
+        return contentKindOf(data) == MastersCopied ? pasteMastersOntoSlides(data, name)
+                                                    : pasteSlidesBehindSelection(data, wish.design, name);
     case PasteFormat::Masters:
     case PasteFormat::Layouts: return pasteAmongMasters(data, wish.design, name);
     default: break;
@@ -340,30 +398,45 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
-    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes }, name);
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object };
+    return addToPage(name, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 
 // ---- Commands
 
+/// There is something that can go.
+bool hasSelection()
+{
+    const drawing::TextFrameControl *edited = selection::editedText();
+    return edited ? selection::rangeIn(edited).length > 0
+                  : worksOnPages() ? !selectedPages().empty() : tableWithCells() || !selection::shapes().isEmpty();
+}
+
+class KCommand_Clear final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override { return hasSelection() ? call.change(clearStep, removeSelected) : S_FALSE; }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection()); }
+};
+
 class KCommand_Copy final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
+        const ClipboardNotice notice(activeDocument(), id == CmdCut ? zavDocCopyNotify::Cut : zavDocCopyNotify::Copy);
+        if (!notice.isAllowed())
+            return E_ACCESSDENIED;
         const HRESULT copying = putOnClipboard(copied());
         if (FAILED(copying) || id != CmdCut)
             return copying;
         KTransToolGuard step(selection::transactionTool(), cutStep);
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
-        return hr;
+        return FAILED(hr) ? hr : S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
-        const drawing::TextFrameControl *edited = selection::editedText();
-        const bool has = edited ? selection::rangeIn(edited).length > 0
-                                : worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty();
-        item->setEnabled(has && (id == CmdCopy || !isActiveDocumentReadOnly()));
+        item->setEnabled(hasSelection() && (id == CmdCopy || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
@@ -417,25 +490,23 @@ class KCommand_Paste final : public KCommandPresentation {
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
-    /// S_FALSE when the user doesn't want any.
-    static HRESULT askForType(int *type)
-    {
-        tv_stdptr<IShellDialog> dialog;
-        const auto shell = KVApplication::getInstance()->shellService();
-        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, type, dialog.put())))
-            return E_FAIL;
-        return dialog->ShowModal() == DialogConfirmed && *type >= 0 ? S_OK : S_FALSE;
-    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
     {
-        int type = -1;
-        KVariant given; // by a script
-        if (values && values->getNamedParam(u"DataType", given.put()) == S_OK && given.vt == VT_I4)
-            type = given.lVal;
-        else if (const HRESULT asked = askForType(&type); asked != S_OK)
-            return asked;
-        const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
-        return paste(onClipboard(), { type, mode });
+        PasteChoice choice;
+        const auto given = [values](const WCHAR *name) { // by a script
+            KVariant value;
+            return values && values->getNamedParam(name, value.put()) == S_OK ? value : KVariant();
+        };
+        const auto isOn = [&given](const WCHAR *name) { return VariantArg(given(name)).toBool(); };
+        if (const KVariant type = given(u"DataType"); type.vt == VT_I4) {
+            choice.type = type.lVal;
+            choice.object = { isOn(u"Link"), isOn(u"DisplayAsIcon"), given(u"IconFileName").toQString(), VariantArg(given(u"IconIndex")).toLong(),
+                given(u"IconLabel").toQString() };
+        }
+        if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
+            return S_FALSE;
+        const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
+        return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -467,11 +538,13 @@ class KCommand_Duplicate final : public KCommandPresentation {
 
 CommandRows clipboardCommands()
 {
+    static KCommand_Clear clear(NeedsChange);
     static KCommand_Copy copy;
     static KCommand_Paste paste;
     static KCommand_PasteSpecial special;
     static KCommand_Duplicate duplicate;
     CommandRows rows {
+        { CommandRow::Document, CmdClearContents, { StateVisible, StateEnabled }, &clear },
         { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
         { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
         { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },

@@ -5,22 +5,47 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/clipboard.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/window_tools.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/outline/outline_visual.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/outline_document_control.h"
 
 #include <QDropEvent>
+#include <QFile>
 #include <QImage>
+#include <QKeyEvent>
 #include <QMimeData>
+#include <QTabWidget>
 #include <QUrl>
+
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -30,7 +55,7 @@ struct Commands {
 };
 
 struct ClipboardCommandsTest : Commands, WindowTest {
-    enum { PasteTextOnly = 3048, Paste = 43002, PasteAsPicture = 3052 };
+    enum { PasteTextOnly = 3048, Copy = 43001, Paste = 43002, PasteAsPicture = 3052 };
     void run(ULONG command)
     {
         const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
@@ -132,4 +157,147 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     EXPECT_TRUE(drop(150));
     EXPECT_EQ(textOf(last()), "fromfrom elsewhere\r");
     EXPECT_EQ(page()->childCount(), before);
+}
+
+TEST_F(ClipboardCommandsTest, aCopiedMasterGivesSlidesItsDesign)
+{
+    KPresentation *document = second->coreDocument();
+    vynMimeData::putOnClipboard(vynMimeData::copyOfPages({ document->designs()->masterItem(0) }));
+    run(Paste);
+    IMaster *pasted = document->designs()->masterItem(1);
+    ASSERT_TRUE(pasted);
+    EXPECT_EQ(document->slides()->item(0)->getFollowedSlide()->getFollowedSlide(), static_cast<ISlideBase *>(pasted));
+    second->undo().Undo(0, 1);
+    EXPECT_FALSE(document->designs()->masterItem(1));
+}
+
+TEST_F(ClipboardCommandsTest, aMasterTakesBackTheTitleThatItLost)
+{
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    VynShapeTree *tree = master->getShapeTree();
+    const auto paste = [&](const QMimeData *data) {
+        ShapeList added;
+        KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("test"));
+        step.done = SUCCEEDED(pasteOntoPage(data, tree, {}, &added));
+        return added.size() == 1 ? added.front() : nullptr;
+    };
+    const auto data = vynMimeData::copyOfShapes(ShapePointers { GetPlaceholderShape(master, PlaceholderTitle) });
+    const drawing::AbstractShape *copy = paste(data.get());
+    ASSERT_TRUE(copy);
+    EXPECT_FALSE(copy->isPlaceholder()) << "one is enough";
+    EXPECT_TRUE(copy->isUserDrawn());
+    tree->removeChild(GetPlaceholderShape(master, PlaceholderTitle));
+    const drawing::AbstractShape *title = paste(data.get());
+    ASSERT_TRUE(title);
+    EXPECT_TRUE(title->isPlaceholder());
+}
+
+TEST_F(ClipboardCommandsTest, wholeSlidesOfAnOutlineAreSlidesAndText)
+{
+    KxVynView *view = nullptr;
+    for (KxVynView *one : window->findChildren<KxVynView *>()) {
+        auto *tabs = one->paneKind() == OutlineView ? qobject_cast<QTabWidget *>(one->parentWidget()->parentWidget()->parentWidget()) : nullptr;
+        if (tabs && tabs->isVisible()) {
+            tabs->setCurrentWidget(one->parentWidget());
+            view = one;
+        }
+    }
+    ASSERT_TRUE(view);
+    view->setFocus();
+    for (const char letter : { 'A', 'b', 'c' }) {
+        QKeyEvent press(QEvent::KeyPress, QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
+        QCoreApplication::sendEvent(view, &press);
+    }
+    auto *text = static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textControl();
+    const struct {
+        int from, to;
+        vynMimeData::ContentKind kind;
+    } cases[] = { { 0, 3, vynMimeData::SlidesCopied }, { 1, 3, vynMimeData::TextCopied } };
+    for (const auto &c : cases) {
+        text->getTextSelection(true)->setTextRange(c.from, c.to);
+        run(Copy);
+        EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::onClipboard()), c.kind) << c.from;
+        EXPECT_EQ(vynMimeData::onClipboard()->text().trimmed(), QStringLiteral("Abc").mid(c.from));
+    }
+}
+
+TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
+{
+    const QString path = program->file("silent.wav");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray::fromHex("524946462c00000057415645666d74201000000001000100401f0000401f0000010008006461746108000000") + QByteArray(8, char(0x80)));
+    file.close();
+    QMimeData files;
+    files.setUrls({ QUrl::fromLocalFile(path) });
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    for (VynShapeTree *tree : { slide->getShapeTree(), slide->getNotesPage()->getShapeTree() }) {
+        ShapeList added;
+        KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("test"));
+        pasteOntoPage(&files, tree, {}, &added);
+        step.done = 1;
+        EXPECT_EQ(added.size(), tree == slide->getShapeTree() ? 1 : 0);
+    }
+}
+
+TEST_F(ClipboardCommandsTest, pastedThingsGoWhereSomebodyPoints)
+{
+    IPresentation *deck = second->coreDocument();
+    insertSlide(deck, 1, tv_stdptr<ISlide>().put());
+    insertSlide(deck, 2, tv_stdptr<ISlide>().put());
+    auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
+    ISlide *slide = deck->slides()->item(1);
+    shown->selection()->SelectSlide(slide, 0);
+
+    // A table fills the empty placeholder that is selected, and no other.
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> table;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), page(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 100, 50, table.put()));
+    vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapeBehind(table.get()) }));
+    VynShapeTree *tree = slide->getShapeTree();
+    const int before = tree->childCount();
+    run(Paste);
+    EXPECT_EQ(tree->childCount(), before + 1);
+    selectShapes({ tree->childAt(1) }, true);
+    run(Paste);
+    EXPECT_EQ(tree->childCount(), before + 1);
+    EXPECT_TRUE(tree->childAt(1)->hasTable());
+
+    // Slides go to the mark between two others.
+    vynMimeData::putOnClipboard(vynMimeData::copyOfPages({ deck->slides()->item(0) }));
+    SlideContainerSelection *list = shown->documentSelection()->getActiveSlideContainerSelection();
+    list->clearSelectedSlides();
+    list->setDisplayedSlide(slide->getSlideLayer(), 0);
+    ISlide *third = deck->slides()->item(2);
+    run(Paste);
+    EXPECT_EQ(deck->slides()->item(1), slide);
+    EXPECT_EQ(deck->slides()->item(3), third);
+}
+
+TEST_F(ClipboardCommandsTest, copiedFilesCanBeLinked)
+{
+    const QString path = program->file("notes.txt");
+    QFile file(path);
+    file.open(QFile::WriteOnly);
+    file.write("words");
+    file.close();
+    auto *files = new QMimeData;
+    files->setUrls({ QUrl::fromLocalFile(path) });
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(files);
+    tv_stdptr<vynoldapi::DocumentWindow> shown;
+    tv_stdptr<vynoldapi::View> view;
+    second->GetActiveDocumentWindow()->QueryInterface(iidOf<vynoldapi::DocumentWindow>(), shown.putVoid());
+    ASSERT_EQ(S_OK, shown->get_View(view.put()));
+    const int before = page()->childCount();
+    using namespace oldapi;
+    EXPECT_EQ(S_OK, view->PasteSpecial(0, zavTrue, nullptr, 0, nullptr, zavTrue));
+    ASSERT_EQ(page()->childCount(), before + 1);
+    tv_stdptr<vynoldapi::LinkFormat> link;
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_bstr source;
+    createShape(static_cast<vynoldapi::_Presentation *>(second), last(), shape.put());
+    ASSERT_EQ(S_OK, shape->get_LinkFormat(link.put()));
+    link->get_SourceFullName(source.put());
+    EXPECT_EQ(source.toQString(), path);
 }

@@ -2,7 +2,9 @@
 // Links, actions, dates, numbers, headers and footers.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <QImage>
 #include <QString>
+#include <QUrl>
 
 class AbstractLayerControl;
 struct IKMsgHandler;
@@ -18,6 +20,7 @@ enum InsertDialog : int {
     HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages
     ActionSettingsDialog = 0x800E, ///< object: vynoldapi::ActionSettings
     DateTimeDialog = 0x8016, ///< user data: DateTimeChoice
+    EditLinksDialog = 0x8045, ///< of the active presentation
     LinkDialog = 0x8046 ///< object: ILinkTarget
 };
 
@@ -55,6 +58,13 @@ struct ILinkTarget : IUnknown {
     virtual IPresentation *presentation() = 0;
 };
 Z_NAMED_IID(ILinkTarget)
+
+/// Asks for a page of the web. User data: a ChosenWebPage.
+constexpr int WebPageDialog = 20644;
+struct ChosenWebPage {
+    QUrl address;
+    QImage picture; ///< what the slide shows of it
+};
 
 /// Records from the microphone. User data: a RecordedSound.
 constexpr int RecordSoundDialog = 20642;

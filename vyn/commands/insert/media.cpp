@@ -5,6 +5,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -44,8 +45,8 @@ Kind kindOf(ULONG id)
     static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
     static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
         soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" },
-        movieStep { "vyn_vynuil", "Insert CmdMovieFile from File", "VyMOVIEFILE" },
-        soundStep { "vyn_vynuil", "Insert CmdSoundFile from File", "VySOUNDFILE" },
+        movieStep { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
+        soundStep { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" },
         noMovie { "vyn_vynuil",
             "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertMovie" },
@@ -165,7 +166,10 @@ class KCommand_Media final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         item->setVisible(true);
-        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly());
+        // Nothing plays on notes pages and handouts.
+        const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
+        const bool canPlay = kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
+        item->setEnabled(canPlay && selection::slide() && !isActiveDocumentReadOnly());
         return S_OK;
     }
 };

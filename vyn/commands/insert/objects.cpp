@@ -3,6 +3,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape_selection.h"
@@ -15,20 +16,22 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 
 using drawing::AbstractShape;
@@ -57,8 +60,8 @@ class KCommand_InsertObject final : public KCommandPresentation {
             using namespace oldapi;
             KTransToolGuard step(selection::transactionTool(), name);
             if (SUCCEEDED(hr))
-                hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavTrue, nullptr, 0, nullptr, zavFalse,
-                    added.put());
+                hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), isPaintedHere(path) ? zavFalse : zavTrue,
+                    nullptr, 0, nullptr, zavFalse, added.put());
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))
@@ -122,17 +125,49 @@ class KCommand_SaveObject final : public KCommandPresentation {
         const QString path = object.name.isEmpty() || object.isLinked ? QString() : askForPlace(object.name);
         if (path.isEmpty())
             return S_FALSE;
-        QSaveFile file(path);
-        if (file.open(QIODevice::WriteOnly) && file.write(object.bytes) == object.bytes.size() && file.commit())
-            return S_OK;
-        tell(text("“%1” can't be written.").arg(path));
-        return STG_E_WRITEFAULT;
+        const HRESULT hr = writeWholeFile(path, object.bytes);
+        if (FAILED(hr))
+            tell(text("“%1” can't be written.").arg(path));
+        return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
         item->setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
+        return S_OK;
+    }
+};
+
+/// What the presentation shows of files elsewhere.
+class KCommand_ObjectLinks final : public KCommandPresentation {
+    static bool hasLinks(KVPresentation *presentation)
+    {
+        // All shapes are looked through once for each state of the presentation.
+        static struct {
+            QString presentation;
+            uint32_t serial = 0;
+            bool answer = false;
+        } known;
+        const QString identity = presentation->coreDocument()->identity();
+        const uint32_t serial = presentation->undo().newestSerial();
+        if (known.presentation != identity || known.serial != serial)
+            known = { identity, serial, !KVynOleLinks(presentation).CollectLinks().empty() };
+        return known.answer;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        runDialog(EditLinksDialog, nullptr);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!item)
+            return NotHandled;
+        const bool can = presentation && presentation->coreDocument() && hasLinks(presentation);
+        item->setVisible(can);
+        item->setEnabled(can);
         return S_OK;
     }
 };
@@ -171,7 +206,9 @@ CommandRows objectCommands()
     static KCommand_InsertObject insert;
     static KCommand_EditObject edit;
     static KCommand_SaveObject save;
+    static KCommand_ObjectLinks links;
     return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
         { CommandRow::Document, CmdOleObjectSaveToFile, { StateEnabled }, &save },
-        { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit } };
+        { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit },
+        { CommandRow::Document, CmdObjectLinks, { StateVisible, StateEnabled }, &links } };
 }

@@ -3,6 +3,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/edit/shape_commands.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -32,7 +33,7 @@ const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
 QList<AbstractShape *> media::selected()
 {
     const QList<AbstractShape *> shapes = selection::shapes();
-    const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia(); });
+    const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia() && webPageOf(shape->media()).isEmpty(); });
     return areMedia ? shapes : QList<AbstractShape *>();
 }
 

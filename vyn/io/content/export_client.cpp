@@ -3,17 +3,23 @@
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/fill_painter.h"
 #include "core/drawing/flushers.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/image_effects.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/svg.h"
 #include "core/drawing/vml_geometry.h"
+#include "core/layer/visual.h"
 #include "core/paint/hatch.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/client_data.h"
@@ -26,6 +32,8 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
 #include "vyn/tables/styles/table_style.h"
+
+#include <QPainter>
 
 #include <cmath>
 
@@ -103,6 +111,15 @@ std::vector<AbstractShape *> KExportClient::shapesOfLayout() const
     return all;
 }
 
+/// EMU.
+static QSizeF pageSizeOf(ISlideBase *page)
+{
+    float width = 0, height = 0;
+    page->getPresentation()->pageSetup()->getSlideWidth(&width);
+    page->getPresentation()->pageSetup()->getSlideHeight(&height);
+    return QSizeF(width, height) * EmuPerTwip;
+}
+
 void KExportClient::writeBackground()
 {
     VynBackground *background = m_page->getBackground(0);
@@ -118,7 +135,7 @@ void KExportClient::writeBackground()
     const SchemeColorInterpreter colors = m_env.colors();
     const FillFetcher fill(isOfTheme ? colors.withPhColor(reference.color()) : colors,
         isOfTheme ? m_env.theme()->fillAt(int(reference.index())) : background->fill());
-    addFormats(m_env, m_out, fill, Outline(), EffectList(), *formats);
+    addFormats(m_env, m_out, fill, {}, {}, *formats, pageSizeOf(m_page));
     list.addPointer(content::Formats, formats);
     m_out.element(content::Background, list);
 }
@@ -129,6 +146,8 @@ bool isShownAsPicture(const AbstractShape *shape)
 {
     if (shape->isGroupShape())
         return false;
+    if (shape->isPicture() && !shape->picture().blip().effects().isEmpty())
+        return true;
     return shape->hasChart() || shape->hasSmartArt() || shape->isMath() || shape->hasInk() || shape->hasSvg()
         || shape->isForeignFrame() || shape->isWebExtensionHostShape()
         || (!shape->hasTable() && (hasUnSupportScene3D(shape->scene3D()) || hasUnSupportShape3D(shape->shape3D())))
@@ -180,6 +199,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     writeShapeAttributes(shape, list);
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
+        writeObject(shape, list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
@@ -291,19 +311,53 @@ void KExportClient::writeShapeAnchor(const AbstractShape *shape, const QRectF &p
 
 // ---- Looks ----
 
-void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const Outline &line,
-    const EffectList &effects, KAttributes &list)
+/// Old formats neither recolour a picture nor cut it for a fill, so they get it as it shows. Null: it shows as it is.
+static QImage shownPicture(const FillFetcher &fill, const QSizeF &size)
 {
-    const FlatSource source { fill.getFill(), line, effects, Shape3D(), fill.colorSchemeInterpreter() };
-    constexpr uint32_t numbers[] = { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor,
-        PropFillBackOpacity, PropFillAngle, PropRotateFill, PropLine, PropLineColor, PropLineOpacity, PropLineWidth,
-        PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth, PropHeadLength, PropTailEnd, PropTailWidth,
-        PropTailLength, PropLineJoin, PropLineCap, PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY };
-    for (const uint32_t id : numbers) {
-        const std::optional<ZVALUE> value = source.read(id);
-        // What isn't there must be told: old programs fill and frame all others.
-        if (value || id == PropFilled || id == PropLine)
-            list.addInt(id, int32_t(value.value_or(0)));
+    constexpr double PixelsPerEmu = 150 / 914400.0, MostPixels = 2048;
+    const Fill &own = fill.getFill();
+    const RelativeRectangle none;
+    const bool isCut = own.isStretched() && (own.sourceRectangle() != none || own.stretchRectangle() != none);
+    if (own.blip().effects().isEmpty() && !isCut)
+        return {};
+    if (!own.isStretched() || size.isEmpty())
+        return recolored(own.blip().blipAtom()->image().toImage(), own.blip().effects(), fill.colorSchemeInterpreter());
+    const double scale = std::min(PixelsPerEmu, MostPixels / std::max(size.width(), size.height()));
+    QImage image((size * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainterPath whole;
+    whole.addRect(image.rect());
+    QPainter painter(&image);
+    FillArea area;
+    area.rect = image.rect();
+    fillPath(&painter, whole, fill, area);
+    return image;
+}
+
+void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill, const OutlineFetcher &line,
+    const EffectListFeather &effects, KAttributes &list, const QSizeF &size)
+{
+    // Each has colours of its own where the shape's style names them.
+    const struct {
+        FlatSource source;
+        std::vector<uint32_t> ids;
+    } looks[] = {
+        { { fill.getFill(), Outline(), EffectList(), Shape3D(), fill.colorSchemeInterpreter() },
+            { PropFilled, PropFillKind, PropFillColor, PropFillOpacity, PropFillBackColor, PropFillBackOpacity, PropFillAngle,
+                PropRotateFill } },
+        { { Fill(), line.getCombinedOutLine(), EffectList(), Shape3D(), line.fill().colorSchemeInterpreter() },
+            { PropLine, PropLineColor, PropLineOpacity, PropLineWidth, PropLineCompound, PropLineDash, PropHeadEnd, PropHeadWidth,
+                PropHeadLength, PropTailEnd, PropTailWidth, PropTailLength, PropLineJoin, PropLineCap } },
+        { { Fill(), Outline(), effects.effects(), Shape3D(), effects.colorSchemeInterpreter() },
+            { PropShadow, PropShadowColor, PropShadowOpacity, PropShadowX, PropShadowY } },
+    };
+    for (const auto &look : looks) {
+        for (const uint32_t id : look.ids) {
+            const std::optional<ZVALUE> value = look.source.read(id);
+            // What isn't there must be told: old programs fill and frame all others.
+            if (value || id == PropFilled || id == PropLine)
+                list.addInt(id, int32_t(value.value_or(0)));
+        }
     }
     const Fill &own = fill.getFill();
     if (own.type() == FillPattern) {
@@ -312,7 +366,8 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
         list.addInt(content::FillPictureNumber, env.registerImage(tile)).replaceIntAttribute(PropFillKind, OldFillTexture);
     }
     if (own.type() == FillPicture && own.blip().blipAtom()) {
-        list.addInt(content::FillPictureNumber, env.registerPicture(own.blip().blipAtom()));
+        const QImage shown = shownPicture(fill, size);
+        list.addInt(content::FillPictureNumber, shown.isNull() ? env.registerPicture(own.blip().blipAtom()) : env.registerImage(shown));
         if (own.isStretched())
             list.replaceIntAttribute(PropFillKind, OldFillPicture);
     }
@@ -327,8 +382,7 @@ void addFormats(KVynExportEnv &env, KContentWriter &out, const FillFetcher &fill
 
 void KExportClient::writeFormats(VynIndividualShape *shape, KAttributes &list)
 {
-    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher().getCombinedOutLine(),
-        shape->effectsFetcher().effects(), list);
+    addFormats(m_env, m_out, shape->fillFetcher(), shape->outlineFetcher(), shape->effectsFetcher(), list, placeOf(shape).size());
     const AbstractTextFrame *frame = shape->textFrame();
     if (!frame)
         return;
@@ -424,6 +478,20 @@ void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
     list.addPointer(content::MediaDescription, entry);
 }
 
+/// The file behind the picture, for programs that open it.
+void KExportClient::writeObject(AbstractShape *shape, KAttributes &list)
+{
+    if (!KVynOleCoreObject::isObject(shape))
+        return;
+    const KVynOleCoreObject object(shape);
+    const QByteArray storage = object.storage();
+    if (storage.isEmpty())
+        return;
+    KAttributes *entry = m_out.appendNewAttributes();
+    entry->addString(content::ObjectProgram, object.progId()).addBool(content::ObjectIsIcon, object.isIcon()).addBytes(content::Bytes, storage);
+    list.addPointer(content::ObjectDescription, entry);
+}
+
 void KExportClient::writeText(AbstractTextFrame *frame, int type)
 {
     if (frame->textstream())
@@ -441,15 +509,18 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         const SchemeColorInterpreter plain = theme->colorInterpreter();
         return reference ? plain.withPhColor(reference->color()) : plain;
     };
+    // Rows grow with their texts, also on slides that nobody has looked at.
     table->ensureLayout();
+    if (AbstractVisual *visual = table->rowPositions().empty() ? table->getVisual(m_env.context()) : nullptr)
+        visual->rect();
     const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
     if (rows.empty() || columns.empty())
         return;
     const auto anchorOf = [&](double left, double top, double right, double bottom) {
         KAttributes *anchor = m_out.appendNewAttributes();
-        anchor->addInt(content::AnchorLeft, qRound(place.left() + left * EmuPerTwip));
+        anchor->addInt(content::AnchorLeft, qRound(place.left() + std::min(left, right) * EmuPerTwip));
         anchor->addInt(content::AnchorTop, qRound(place.top() + top * EmuPerTwip));
-        anchor->addInt(content::AnchorWidth, qRound((right - left) * EmuPerTwip));
+        anchor->addInt(content::AnchorWidth, qRound(std::abs(right - left) * EmuPerTwip));
         anchor->addInt(content::AnchorHeight, qRound((bottom - top) * EmuPerTwip));
         return anchor;
     };
@@ -464,7 +535,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             return;
         KAttributes list;
         KAttributes *formats = m_out.appendNewAttributes();
-        addFormats(m_env, m_out, shown.fill(), shown.getLine(), EffectList(), *formats);
+        addFormats(m_env, m_out, shown.fill(), shown, {}, *formats);
         list.addPointer(content::Anchor, anchorOf(x1, y1, x2, y2)).addPointer(content::Formats, formats);
         m_out.element(content::TableLine, list);
     };
@@ -474,7 +545,8 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             const KObjTableCellRange area = table->area(row, column);
             if (area.firstRow != row || area.firstCol != column)
                 continue;
-            const double left = columns[size_t(area.firstCol)], right = columns[size_t(area.endCol)];
+            const double first = table->shownX(columns[size_t(area.firstCol)]), end = table->shownX(columns[size_t(area.endCol)]);
+            const double left = std::min(first, end), right = std::max(first, end);
             const double top = rows[size_t(area.firstRow)], bottom = rows[size_t(area.endRow)];
             const objtable::TableProperties::Fill fill = looks.fill(row, column);
             const bool isReference = fill.own.isNull() && fill.reference.index();
@@ -484,7 +556,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             m_out.start(content::TableCell);
             KAttributes list;
             KAttributes *formats = m_out.appendNewAttributes();
-            addFormats(m_env, m_out, shown, Outline(), EffectList(), *formats);
+            addFormats(m_env, m_out, shown, {}, {}, *formats);
             if (frame) {
                 formats->addInt(PropInsetLeft, frame->textInsetLeft()).addInt(PropInsetTop, frame->textInsetTop());
                 formats->addInt(PropInsetRight, frame->textInsetRight()).addInt(PropInsetBottom, frame->textInsetBottom());
@@ -500,7 +572,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
     // Each border once: of two neighbours the first tells the one between them.
     for (int row = 0; row < table->getRowCount(); ++row) {
         for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
-            const double left = columns[size_t(column)], right = columns[size_t(column) + 1];
+            const double left = table->shownX(columns[size_t(column)]), right = table->shownX(columns[size_t(column) + 1]);
             const double top = rows[size_t(row)], bottom = rows[size_t(row) + 1];
             const KObjTableCellRange area = table->area(row, column);
             if (!row)

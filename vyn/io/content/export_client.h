@@ -31,6 +31,7 @@ private:
     void writeGeometry(const VynIndividualShape *shape, KAttributes &list);
     void writePicture(drawing::AbstractShape *shape, KAttributes &list);
     void writeMedia(drawing::AbstractShape *shape, KAttributes &list);
+    void writeObject(drawing::AbstractShape *shape, KAttributes &list);
     void writeTable(objtable::TableGraphic *table, const QRectF &place);
     void writeText(drawing::AbstractTextFrame *frame, int type);
     std::vector<drawing::AbstractShape *> shapesOfLayout() const;
@@ -44,5 +45,6 @@ private:
 /// What old formats can only show as a picture, beside which newer readers find the shape itself.
 bool isShownAsPicture(const drawing::AbstractShape *shape);
 /// Formats of fills, lines and shadows by the numbers that they have in old files, with gradients and pictures of fills.
-void addFormats(KVynExportEnv &env, KContentWriter &out, const drawing::FillFetcher &fill, const drawing::Outline &line,
-    const drawing::EffectList &effects, KAttributes &list);
+/// size: of what a picture covers, in EMU; without one it is told as it is stored.
+void addFormats(KVynExportEnv &env, KContentWriter &out, const drawing::FillFetcher &fill, const drawing::OutlineFetcher &line,
+    const drawing::EffectListFeather &effects, KAttributes &list, const QSizeF &size = {});

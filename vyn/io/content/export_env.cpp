@@ -100,12 +100,17 @@ int KVynExportEnv::registerImage(const QImage &image)
     return registerPicture(picture.get());
 }
 
+AbstractContext *KVynExportEnv::context()
+{
+    if (!m_view)
+        m_view = std::make_unique<SlideImgGenerator>(m_presentation, ImageView);
+    return m_view->context();
+}
+
 int KVynExportEnv::registerImageOf(AbstractShape *shape)
 {
     constexpr double PixelsPerTwip = 192 / 1440.0, MostPixels = 4096;
-    if (!m_view)
-        m_view = std::make_unique<SlideImgGenerator>(m_presentation, ImageView);
-    const KDrawUtil4IO picture(shape, m_view->context());
+    const KDrawUtil4IO picture(shape, context());
     const QSizeF size = picture.size();
     if (size.isEmpty())
         return -1;

@@ -8,6 +8,7 @@
 #include <memory>
 #include <unordered_map>
 
+class AbstractContext;
 class KPresentation;
 class SlideImgGenerator;
 struct IKExObjAtom;
@@ -37,6 +38,8 @@ public:
     int registerPicBullet(IKBlipAtom *picture);
     int registerPicture(IKBlipAtom *picture);
     int registerImage(const QImage &image);
+    /// Where shapes are laid out and painted that nobody looks at.
+    AbstractContext *context();
     /// The shape as people see it, for formats that can't draw it; -1 when it can't be painted.
     int registerImageOf(drawing::AbstractShape *shape);
 

@@ -9,13 +9,15 @@
 #include <QMimeData>
 #include <QUrl>
 
-static constexpr char kConverter[] = "converter";
+#include <list>
 
-const std::vector<FileType> &fileTypes()
+static constexpr char kConverter[] = "converter", kWebPages[] = "vynhtmlrw";
+
+static std::vector<FileType> builtinTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
     constexpr int NoScriptNumber = -1;
-    static const std::vector<FileType> types = {
+    return {
         { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation") },
         { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation with Macros") },
@@ -46,9 +48,9 @@ const std::vector<FileType> &fileTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "UOF Presentation") },
         { FormatUof, ".uof", 0x2020000E, kConverter, FilterOpen, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older UOF Presentation") },
-        { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
+        { FormatMht, ".mht", 0xFFF0000C, kWebPages, Both, NoScriptNumber,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File"), FileWay::Module, ".mhtml" },
-        { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, 12,
+        { FormatHtml, ".html", 0xFFF0000D, kWebPages, Both, 12,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File"), FileWay::Module, ".htm" },
         { FormatPdf, ".pdf", 0, "", FilterSave, 32, QT_TRANSLATE_NOOP("vyn_vyncore", "PDF"), FileWay::Pages },
         { FormatOfd, ".ofd", 0, "", FilterSave, 102, QT_TRANSLATE_NOOP("vyn_vyncore", "OFD"), FileWay::Pages },
@@ -68,7 +70,33 @@ const std::vector<FileType> &fileTypes()
             FileWay::Pictures },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
+}
+
+constexpr size_t kMostAdded = 100;
+
+/// Others keep pointers to types, so the list never moves.
+static std::vector<FileType> &allTypes()
+{
+    static std::vector<FileType> types = [] {
+        std::vector<FileType> all = builtinTypes();
+        all.reserve(all.size() + kMostAdded);
+        return all;
+    }();
     return types;
+}
+
+const std::vector<FileType> &fileTypes() { return allTypes(); }
+
+bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions)
+{
+    constexpr int NoScriptNumber = -1;
+    static std::list<QByteArray> texts;
+    const auto keep = [](const QByteArray &text) { return texts.emplace_back(text).constData(); };
+    static int last = FormatAdded;
+    if (allTypes().size() == allTypes().capacity())
+        return false;
+    allTypes().push_back({ PresentationFormat(++last), keep(extension), filterId, keep(module.toUtf8()), directions, NoScriptNumber, keep(description) });
+    return true;
 }
 
 template <class Test> static const FileType *find(Test test)
@@ -126,7 +154,7 @@ QStringList openPatterns()
 {
     QStringList patterns;
     for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && zbase::moduleExists(QLatin1String(type.module)))
+        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
             patterns.append(QLatin1Char('*') + QLatin1String(type.extension));
     }
     return patterns;
@@ -148,7 +176,7 @@ bool canSaveFormat(int format)
     if (!type || !(type->directions & FilterSave))
         return false;
     switch (type->way) {
-    case FileWay::Module: return zbase::moduleExists(QLatin1String(type->writingModule()));
+    case FileWay::Module: return zbase::moduleExists(QString::fromUtf8(type->writingModule()));
     case FileWay::Pictures: return canWritePicture(QLatin1String(type->extension + 1));
     default: return true;
     }
@@ -167,7 +195,7 @@ std::vector<const FileType *> savedTypes()
 bool isExportFormat(int format)
 {
     const FileType *type = fileType(format);
-    return type && type->directions == FilterSave;
+    return type && (type->directions == FilterSave || !qstrcmp(type->module, kWebPages));
 }
 
 bool isConverted(int format)

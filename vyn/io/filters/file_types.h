@@ -42,6 +42,7 @@ enum PresentationFormat : int {
     FormatMht = 41,
     FormatOdp = 42,
     FormatOtp = 43,
+    FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
 /// Who makes the file.
@@ -70,6 +71,8 @@ struct FileType {
 };
 
 const std::vector<FileType> &fileTypes();
+/// On the window's thread. False when there are too many.
+bool addFileType(const QString &module, uint32_t filterId, const char *extension, const char *description, uint32_t directions);
 /// Null when no filter reads or writes the format.
 const FileType *fileType(int format);
 const FileType *fileTypeById(uint32_t filterId);
@@ -89,7 +92,7 @@ QStringList presentationsIn(const QMimeData *data);
 bool canSaveFormat(int format);
 /// Those that can be saved, in the order of the dialog.
 std::vector<const FileType *> savedTypes();
-/// Nobody can open it again: a document that is written so keeps its own file.
+/// What comes back of it isn't what it was, if anything: a document that is written so keeps its own file.
 bool isExportFormat(int format);
 /// Another program has to convert files of this format; what comes of them is a new presentation.
 bool isConverted(int format);

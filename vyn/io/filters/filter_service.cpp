@@ -6,6 +6,7 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/filter_modules.h"
 
 #include <QSet>
 
@@ -13,8 +14,14 @@ using zbase::tv_stdptr;
 
 template <class Entry> static Entry *entryOf(const char *owner, const char *name)
 {
-    KModule module { QLatin1String(owner) };
+    KModule module(QString::fromUtf8(owner));
     return module.load() ? module.resolve<Entry>(name) : nullptr;
+}
+
+static FilterPrepare *readerIn(const FileType &type)
+{
+    auto *prepare = entryOf<FilterPrepare>(type.module, "filterpluginImportPrepare");
+    return prepare ? prepare : contentReaderOf(type.module);
 }
 
 std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *medium)
@@ -24,12 +31,12 @@ std::vector<FilterReader> KVynFilterService::readersFor(const tagFILTERMEDIUM *m
     QSet<QString> asked;
     for (const bool byName : { true, false }) {
         for (const FileType &type : fileTypes()) {
-            const QString module = QLatin1String(type.module);
+            const QString module = QString::fromUtf8(type.module);
             const bool fits = path.endsWith(QLatin1String(type.extension), Qt::CaseInsensitive);
             if (!(type.directions & FilterOpen) || fits != byName || asked.contains(module) || !zbase::moduleExists(module))
                 continue;
             asked.insert(module);
-            if (auto *prepare = entryOf<FilterPrepare>(type.module, "filterpluginImportPrepare"))
+            if (FilterPrepare *prepare = readerIn(type))
                 readers.push_back({ &type, prepare });
         }
     }
@@ -40,7 +47,7 @@ FilterReader KVynFilterService::readerOf(int format)
 {
     const FileType *type = fileType(format);
     const bool isRead = type && type->directions & FilterOpen;
-    return { type, isRead ? entryOf<FilterPrepare>(type->module, "filterpluginImportPrepare") : nullptr };
+    return { type, isRead ? readerIn(*type) : nullptr };
 }
 
 bool FilterReader::canRead(const tagFILTERMEDIUM *medium) const
@@ -88,7 +95,8 @@ HRESULT KVynFilterService::takeSnapshot(int format, IKFilterEventNotify *notifie
     const KExceptExecScope running("save", type->extension);
     const PerfProxy::KEnvState measured("Save");
     auto *take = entryOf<FilterSnapshot>(type->writingModule(), "filterpluginExportSnapshot");
-    return take ? take(type->filterId, notifier, document, out) : E_FAIL;
+    return take ? take(type->filterId, notifier, document, out)
+                : takeContentSnapshot(type->writingModule(), type->filterId, notifier, document, out);
 }
 
 HRESULT KVynFilterService::save(

@@ -2,8 +2,8 @@
 // Files that another program has to convert first: an office suite on this machine.
 #include "core/markup/filter_service.h"
 
-/// Makes a file of that kind ("pptx", "png") in a folder. The program is that of the setting "Support/ConverterCommand", else the first
-/// one of the list in the resources. Any thread; one run at a time, cancelling ends it. E_NOTIMPL: there is no such program.
+/// Makes a file of that kind ("pptx", "png") in a folder, with the command of the setting "Support/ConverterCommand".
+/// Any thread; one run at a time, cancelling ends it. E_NOTIMPL: there is no such program.
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made);
 
 /// The entry of the module "converter", which fileTypes() names.

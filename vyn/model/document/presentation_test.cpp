@@ -192,6 +192,15 @@ TEST(Presentation, Sections)
     EXPECT_EQ(none->getCount(), 0);
 }
 
+TEST(Presentation, SectionsStayWhenAnotherProgramMovesASlide)
+{
+    using List = std::vector<int>;
+    EXPECT_EQ(sectionsInOrder({ 0, 2, 0, 0, 1, 1, 2, 2 }), (List{ 0, 0, 0, 0, 1, 1, 2, 2 }));
+    EXPECT_EQ(sectionsInOrder({ 0, 0, 1, 1, 2, 2, 0 }), (List{ 0, 0, 1, 1, 2, 2, 2 }));
+    EXPECT_EQ(sectionsInOrder({ -1, 1, -1, 2 }), (List{ 0, 1, 1, 2 }));
+    EXPECT_EQ(sectionsInOrder({ -1, -1 }), (List{ 0, 0 }));
+}
+
 TEST(Presentation, CustomShowsAndLinks)
 {
     TestPresentation p;

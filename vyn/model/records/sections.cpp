@@ -154,6 +154,31 @@ HRESULT KSections::moveSection(int from, int to)
     return S_OK;
 }
 
+std::vector<int> sectionsInOrder(std::vector<int> places)
+{
+    // The longest row of slides whose sections never go back: for each length the slide that ends it in the earliest section.
+    std::vector<int> ends, before(places.size(), -1);
+    for (int i = 0; i < int(places.size()); ++i) {
+        const int place = places[size_t(i)];
+        if (place < 0)
+            continue;
+        const auto later =
+            std::upper_bound(ends.begin(), ends.end(), place, [&](int value, int end) { return value < places[size_t(end)]; });
+        before[size_t(i)] = later == ends.begin() ? -1 : *std::prev(later);
+        if (later == ends.end())
+            ends.push_back(i);
+        else
+            *later = i;
+    }
+    std::vector<char> stays(places.size());
+    for (int i = ends.empty() ? -1 : ends.back(); i >= 0; i = before[size_t(i)])
+        stays[size_t(i)] = true;
+    int current = 0;
+    for (size_t i = 0; i < places.size(); ++i)
+        current = places[i] = stays[i] ? places[i] : current;
+    return places;
+}
+
 int KSections::findSectionOfSlide(int slideNumber)
 {
     for (int i = 0; i < getCount(); ++i) {

@@ -38,6 +38,10 @@ struct ISections : IUnknown {
 };
 Z_IID(ISections, "6A444BDD-7B60-4414-8DA2-C2FFE29C3C4D")
 
+/// Sections hold slides that follow each other. Where a file says otherwise, as few slides as possible change their section.
+/// places: what it says for each slide, -1 for none.
+std::vector<int> sectionsInOrder(std::vector<int> places);
+
 class KSection : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, public ISection {
     Z_MAP_BEGIN(KSection)
     Z_ITEM(IKAtomData)

@@ -20,6 +20,8 @@ static bool isInDiagram(const AbstractShape *shape)
 static ZavShapeType typeOfControl(const AbstractShape *shape)
 {
     int type = zavShapeTypeMixed;
+    if (!shape->control() && shape->isControlShape())
+        return zavOleControlObject;
     if (!shape->control()) {
         // The file lies in the presentation, or its address does.
         const std::vector<zav::RawParts::Part> &parts = shape->rawParts().parts();

@@ -8,6 +8,7 @@
 #include "vyn/shell/show/rehearsal_bar.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
+#include "vyn/shell/show/show_web_page.h"
 #include "vyn/ui/media/show_media_bar.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
@@ -26,6 +27,7 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     , m_core(core)
     , m_view(new KxVynSlideView(this, core->GetActiveShowView()))
 {
+    new KxVynWebPageWebView(m_view, core);
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setWindowIcon(KApplication::loadIcon(QStringLiteral("SlideShow")));

@@ -24,6 +24,16 @@ struct SlideSceneTest : ShapesTest {
         timing.find(made.front())->setStart(start);
         timing.store();
     }
+    /// Of the pixel that differs most. Layers that are joined round otherwise than one picture.
+    static int difference(const QImage &a, const QImage &b)
+    {
+        int most = a.size() == b.size() ? 0 : 255;
+        for (int i = 0; i < a.width() * a.height() && most < 255; ++i) {
+            const QColor one = a.pixelColor(i % a.width(), i / a.width()), other = b.pixelColor(i % a.width(), i / a.width());
+            most = std::max({ most, std::abs(one.red() - other.red()), std::abs(one.green() - other.green()), std::abs(one.blue() - other.blue()) });
+        }
+        return most;
+    }
     /// One pixel for each point.
     QSize size() { return (getSlideSizeF(presentation->coreDocument()) / 20).toSize(); }
 };
@@ -127,7 +137,7 @@ TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const SlideScene scene(&generator, slide(), size(), 1, true);
     ASSERT_EQ(scene.timeLine().stepCount(), 1);
-    EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size()));
+    EXPECT_LE(difference(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size())), 1);
 }
 
 TEST_F(SlideSceneTest, otherFillsLeaveTheTextOfGroups)

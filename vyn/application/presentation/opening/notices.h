@@ -3,12 +3,12 @@
 
 #include <map>
 
-/// What people should know of the presentation that they opened. Shown above its slides until they put it away.
+/// What people should know of the presentation that they work on. Shown above its slides until they put it away.
 class KPresentationNotices : public QObject {
     Q_OBJECT
 public:
     /// The weightiest first.
-    enum Kind { Damaged, Converted, ReadOnly, HasMacros };
+    enum Kind { Damaged, Converted, ReadOnly, HasMacros, HasLinks, WebPictures, LargePictures };
 
     /// detail: more about it, for people; may be empty.
     void add(Kind kind, const QString &detail = {});

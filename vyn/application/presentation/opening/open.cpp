@@ -127,6 +127,11 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
             application->showMessage(text.arg(QFileInfo(path).fileName()), BoxWarning);
         return E_INVALIDARG;
     }
+    if (!QFileInfo(path).isFile()) {
+        if (!args.quiet)
+            showOpenFailureMessage(application, IoUnknownFormat, path);
+        return IoUnknownFormat;
+    }
     if (!args.untitled && !args.readOnly) {
         if (_XIsReadOnly(wstr(path))) {
             args.readOnly = true;
@@ -210,7 +215,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         m_notices.add(KPresentationNotices::HasMacros);
 
     const FileType *type = fileTypeById(file.filterId);
-    const bool wasConverted = type && isConverted(type->format);
+    const bool wasConverted = type && (isConverted(type->format) || isExportFormat(type->format));
     if (wasConverted) {
         // Nobody should overwrite the original with another format.
         args.untitled = true;

@@ -4,12 +4,15 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
 
 #include <QElapsedTimer>
 #include <QFile>
+#include <QImage>
 
 namespace {
 
@@ -67,4 +70,37 @@ TEST_F(ForeignFiles, canBeGivenUp)
     EXPECT_LT(time.elapsed(), 5000);
     EXPECT_EQ(0u, program.application->presentations()->GetCount());
     EXPECT_TRUE(program.shell.told.isEmpty());
+}
+
+TEST(WebPages, openAsSlides)
+{
+    TestProgram program;
+    const QByteArray body = "<h1>Head</h1><p>One</p><table><tr><td>a</td><td>b</td></tr></table>"
+                            "<img src=\"p.png\" width=\"40\" height=\"20\">" + QByteArray("<p>more</p>").repeated(100);
+    QImage picture(4, 2, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    picture.save(program.file("p.png"));
+    QFile image(program.file("p.png"));
+    image.open(QIODevice::ReadOnly);
+    const QByteArray mail = "MIME-Version: 1.0\r\nContent-Type: multipart/related;\r\n\tboundary=\"=x\"\r\n\r\n--=x\r\n"
+                            "Content-Type: text/html; charset=\"utf-8\"\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\n<html><body>"
+        + QByteArray(body).replace('=', "=3D") + "</body></html>\r\n--=x\r\nContent-Type: image/png\r\nContent-Location: p.png\r\n"
+        + "Content-Transfer-Encoding: base64\r\n\r\n" + image.readAll().toBase64() + "\r\n--=x--\r\n";
+    for (const auto &[name, bytes] : { std::pair { "page.html", "<html><body>" + body + "</body></html>" }, std::pair { "page.mht", mail } }) {
+        QFile file(program.file(name));
+        file.open(QIODevice::WriteOnly);
+        file.write(bytes);
+        file.close();
+        KVPresentation *opened = program.open(file.fileName());
+        ASSERT_TRUE(opened) << name;
+        EXPECT_FALSE(opened->hasFile());
+        ISlides *slides = opened->coreDocument()->slides();
+        int count = 0;
+        slides->getCount(&count);
+        EXPECT_GT(count, 2) << "a hundred lines don't fit on one";
+        VynShapeTree *first = slides->item(0)->getShapeTree();
+        ASSERT_GE(first->childCount(), 3) << name;
+        EXPECT_TRUE(first->childAt(1)->hasTable());
+        EXPECT_TRUE(first->childAt(2)->isPicture()) << name;
+    }
 }

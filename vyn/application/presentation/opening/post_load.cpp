@@ -11,6 +11,7 @@
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/used_fonts.h"
 
 using zbase::tv_stdptr;
@@ -25,7 +26,6 @@ HRESULT KVPresentation::ensurePageMasters()
     return hr;
 }
 
-/// Sections hold slides that follow each other. Where a file says otherwise, the order of the slides counts.
 void KVPresentation::rebuildSectionSlideLists()
 {
     tv_stdptr<ISections> sections;
@@ -33,17 +33,15 @@ void KVPresentation::rebuildSectionSlideLists()
     if (FAILED(m_model->getSections(sections.put())) || !sections->getCount())
         return;
     m_model->slides()->getCount(&slides);
-    std::vector<std::vector<int>> lists(size_t(sections->getCount()));
-    size_t current = 0;
+    std::vector<int> numbers, places;
     for (int i = 0; i < slides; ++i) {
-        int id = 0;
-        m_model->slides()->item(i)->getSlideId(&id);
-        const int number = int(uint32_t(id) & SlideNumberMask);
-        const int place = sections->findSectionOfSlide(number);
-        if (place >= 0)
-            current = std::max(current, size_t(place));
-        lists[current].push_back(number);
+        numbers.push_back(numberOf(m_model->slides()->item(i)));
+        places.push_back(sections->findSectionOfSlide(numbers.back()));
     }
+    places = sectionsInOrder(places);
+    std::vector<std::vector<int>> lists(size_t(sections->getCount()));
+    for (size_t i = 0; i < places.size(); ++i)
+        lists[size_t(places[i])].push_back(numbers[i]);
     for (size_t i = 0; i < lists.size(); ++i) {
         ISection *section = sections->getSection(int(i));
         std::vector<int> old;

@@ -159,19 +159,20 @@ namespace {
 enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
 
 /// Answers what a dialog would ask the user for.
-class ChosenFormat : public zbase::KFakeUnknown<IDataPump> {
+class Answers : public zbase::KFakeUnknown<IDataPump> {
 public:
-    explicit ChosenFormat(int type)
-        : m_type(type)
+    explicit Answers(std::map<QString, KVariant> values)
+        : m_values(std::move(values))
     {
     }
     HRESULT GetData(const WCHAR *name, VARIANT *value) override
     {
-        return toQString(name) == QLatin1String("DataType") ? VariantCopy(value, &m_type) : E_INVALIDARG;
+        const auto found = m_values.find(toQString(name));
+        return found == m_values.end() ? E_INVALIDARG : VariantCopy(value, &found->second);
     }
 
 private:
-    const KVariant m_type;
+    const std::map<QString, KVariant> m_values;
 };
 
 }
@@ -182,12 +183,13 @@ HRESULT KVView::Paste()
 }
 
 HRESULT KVView::PasteSpecial(
-    int32_t dataType, oldapi::ZavTriState, BSTR, int32_t, BSTR, oldapi::ZavTriState link)
+    int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, oldapi::ZavTriState link)
 {
-    if (int(link) == True || int(link) == 1)
-        return E_NOTIMPL;
-    ChosenFormat format(dataType);
-    return dataType && m_window ? m_window->runCommand(CommandPasteSpecial, &format) : Paste();
+    const auto isOn = [](oldapi::ZavTriState state) { return int(state) == True || int(state) == 1; };
+    Answers answers({ { QStringLiteral("DataType"), KVariant(dataType) }, { QStringLiteral("Link"), KVariant(isOn(link)) },
+        { QStringLiteral("DisplayAsIcon"), KVariant(isOn(displayAsIcon)) }, { QStringLiteral("IconFileName"), KVariant(bstrToQString(iconFile)) },
+        { QStringLiteral("IconIndex"), KVariant(iconIndex) }, { QStringLiteral("IconLabel"), KVariant(bstrToQString(iconLabel)) } });
+    return m_window && (dataType || isOn(link) || isOn(displayAsIcon)) ? m_window->runCommand(CommandPasteSpecial, &answers) : Paste();
 }
 
 // ---- Printing ----

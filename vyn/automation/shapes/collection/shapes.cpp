@@ -7,6 +7,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_tools.h"
@@ -27,6 +28,7 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/objects/object_sign.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -131,7 +133,12 @@ HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 
 HRESULT KVynShapes::SelectAll()
 {
-    return document() ? selectShapes(shapes(), true) : E_FAIL;
+    if (!document())
+        return E_FAIL;
+    auto seen = shapes();
+    seen.erase(std::remove_if(seen.begin(), seen.end(), [](const AbstractShape *shape) { return shape->isHidden(); }),
+        seen.end());
+    return selectShapes(seen, true);
 }
 
 AbstractShape *KVynShapes::title() const
@@ -479,16 +486,22 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
-        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, medium.isVideo);
+        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, false);
         if (!shape)
             return shape;
         shape->setMedia(medium.atom.get());
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
-        shape->setDescription(QFileInfo(path).completeBaseName());
+        const QUrl page = webPageOf(medium.atom.get());
+        shape->setDescription(page.isEmpty() ? QFileInfo(path).completeBaseName() : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
             click->SetAction(PlaysMedium);
+        // The sign of a sound is small: it goes only where somebody wants it.
+        if (medium.isVideo)
+            fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
+        else
+            fillSelectedPlaceholder(shape);
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -503,7 +516,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         return document() ? E_INVALIDARG : E_FAIL;
     // There are no programs here that make empty objects.
     if (path.isEmpty())
-        return E_NOTIMPL;
+        return STG_E_FILENOTFOUND;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
     if (!isLinked && file.size() > Largest)
@@ -514,7 +527,10 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     zbase::tv_stdptr<IKBlipAtom> sign;
     HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
-    const QImage picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
+    QImage picture;
+    const bool asIcon = displayAsIcon != zavFalse || FAILED(pictureOfFile(path, nullptr, &picture));
+    if (asIcon)
+        picture = signOfFile(path, bstrToQString(iconLabel), bstrToQString(iconFileName), iconIndex);
     if (SUCCEEDED(hr))
         hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
@@ -525,7 +541,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
-            KVynOleCoreObject::embed(shape, object, true, bstrToQString(iconLabel));
+            KVynOleCoreObject::embed(shape, object, asIcon, bstrToQString(iconLabel));
         }
         return shape;
     };
@@ -627,12 +643,11 @@ HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavSh
 
 // ---- The clipboard ----
 
-HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
+HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::ShapeRange **result)
 {
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
-        const HRESULT pasted
-            = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
+        const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
         stepAside(m_tree.get(), added);
         return pasted;
     });
@@ -641,14 +656,13 @@ HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRang
 
 HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)
 {
-    return paste("Paste", 0, result);
+    return paste("Paste", {}, result);
 }
 
 HRESULT KVynShapes::PasteSpecial(
-    int32_t dataType, TriState displayAsIcon, BSTR, int32_t, BSTR, TriState link, vynoldapi::ShapeRange **result)
+    int32_t dataType, TriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, TriState link, vynoldapi::ShapeRange **result)
 {
-    // Icons and links stand for objects of other programs.
-    if (displayAsIcon != zavFalse || link != zavFalse)
-        return E_NOTIMPL;
-    return paste("PasteSpecial", dataType, result);
+    PasteWish wish { PasteDataType(dataType) };
+    wish.object = { link != zavFalse, displayAsIcon != zavFalse, bstrToQString(iconFile), iconIndex, bstrToQString(iconLabel) };
+    return paste("PasteSpecial", wish, result);
 }

@@ -3,24 +3,6 @@
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shapes.h"
 
-/// Where a linked picture, sound or film comes from.
-class KVynLinkFormat : public KCoreObject<vynoldapi::LinkFormat> {
-    Z_MAP_BEGIN(KVynLinkFormat)
-    Z_ITEM(vynoldapi::LinkFormat)
-    Z_ITEM(IKCoreObject)
-    Z_MAP_END
-public:
-    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
-    Z_PROPERTY(BSTR, SourceFullName)
-    Z_PROPERTY(int32_t, AutoUpdate)
-    HRESULT Update() override;
-    HRESULT BreakLink() override;
-
-private:
-    drawing::AbstractShape *living() const;
-    ObjectRef<drawing::AbstractShape> m_shape;
-};
-
 /// Which part of a sound or film plays, and how.
 class KVynMediaFormat : public KCoreObject<vynoldapi::MediaFormat> {
     Z_MAP_BEGIN(KVynMediaFormat)
@@ -50,5 +32,4 @@ private:
 /// 1 other, 2 sound, 3 video.
 int mediaTypeOf(const drawing::AbstractShape *shape);
 
-HRESULT createLinkFormat(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::LinkFormat **out);
 HRESULT createMediaFormat(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::MediaFormat **out);

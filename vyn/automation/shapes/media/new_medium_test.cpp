@@ -1,6 +1,7 @@
 #include "core/drawing/data_mgr.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/shapes/media/media_formats.h"
+#include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 #include <QtEndian>
@@ -34,8 +35,8 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
             linked ? oldapi::zavFalse : oldapi::zavTrue, -1, -1, -1, -1, shape.put());
     };
     const int before = slide()->getShapeTree()->childCount();
-    EXPECT_EQ(E_INVALIDARG, add(text, false));
-    EXPECT_EQ(E_INVALIDARG, add(program.file("none.wav"), false));
+    EXPECT_EQ(IoUnknownFormat, add(text, false));
+    EXPECT_EQ(STG_E_FILENOTFOUND, add(program.file("none.wav"), false));
     ASSERT_EQ(S_OK, add(path, false));
     ASSERT_EQ(S_OK, add(path, true));
     drawing::AbstractShape *first = slide()->getShapeTree()->childAt(before);

@@ -2,16 +2,16 @@
 
 #include "core/app/dialog/open_outside.h"
 #include "core/drawing/shape.h"
-#include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QTimer>
 #include <QUrl>
 
@@ -81,7 +81,6 @@ static KVPresentation *findPresentation(const QString &identity)
 
 void OpenedObjects::takeBack()
 {
-    static const NamedText name { "vyn_vyncore", "Edit Object", "VyEDITOBJECT" };
     m_objects.remove_if([](const Object &object) { return !findPresentation(object.presentation); });
     for (Object &object : m_objects) {
         QFile file(object.path);
@@ -90,8 +89,7 @@ void OpenedObjects::takeBack()
         KVPresentation *presentation = findPresentation(object.presentation);
         if (bytes.isEmpty() || bytes == object.bytes || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
             continue;
-        KTransToolGuard step(presentation->GetTextTransactionTool(), name);
-        step.done = SUCCEEDED(KVynOleCoreObject(object.shape.get()).replace(bytes));
+        updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
         object.bytes = bytes;
     }
 }

@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/commands/edit/clipboard.h"
 
+class QCheckBox;
 class QLabel;
 class QListWidget;
 
@@ -15,5 +16,6 @@ public:
 
 private:
     QListWidget *m_formats;
+    QCheckBox *m_link, *m_icon;
     QLabel *m_result;
 };

@@ -6,10 +6,10 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/slides/slide_address.h"
 #include "vyn/ui/dialogs/insert/places.h"
 
 #include <QButtonGroup>
@@ -29,9 +29,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-/// What scripts and files number so.
-enum Action { NoAction = 0, LastSlideViewed = 5, EndShow = 6, OpenLink = 7, RunProgram = 9, NamedShow = 10 };
-
 /// Items of the list that ask for more.
 enum Ask { AsksNothing, AsksForSlide, AsksForShow, AsksForAddress, AsksForPresentation, AsksForFile };
 
@@ -46,7 +43,7 @@ const struct {
     { QT_TRANSLATE_NOOP("KActionPage", "Last Slide"), LinkValue::ToLastSlide, AsksNothing },
     { QT_TRANSLATE_NOOP("KActionPage", "Last Slide Viewed"), LastSlideViewed, AsksNothing },
     { QT_TRANSLATE_NOOP("KActionPage", "End Show"), EndShow, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Custom Show..."), NamedShow, AsksForShow },
+    { QT_TRANSLATE_NOOP("KActionPage", "Custom Show..."), CustomShow, AsksForShow },
     { QT_TRANSLATE_NOOP("KActionPage", "Slide..."), OpenLink, AsksForSlide },
     { QT_TRANSLATE_NOOP("KActionPage", "Web Address..."), OpenLink, AsksForAddress },
     { QT_TRANSLATE_NOOP("KActionPage", "Other Presentation..."), OpenLink, AsksForPresentation },
@@ -122,7 +119,7 @@ void KActionPage::refresh()
 {
     m_target->setEnabled(m_kind->checkedId() == GoesTo);
     // Else the whole show ends with the custom one.
-    m_returns->setVisible(m_link.jump == NamedShow);
+    m_returns->setVisible(m_link.jump == CustomShow);
     m_returns->setEnabled(m_target->isEnabled());
     m_program->setEnabled(m_kind->checkedId() == RunsProgram);
     m_sound->setEnabled(m_plays->isChecked());
@@ -135,7 +132,7 @@ void KActionPage::fillTargets(const LinkValue &link)
     m_target->clear();
     for (const auto &target : kTargets)
         m_target->addItem(tr(target.name));
-    const QString own = link.jump == NamedShow ? link.show
+    const QString own = link.jump == CustomShow ? link.show
         : link.jump != OpenLink                ? QString()
         : link.address.isEmpty()               ? link.place.section(',', 2)
         : link.place.isEmpty()                 ? link.address
@@ -172,7 +169,7 @@ void KActionPage::askForTarget(int index)
         for (int i = 0; m_presentation->slides()->item(i); ++i)
             names.append(nameOfSlide(m_presentation, i));
         const QString name = QInputDialog::getItem(this, tr("Hyperlink to Slide"), tr("&Slide title:"), names, 0, false, &isChosen);
-        link.place = addressOfSlide(m_presentation, names.indexOf(name));
+        link.place = placeOfSlide(m_presentation, names.indexOf(name));
         break;
     }
     case AsksForShow:
@@ -282,10 +279,10 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         hr = before > NoAction ? setting->put_Action(NoAction) : S_OK;
     } else {
         tv_stdptr<vynoldapi::Hyperlink> link;
-        if (m_link.jump == NamedShow)
+        if (m_link.jump == CustomShow)
             setting->put_SlideShowName(zbase::tv_bstr(m_link.show).get());
         hr = setting->put_Action(m_link.jump);
-        if (m_link.jump == NamedShow)
+        if (m_link.jump == CustomShow)
             setting->put_ShowAndReturn(triStateOf(m_returns->isChecked()));
         if (m_link.jump == OpenLink && SUCCEEDED(setting->get_Hyperlink(link.put()))) {
             link->put_Address(zbase::tv_bstr(m_link.address).get());

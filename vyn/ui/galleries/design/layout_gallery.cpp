@@ -5,19 +5,22 @@
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
-#include "core/layer/format_guard.h"
 #include "core/layer/input.h"
+#include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
-#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/layout_commands.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/ui/galleries/design/entry_menu.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
 #include <QPainter>
@@ -28,6 +31,51 @@ const KCommandRegistration<KxGallerySlideLayoutCommand, KxMainWindow> layouts(u"
 const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsEx(u"KxGallerySlideLayoutCommandEx");
 const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
 const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
+
+/// Whether the pane of layouts opens beside a new slide.
+class KxLayoutsWhenInsertingCommand : public KCheckBoxCommand {
+public:
+    using KCheckBoxCommand::KCheckBoxCommand;
+    void update() override
+    {
+        BOOL shows = 0;
+        setEnabled(options());
+        if (options())
+            options()->get_ShowLayoutTaskpaneWhenInsertSlide(&shows);
+        KCheckBoxCommand::setCheckState(shows ? Qt::Checked : Qt::Unchecked);
+    }
+    void setCheckState(int state) override
+    {
+        if (options())
+            options()->put_ShowLayoutTaskpaneWhenInsertSlide(state == Qt::Checked);
+        KCheckBoxCommand::setCheckState(state);
+    }
+
+private:
+    static KVOptions *options()
+    {
+        const KVApplication *program = KVApplication::getInstance();
+        return program ? program->options() : nullptr;
+    }
+};
+const KCommandRegistration<KxLayoutsWhenInsertingCommand, KxMainWindow> whenInserting(u"KxLayoutsWhenInsertingCommand");
+
+/// In the menu of new slides, as long as there is a service.
+class KxMatchingSlidesCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        setVisible(!KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("slides")).isEmpty());
+        setEnabled(!selection::slides().empty());
+    }
+    void onTriggered() override
+    {
+        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+            KTemplateStore::instance()->askForMatches(presentation);
+    }
+};
+const KCommandRegistration<KxMatchingSlidesCommand, KxMainWindow> matchingSlides(u"KxMatchingSlidesCommand");
 
 }
 
@@ -42,6 +90,24 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
     const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : info.name;
     setText(QString(name).remove(QLatin1Char('\n')));
     setDetail(text());
+    constexpr EntryCommand apply { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "ApplySelectSlides" },
+        reapply { QT_TRANSLATE_NOOP("GalleryEntry", "Reapply &Layout"), "ReapplyLayout" },
+        insert { QT_TRANSLATE_NOOP("GalleryEntry", "Insert &New Slide"), "InsertNewSlide" };
+    if (!layout)
+        return;
+    if (info.bSelect)
+        addEntryMenu(this, numberOfLayout(layout), { apply, reapply, insert });
+    else
+        addEntryMenu(this, numberOfLayout(layout), { apply, insert });
+}
+
+KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, const SlideTemplate &slide)
+    : KGalleryModelAbstractItem(model)
+    , m_layout(nullptr)
+    , m_template(slide)
+{
+    setText(slide.name);
+    setDetail(slide.name);
 }
 
 QSize KLayoutoutThumbnailItem::sizeHint(ViewType) const
@@ -56,6 +122,8 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     const QSize size = pictureSize(px(124));
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
+    if (!m_template.name.isEmpty())
+        m_presetPicture = KTemplateStore::instance()->pictureOf(m_template);
     if (m_layout) {
         drawPage(painter, m_layout, place);
     } else {
@@ -74,6 +142,15 @@ KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Presets presets)
     , m_presets(presets)
 {
     setColumns(3);
+    if (presets == WithPresets) {
+        connect(KTemplateStore::instance(), &KTemplateStore::changed, this, [this] {
+            setDirty();
+            if (m_isShown) {
+                fetchItems();
+                changed();
+            }
+        });
+    }
 }
 
 /// What the entries and the mark depend on.
@@ -81,8 +158,7 @@ static QVector<const void *> subject()
 {
     QVector<const void *> all;
     IPresentation *presentation = selection::presentation();
-    const std::vector<ISlide *> slides = selection::slides();
-    all.append(slides.size() == 1 ? slides.front()->getFollowedSlide() : nullptr);
+    all.append(commonLayout());
     for (int i = 0; IMaster *master = presentation ? presentation->designs()->masterItem(i) : nullptr; ++i) {
         all.append(master);
         for (int j = 0; j < master->followLayoutCount(); ++j)
@@ -123,14 +199,28 @@ bool KLayoutThumbnailModel::prepareItems()
     int marked = -1, page = 0;
     for (const KThumbnailGroup &group : layouts.groups()) {
         addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
-        for (const KThumbnailInfo &info : group.items) {
-            if (info.bSelect && slides.size() == 1)
+        for (KThumbnailInfo info : group.items) {
+            ISlideBase *layout = info.bPresetLayout ? nullptr : pages.value(page++);
+            info.bSelect = layout && layout == commonLayout();
+            if (info.bSelect)
                 marked = count();
-            addElement(new KLayoutoutThumbnailItem(this, info.bPresetLayout ? nullptr : pages.value(page++), info));
+            addElement(new KLayoutoutThumbnailItem(this, layout, info));
         }
     }
+    const QVector<SlideTemplate> slidesOfPeople = m_presets == WithPresets ? KTemplateStore::instance()->slides() : QVector<SlideTemplate>();
+    if (!slidesOfPeople.isEmpty())
+        addHeader(QObject::tr("My Slides"));
+    for (const SlideTemplate &slide : slidesOfPeople)
+        addElement(new KLayoutoutThumbnailItem(this, slide));
     setCurrentIndex(marked);
     return true;
+}
+
+void KLayoutThumbnailModel::on_galleryView_show()
+{
+    m_isShown = true;
+    if (m_presets == WithPresets)
+        KTemplateStore::instance()->askService();
 }
 
 void KLayoutThumbnailModel::on_galleryView_hide()
@@ -167,10 +257,7 @@ void KxGallerySlideLayoutCommand::onIndexClicked(int index)
 
 void KxGallerySlideLayoutCommand::applyLayout(ISlideBase *layout)
 {
-    changeInStep(KxApplication::coreApplication(), tr("Slide Layout"), [&] {
-        for (ISlide *slide : selection::slides())
-            changeSlideLayout(slide, dynamic_cast<ISlideLayout *>(layout));
-    });
+    applyLayoutToSelection(dynamic_cast<ISlideLayout *>(layout));
 }
 
 void KxVynNewSlidesGalleryCommandOversea::applyLayout(ISlideBase *layout)
@@ -187,7 +274,9 @@ KxVynNewSlidesGalleryCommandOversea::KxVynNewSlidesGalleryCommandOversea(QObject
 void KxVynNewSlidesGalleryCommandOversea::onIndexClicked(int index)
 {
     const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index));
-    if (item && !item->layout())
+    if (item && !item->slideTemplate().name.isEmpty())
+        KTemplateStore::instance()->insert(item->slideTemplate());
+    else if (item && !item->layout())
         insertPresetSlide(item->presetName());
     else
         KxGallerySlideLayoutCommand::onIndexClicked(index);

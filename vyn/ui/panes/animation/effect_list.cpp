@@ -1,5 +1,6 @@
 #include "vyn/ui/panes/animation/effect_list.h"
 
+#include "core/app/popup/tool_tip.h"
 #include "core/app/style/style.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 
@@ -7,7 +8,6 @@
 #include <QHelpEvent>
 #include <QKeyEvent>
 #include <QScrollBar>
-#include <QToolTip>
 
 #include <algorithm>
 #include <cmath>
@@ -605,7 +605,7 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
         const EffectRow *own = part == NoPart ? nullptr : &row(m_lines[size_t(hit)]);
         const bool isRepeated = own && std::isfinite(own->length) && own->passes > 1 && m_ruler->xToTime(help->pos().x()) > own->begin + own->duration;
         const QString tip = hit < 0 ? QString() : isRepeated ? tr("Loop: %1").arg(textOfSeconds(own->length)) : tipOf(m_lines[size_t(hit)], part);
-        QToolTip::showText(help->globalPos(), tip, viewport());
+        KToolTip::showPlainText(help->globalPos(), tip, viewport());
         return true;
     }
     if (event->type() == QEvent::Leave && m_hovered >= 0) {

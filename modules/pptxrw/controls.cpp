@@ -1,0 +1,96 @@
+#include "modules/pptxrw/controls.h"
+
+#include "core/chart/markup_node.h"
+#include "core/drawing/group_shape.h"
+#include "core/markup/shape_markup.h"
+#include "modules/pptxrw/kept.h"
+
+using chart::Node;
+using drawing::AbstractShape;
+using namespace xml::literals;
+
+namespace pptxrw {
+
+static const char kPlace[] = "control";
+
+void readControls(dml::ReadContext &c, drawing::GroupShape *page)
+{
+    for (xml::Children child(c.xml); child.next();) {
+        const QByteArray alternate = child.alternate(), own = c.xml.fragment();
+        const QByteArray &markup = alternate.isNull() ? own : alternate;
+        xml::Reader reader(own);
+        const int before = page->childCount();
+        if (own.contains("<p:pic") && reader.readRoot()) {
+            dml::ReadContext inner { reader, c.package, c.part, c.pictures, c.fonts, nullptr, c.cache };
+            const QString name = reader.string("name"_x);
+            dml::readShapes(inner, page);
+            if (page->childCount() == before + 1)
+                page->childAt(before)->setNameValue(name);
+        }
+        if (page->childCount() != before + 1) {
+            dml::keepMarkup(c, "cSld/controls", markup, QStringLiteral("control"));
+            continue;
+        }
+        AbstractShape *shape = page->childAt(before);
+        zav::RawParts raw = shape->rawParts();
+        dml::ReadContext keeper = c;
+        keeper.raw = &raw;
+        dml::keepMarkup(keeper, kPlace, markup, dml::shapeDigest(shape));
+        shape->setRawParts(raw);
+    }
+}
+
+/// The one that brings a picture.
+static const Node *controlIn(const Node &parent)
+{
+    for (const auto &child : parent.children()) {
+        const Node *found = child->is("p:control") && child->find("p:pic") ? child.get() : controlIn(*child);
+        if (found)
+            return found;
+    }
+    return nullptr;
+}
+
+/// At its present place, without the old drawing, which has it at another.
+static QByteArray movedControl(const QByteArray &markup, const AbstractShape *shape)
+{
+    Node root("p:controls");
+    if (std::unique_ptr<Node> whole = Node::parse(markup))
+        root.put(std::move(whole));
+    const Node *found = controlIn(root);
+    const std::unique_ptr<Node> control = found ? found->clone() : nullptr;
+    if (!control)
+        return markup;
+    control->removeAttribute("spid");
+    control->setAttribute("name", shape->nameValue());
+    const auto pair = [&](const char *path, const char *x, double first, const char *y, double second) {
+        Node *node = control->make(path);
+        node->setAttribute(x, QString::number(qint64(first)));
+        node->setAttribute(y, QString::number(qint64(second)));
+    };
+    pair("p:pic/p:spPr/a:xfrm/a:off", "x", shape->offset().x(), "y", shape->offset().y());
+    pair("p:pic/p:spPr/a:xfrm/a:ext", "cx", shape->extents().width(), "cy", shape->extents().height());
+    return control->toFragment();
+}
+
+void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &shapes, bool isOwnPage)
+{
+    const zav::RawParts *const page = c.raw;
+    QByteArray all = isOwnPage ? dml::keptMarkup(c, "cSld/controls") : QByteArray();
+    for (AbstractShape *shape : shapes) {
+        if (!shape->isControlShape())
+            continue;
+        c.raw = &shape->rawParts();
+        const QByteArray markup = dml::keptMarkup(c, kPlace);
+        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape));
+        all += isSame ? markup : movedControl(markup, shape);
+    }
+    c.raw = page;
+    if (all.isEmpty())
+        return;
+    c.xml.start("p:controls");
+    c.xml.raw(all);
+    c.xml.end();
+}
+
+}

@@ -1,0 +1,70 @@
+#include "core/markup/dml.h"
+#include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/shapes/shape_type.h"
+#include "vyn/model/slides/slide.h"
+
+using namespace pptxrw_test;
+
+static QByteArray deckWithControl()
+{
+    const QString control = QStringLiteral(
+        "<p:control %1name=\"TextBox1\" r:id=\"rId2\" imgW=\"100\" imgH=\"50\">%2</p:control>");
+    const QString picture = QStringLiteral(
+        "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
+        "<a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>"
+        "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>");
+    const QString controls = "<p:controls><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
+                             "<mc:Choice xmlns:v=\"urn:schemas-microsoft-com:vml\" Requires=\"v\">"
+        + control.arg("spid=\"1026\" ", {}) + "</mc:Choice><mc:Fallback>" + control.arg(QString(), picture)
+        + "</mc:Fallback></mc:AlternateContent></p:controls>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
+        "<p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/>"
+        "<p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } });
+    file.add("ppt/master.xml", "slideMaster",
+        page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "</p:spTree>" + controls + "</p:cSld></p:sld>",
+        { { "slideLayout", "ppt/layout.xml" }, { "control", "ppt/activeX/activeX1.xml" }, { "image", "ppt/media/image1.png" } });
+    file.addPlain("ppt/activeX/activeX1.xml", "the control");
+    file.addPlain("ppt/media/image1.png",
+        QByteArray::fromBase64("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=="));
+    return file.bytes();
+}
+
+TEST(Controls, areNamedPicturesThatStayControls)
+{
+    for (const bool isMoved : { false, true }) {
+        TestPresentation presentation;
+        ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+        VynShapeTree *page = presentation.document->slides()->item(0)->getShapeTree();
+        ASSERT_EQ(page->childCount(), 2);
+        drawing::AbstractShape *control = page->childAt(1);
+        EXPECT_EQ(control->nameValue(), "TextBox1");
+        EXPECT_EQ(shapeTypeOf(control), oldapi::zavOleControlObject);
+        EXPECT_EQ(control->extents(), QSizeF(3000, 4000));
+        // The slide has to be written anew.
+        (isMoved ? control : page->childAt(0))->setOffset({ 700, 800 });
+        const QByteArray saved = savedBytes(presentation);
+        const auto package = opc::Package::fromBytes(saved);
+        ASSERT_TRUE(package);
+        QByteArray slide;
+        for (const QString &part : package->partNames()) {
+            if (package->read(part).contains("<p:controls"))
+                slide = package->read(part);
+        }
+        EXPECT_EQ(slide.contains("spid=\"1026\""), !isMoved) << "the old drawing has it where it was";
+        EXPECT_EQ(slide.count("<p:pic>"), 1) << "it isn't a picture beside itself";
+        TestPresentation again;
+        ASSERT_EQ(S_OK, readBytes(again, saved));
+        page = again.document->slides()->item(0)->getShapeTree();
+        ASSERT_EQ(page->childCount(), 2);
+        EXPECT_EQ(shapeTypeOf(page->childAt(1)), oldapi::zavOleControlObject);
+        EXPECT_EQ(page->childAt(1)->offset(), isMoved ? QPointF(700, 800) : QPointF(100, 200));
+    }
+}

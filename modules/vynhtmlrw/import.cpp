@@ -1,0 +1,282 @@
+#include "modules/vynhtmlrw/import.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+#include "core/layer/format_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QTextCodec>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace vynhtmlrw {
+
+namespace {
+
+struct MailPart {
+    QByteArray type, place, id, content;
+};
+
+QByteArray header(const QByteArray &head, const char *name)
+{
+    const QByteArray lower = head.toLower(), wanted = QByteArray("\n") + name + ':';
+    const int at = lower.indexOf(wanted);
+    if (at < 0)
+        return {};
+    int end = head.indexOf('\n', at + 1);
+    while (end > 0 && end + 1 < head.size() && (head[end + 1] == ' ' || head[end + 1] == '\t')) // goes on in the next line
+        end = head.indexOf('\n', end + 1);
+    return head.mid(at + wanted.size(), end < 0 ? -1 : end - at - wanted.size()).simplified();
+}
+
+QByteArray valueIn(const QByteArray &header, const char *name)
+{
+    const int at = header.toLower().indexOf(QByteArray(name) + '=');
+    if (at < 0)
+        return {};
+    QByteArray value = header.mid(at + int(strlen(name)) + 1);
+    const bool isQuoted = value.startsWith('"');
+    value = isQuoted ? value.mid(1) : value;
+    const int end = value.indexOf(isQuoted ? '"' : ';');
+    return end < 0 ? value : value.left(end);
+}
+
+QByteArray quotedPrintable(const QByteArray &text)
+{
+    QByteArray out;
+    for (int i = 0; i < text.size(); ++i) {
+        if (text[i] != '=') {
+            out += text[i];
+        } else if (i + 1 < text.size() && (text[i + 1] == '\n' || text[i + 1] == '\r')) {
+            i += text[i + 1] == '\r' ? 2 : 1; // the line goes on
+        } else {
+            out += QByteArray::fromHex(text.mid(i + 1, 2));
+            i += 2;
+        }
+    }
+    return out;
+}
+
+/// Pages with their pictures in one file are mails.
+std::vector<MailPart> partsOf(const QByteArray &mail)
+{
+    const auto headEnd = [](const QByteArray &part) {
+        const int windows = part.indexOf("\r\n\r\n"), plain = part.indexOf("\n\n");
+        return windows >= 0 && (plain < 0 || windows < plain) ? std::pair { windows, 4 } : std::pair { plain, 2 };
+    };
+    std::vector<MailPart> parts;
+    const auto [end, gap] = headEnd(mail);
+    const QByteArray boundary = valueIn(header('\n' + mail.left(end), "content-type"), "boundary");
+    if (end < 0 || boundary.isEmpty())
+        return parts;
+    const QByteArray line = "--" + boundary;
+    constexpr size_t Most = 10000;
+    for (int at = mail.indexOf(line, end); at >= 0 && parts.size() < Most;) {
+        const int next = mail.indexOf(line, at + line.size());
+        const QByteArray part = mail.mid(at + line.size(), next < 0 ? -1 : next - at - line.size());
+        at = next;
+        const auto [headSize, blank] = headEnd(part);
+        if (headSize < 0)
+            continue;
+        const QByteArray head = '\n' + part.left(headSize + 1), coding = header(head, "content-transfer-encoding").toLower();
+        const QByteArray content = part.mid(headSize + blank);
+        parts.push_back({ header(head, "content-type"), header(head, "content-location"), header(head, "content-id"),
+            coding == "base64" ? QByteArray::fromBase64(content) : coding == "quoted-printable" ? quotedPrintable(content) : content });
+    }
+    return parts;
+}
+
+QString textOf(const QByteArray &html, const QByteArray &charset = {})
+{
+    QTextCodec *said = QTextCodec::codecForName(charset), *usual = said ? said : QTextCodec::codecForName("UTF-8");
+    return QTextCodec::codecForHtml(html, usual)->toUnicode(html);
+}
+
+/// The page refers to the pictures by their old addresses; now it brings them along.
+QString pageInMail(const QByteArray &mail)
+{
+    const std::vector<MailPart> parts = partsOf(mail);
+    const auto page = std::find_if(parts.begin(), parts.end(), [](const MailPart &part) { return part.type.startsWith("text/html"); });
+    if (page == parts.end())
+        return {};
+    QString text = textOf(page->content, valueIn(page->type, "charset"));
+    const QByteArray folder = page->place.left(page->place.lastIndexOf('/') + 1);
+    for (const MailPart &part : parts) {
+        if (!part.type.startsWith("image/"))
+            continue;
+        const QString data = QLatin1String("data:") + QLatin1String(part.type.left(part.type.indexOf(';')).simplified())
+            + QLatin1String(";base64,") + QLatin1String(part.content.toBase64());
+        const QByteArray id = "cid:" + part.id.mid(1, part.id.size() - 2);
+        const QByteArray inFolder = !folder.isEmpty() && part.place.startsWith(folder) ? part.place.mid(folder.size()) : QByteArray();
+        for (const QByteArray &name : { part.place, inFolder, part.id.isEmpty() ? QByteArray() : id }) {
+            for (const char quote : { '"', '\'' }) {
+                if (!name.isEmpty())
+                    text.replace(QLatin1Char(quote) + QString::fromUtf8(name) + QLatin1Char(quote), QLatin1Char('"') + data + QLatin1Char('"'));
+            }
+        }
+    }
+    return text;
+}
+
+constexpr double kEmuPerPoint = 12700, kMargin = 36 * kEmuPerPoint;
+
+class Slides {
+public:
+    Slides(const KImportHtml &page, IPresentation *presentation)
+        : m_page(page)
+        , m_presentation(presentation)
+    {
+        float width = 0, height = 0;
+        presentation->pageSetup()->getSlideWidth(&width);
+        presentation->pageSetup()->getSlideHeight(&height);
+        constexpr double EmuPerTwip = 635;
+        m_size = QSizeF(width, height) * EmuPerTwip;
+    }
+
+    void put(const HtmlPiece &piece)
+    {
+        if (!m_slide)
+            begin();
+        if (piece.kind == HtmlPiece::Text)
+            putText(piece.paragraphs);
+        else if (AbstractShape *shape = piece.kind == HtmlPiece::Table ? addTable(m_slide, cellsOf(piece, HtmlLook::Own)) : picture(piece))
+            place(shape);
+    }
+    void begin()
+    {
+        constexpr int Most = 2000;
+        int count = 0;
+        m_presentation->slides()->getCount(&count);
+        tv_stdptr<ISlide> slide;
+        if (count < Most && SUCCEEDED(newSlide(m_presentation, count, vyLayoutBlank, slide.put())))
+            m_slide = slide->getShapeTree();
+        m_top = kMargin;
+    }
+
+private:
+    double room() const { return m_size.height() - 2 * kMargin; }
+
+    void place(AbstractShape *shape)
+    {
+        QSizeF size = shape->extents();
+        const QSizeF most(m_size.width() - 2 * kMargin, room());
+        if (shape->isPicture() && (size.width() > most.width() || size.height() > most.height())) {
+            size.scale(most, Qt::KeepAspectRatio);
+            shape->setExtents(size);
+        }
+        if (m_top > kMargin && m_top + size.height() > m_size.height() - kMargin) {
+            VynShapeTree *const full = m_slide;
+            begin();
+            if (m_slide != full) {
+                const ObjectRef<AbstractShape> held(shape);
+                full->removeChild(shape);
+                m_slide->addChild(shape);
+            }
+        }
+        shape->setOffset({ kMargin, m_top });
+        m_top += size.height();
+    }
+
+    AbstractShape *textBox(const std::vector<HtmlParagraph> &paragraphs)
+    {
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
+        AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
+        auto *text = box && box->textFrame() ? dynamic_cast<KTextStreamBase *>(box->textFrame()->ensureTextStream()) : nullptr;
+        if (!text)
+            return nullptr;
+        box->setExtents({ m_size.width() - 2 * kMargin, kMargin });
+        box->textFrame()->setTextWrap(drawing::TextWrapEnum::Square);
+        box->textFrame()->setAutoFit(drawing::TextAutoFit::ShapeToText);
+        insertText(text, 0, paragraphs, HtmlLook::Own);
+        if (drawing::AbstractTextframeVisual *visual = box->textFrame()->textVisual())
+            visual->autoFit(0);
+        return box;
+    }
+
+    /// As many paragraphs as fit on each slide.
+    void putText(std::vector<HtmlParagraph> paragraphs)
+    {
+        normaliseFontSizes(&paragraphs);
+        while (!paragraphs.empty()) {
+            AbstractShape *box = textBox(paragraphs);
+            if (!box)
+                return;
+            const double height = box->extents().height();
+            if (height <= room() || paragraphs.size() == 1)
+                return place(box);
+            const auto fitting = std::max<size_t>(1, size_t(double(paragraphs.size()) * room() / height * 0.9));
+            m_slide->removeChild(box);
+            std::vector<HtmlParagraph> first(paragraphs.begin(), paragraphs.begin() + long(fitting));
+            if (m_top > kMargin)
+                begin();
+            if (AbstractShape *part = textBox(first))
+                place(part);
+            paragraphs.erase(paragraphs.begin(), paragraphs.begin() + long(fitting));
+        }
+    }
+
+    AbstractShape *picture(const HtmlPiece &piece)
+    {
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> atom;
+        QSizeF size;
+        const zbase::ByteSourcePtr bytes = m_page.importImage(piece, &size);
+        if (!bytes || FAILED(m_slide->GetDrawingDataMgr(pictures.put())) || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+            return nullptr;
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(m_slide->createDynamicShapeFactory());
+        AbstractShape *shape = factory->createShapeFrom(drawing::ShapeRect, false);
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(atom.get()));
+        fill.setStretched(true);
+        shape->setPicture(fill);
+        shape->setExtents(size * kEmuPerPoint);
+        return shape;
+    }
+
+    const KImportHtml &m_page;
+    IPresentation *const m_presentation;
+    QSizeF m_size; ///< EMU, as all here
+    VynShapeTree *m_slide = nullptr;
+    double m_top = 0;
+};
+
+}
+
+std::unique_ptr<KImportHtml> readWebPage(const QString &path, const QByteArray &bytes)
+{
+    constexpr int Beginning = 1024;
+    const QByteArray start = bytes.left(Beginning).toLower();
+    const bool isMail = start.contains("mime-version:") || start.contains("multipart/related");
+    const bool isPage = start.contains("<html") || start.contains("<!doctype html") || start.contains("<body");
+    const QString text = isMail ? pageInMail(bytes) : isPage ? textOf(bytes) : QString();
+    return text.isEmpty() ? nullptr : std::make_unique<KImportHtml>(text, isMail ? QUrl() : QUrl::fromLocalFile(path));
+}
+
+HRESULT fillSlides(const KImportHtml &page, IPresentation *presentation)
+{
+    const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(presentation);
+    if (FAILED(hr))
+        return hr;
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
+    Slides slides(page, presentation);
+    slides.begin();
+    for (const HtmlPiece &piece : page.pieces())
+        slides.put(piece);
+    return S_OK;
+}
+
+}

@@ -1,0 +1,247 @@
+#include "vyn/automation/shapes/media/links.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape.h"
+#include "core/layer/change_hints.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QUrl>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace links {
+
+Kind kindOf(const AbstractShape *shape)
+{
+    if (!shape)
+        return Kind::None;
+    if (KVynOleCoreObject::isObject(shape))
+        return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).isLinked() ? Kind::Object : Kind::None;
+    if (const IKExObjAtom *media = shape->media())
+        return media->text(MediaLink).isEmpty() ? Kind::None : Kind::Medium;
+    const chart::KCTChartLayer *chart = chart::chartOf(shape);
+    if (chart && !chart->linkedFile().isEmpty())
+        return Kind::Chart;
+    return shape->isLinkedPicture() ? Kind::Picture : Kind::None;
+}
+
+static IKBlipAtom *linkedPicture(const AbstractShape *shape) { return pictureOf(shape).blip().blipAtom(); }
+
+QString sourceOf(const AbstractShape *shape)
+{
+    switch (kindOf(shape)) {
+    case Kind::Object: {
+        const KVynOleLinkRecord link = KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
+        return link.linkItem.isEmpty() ? link.linkFile : link.linkFile + QLatin1Char('!') + link.linkItem;
+    }
+    case Kind::Medium: return shape->media()->text(MediaLink);
+    case Kind::Chart: return chart::chartOf(shape)->linkedFile();
+    case Kind::Picture: return linkedPicture(shape) ? linkedPicture(shape)->fileName() : QString();
+    default: return {};
+    }
+}
+
+QString fileOf(IKDocument *document, const QString &link)
+{
+    zbase::tv_bstr folder;
+    if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+        presentation->get_Path(folder.put());
+    const QUrl url(link);
+    const QString path = url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8());
+    return QDir(folder.toQString()).absoluteFilePath(path);
+}
+
+/// A new link atom reads the file anew.
+static HRESULT linkPicture(AbstractShape *shape, const QString &path)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> link;
+    IKDrawingCanvas *canvas = shape->GetCanvas();
+    HRESULT hr = canvas ? canvas->GetDrawingDataMgr(data.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = data->pictureStore()->createLink(path, link.put());
+    if (FAILED(hr))
+        return hr;
+    Fill picture = pictureOf(shape);
+    picture.setBlip(Blip(link.get()));
+    setPictureOf(shape, picture);
+    return S_OK;
+}
+
+HRESULT setSource(AbstractShape *shape, const QString &source)
+{
+    switch (kindOf(shape)) {
+    case Kind::Object: {
+        KVynOleCoreObject object(shape);
+        KVynOleLinkRecord link = object.GetLinkRecord();
+        link.linkFile = source.section(QLatin1Char('!'), 0, 0);
+        link.linkItem = source.section(QLatin1Char('!'), 1);
+        return object.SetLinkRecord(link);
+    }
+    case Kind::Medium: return shape->media()->setText(MediaLink, source);
+    case Kind::Chart: chart::chartOf(shape)->setLinkedFile(QUrl::fromLocalFile(source).toString(QUrl::FullyEncoded)); return S_OK;
+    case Kind::Picture: return linkPicture(shape, source);
+    default: return S_FALSE;
+    }
+}
+
+bool updatesByItself(const AbstractShape *shape)
+{
+    switch (kindOf(shape)) {
+    case Kind::Object:
+        return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord().options & KVynOleLinkRecord::UpdatesByItself;
+    case Kind::Chart: {
+        const chart::Node *data = chart::chartOf(shape)->shown().find("c:externalData");
+        return data && data->flag("c:autoUpdate");
+    }
+    default: return true;
+    }
+}
+
+HRESULT setUpdatesByItself(AbstractShape *shape, bool wanted)
+{
+    switch (kindOf(shape)) {
+    case Kind::Object: {
+        KVynOleCoreObject object(shape);
+        KVynOleLinkRecord link = object.GetLinkRecord();
+        link.options = wanted ? link.options | KVynOleLinkRecord::UpdatesByItself : link.options & ~KVynOleLinkRecord::UpdatesByItself;
+        return object.SetLinkRecord(link);
+    }
+    case Kind::Chart:
+        return chart::chartOf(shape)->edit([wanted](chart::Node &root) {
+            root.make("c:externalData")->set("c:autoUpdate", wanted);
+            return S_OK;
+        });
+    default: return S_OK;
+    }
+}
+
+/// E_FAIL when the file is no workbook that can be read here.
+static HRESULT readWorkbook(const QString &path, chart::Workbook *book)
+{
+    const zbase::ByteSourcePtr bytes = zbase::fileSource(path);
+    return !bytes ? STG_E_FILENOTFOUND : book->read(bytes->read()) ? S_OK : E_FAIL;
+}
+
+HRESULT breakLink(AbstractShape *shape)
+{
+    IKDocument *document = documentOf(shape);
+    switch (kindOf(shape)) {
+    case Kind::Object: KVynOleCoreObject(shape).becomePicture(); return S_OK;
+    case Kind::Medium: {
+        IKExObjAtom *media = shape->media();
+        if (media->data())
+            return S_FALSE;
+        const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOf(document, media->text(MediaLink)));
+        const HRESULT hr = bytes ? media->setData(bytes) : E_FAIL;
+        return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
+    }
+    case Kind::Chart: {
+        // The values stay in any case; with the cells people can go on changing them.
+        chart::KCTChartLayer *chart = chart::chartOf(shape);
+        chart::Workbook book;
+        if (readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK)
+            chart->setWorkbook(book);
+        else
+            chart->setLinkedFile({});
+        return S_OK;
+    }
+    case Kind::Picture: {
+        auto *page = dynamic_cast<VynShapeTree *>(shape->shapeTree());
+        Fill picture = pictureOf(shape), read;
+        const HRESULT hr = page ? readPicture(page, fileOf(document, sourceOf(shape)), PictureFile::Stored, &read) : E_FAIL;
+        if (FAILED(hr))
+            return hr;
+        picture.setBlip(read.blip());
+        setPictureOf(shape, picture);
+        return S_OK;
+    }
+    default: return S_FALSE;
+    }
+}
+
+}
+
+KVynOleLinks::KVynOleLinks(KVPresentation *presentation)
+    : m_presentation(presentation)
+{
+}
+
+static void collect(const GroupShape *group, std::vector<AbstractShape *> *found, int depth = 0)
+{
+    constexpr int Deepest = 50;
+    for (int i = 0; group && depth < Deepest && i < group->childCount(); ++i) {
+        AbstractShape *shape = group->childAt(i);
+        if (links::kindOf(shape) != links::Kind::None)
+            found->push_back(shape);
+        collect(dynamic_cast<const GroupShape *>(shape), found, depth + 1);
+    }
+}
+
+std::vector<AbstractShape *> KVynOleLinks::CollectLinks() const
+{
+    std::vector<AbstractShape *> found;
+    for (ISlideBase *page : m_presentation->coreDocument() ? allPages(m_presentation->coreDocument()) : std::vector<ISlideBase *>())
+        collect(page->getShapeTree(), &found);
+    return found;
+}
+
+HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
+{
+    static const NamedText name { "vyn_vyncore", "Update Link", "VyUPDATELINK" };
+    const links::Kind kind = links::kindOf(shape);
+    const QString source = links::sourceOf(shape), path = links::fileOf(m_presentation, kind == links::Kind::Object ? source.section(QLatin1Char('!'), 0, 0) : source);
+    if (kind == links::Kind::None || m_presentation->IsReadOnly())
+        return kind == links::Kind::None ? S_FALSE : E_ACCESSDENIED;
+    if (!QFileInfo(path).isFile())
+        return STG_E_FILENOTFOUND;
+    if (kind == links::Kind::Object)
+        return updateObject(m_presentation, shape, { path, {}, true, source.section(QLatin1Char('!'), 1) }, when);
+    chart::Workbook book;
+    HRESULT hr = kind == links::Kind::Chart ? links::readWorkbook(path, &book) : S_OK;
+    if (FAILED(hr))
+        return hr;
+    KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);
+    if (kind == links::Kind::Chart) {
+        hr = chart::chartOf(shape)->edit([&book](chart::Node &root) {
+            chart::refreshValues(root, book);
+            return S_OK;
+        });
+    } else if (kind == links::Kind::Picture) {
+        hr = links::setSource(shape, source);
+    } else {
+        shape->notifyModelChanged(ChangeHint::Fill);
+    }
+    step.done = SUCCEEDED(hr);
+    return hr;
+}
+
+HRESULT KVynOleLinks::UpdateAutomaticLinks() const
+{
+    HRESULT result = S_OK;
+    for (AbstractShape *shape : CollectLinks()) {
+        const HRESULT hr = links::updatesByItself(shape) ? UpdateLink(shape, ObjectPicture::Later) : S_OK;
+        result = FAILED(result) ? result : hr;
+    }
+    return result;
+}

@@ -1,0 +1,46 @@
+#pragma once
+// What slides show of files that lie elsewhere: objects of other programs, pictures, media and charts.
+#include "vyn/automation/shapes/media/object_update.h"
+
+#include <QString>
+
+#include <vector>
+
+struct IKDocument;
+
+namespace links {
+
+enum class Kind { None, Object, Medium, Picture, Chart };
+Kind kindOf(const drawing::AbstractShape *shape);
+
+/// As it was stored; behind a "!" the part of the file that is meant.
+QString sourceOf(const drawing::AbstractShape *shape);
+/// The file that a link means; relative ones start where the presentation lies.
+QString fileOf(IKDocument *document, const QString &link);
+/// What follows its file without being asked for each time. Pictures and media always do.
+bool updatesByItself(const drawing::AbstractShape *shape);
+
+// Inside the caller's step.
+HRESULT setSource(drawing::AbstractShape *shape, const QString &source);
+HRESULT setUpdatesByItself(drawing::AbstractShape *shape, bool wanted);
+/// What the link led to stays in the presentation.
+HRESULT breakLink(drawing::AbstractShape *shape);
+
+}
+
+/// The links of a presentation. Nothing is ever read because a file says so: a picture of somebody's own files would travel
+/// on with the presentation.
+class KVynOleLinks {
+public:
+    explicit KVynOleLinks(KVPresentation *presentation);
+
+    /// In the order of pages and shapes, those in groups, too.
+    std::vector<drawing::AbstractShape *> CollectLinks() const;
+    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone.
+    HRESULT UpdateLink(drawing::AbstractShape *shape, ObjectPicture when) const;
+    /// All that update by themselves; answers the first failure.
+    HRESULT UpdateAutomaticLinks() const;
+
+private:
+    KVPresentation *const m_presentation;
+};

@@ -1,0 +1,185 @@
+#include "vyn/automation/shapes/media/object_update.h"
+
+#include "core/drawing/shape.h"
+#include "core/layer/object.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/io/export/draw_util.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/io_scheduler.h"
+#include "vyn/io/filters/outside_converter.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+using drawing::AbstractShape;
+
+namespace {
+
+const NamedText kStep { "vyn_vyncore", "Update Object", "VyUPDATEOBJECT" };
+
+/// The first one where that number isn't there any more.
+ISlide *slideOfNumber(IPresentation *presentation, int number)
+{
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    for (int i = 0; number && i < count; ++i) {
+        if (numberOf(presentation->slides()->item(i)) == number)
+            return presentation->slides()->item(i);
+    }
+    return presentation->slides()->item(0);
+}
+
+/// At half its size, as embedded presentations are shown.
+HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
+{
+    constexpr double Dpi = 192, MetersPerInch = 0.0254, TwipsPerInch = 1440, Part = 0.5;
+    ScratchPresentation file;
+    const HRESULT hr = file.read(path, nullptr);
+    ISlide *slide = SUCCEEDED(hr) ? slideOfNumber(file.document(), number) : nullptr;
+    if (!slide)
+        return FAILED(hr) ? hr : E_FAIL;
+    const KDrawUtil4IO drawing(slide);
+    *picture = drawing.image((drawing.size() * Part / TwipsPerInch * Dpi).toSize());
+    picture->setDotsPerMeterX(qRound(Dpi / MetersPerInch));
+    picture->setDotsPerMeterY(qRound(Dpi / MetersPerInch));
+    return S_OK;
+}
+
+/// Without the margins of the page.
+QImage trimmed(const QImage &page)
+{
+    const QImage pixels = page.convertToFormat(QImage::Format_ARGB32);
+    const QRgb empty = pixels.isNull() ? 0 : pixels.pixel(0, 0);
+    QRect used;
+    for (int y = 0; y < pixels.height(); ++y) {
+        const auto *row = reinterpret_cast<const QRgb *>(pixels.constScanLine(y)), *end = row + pixels.width();
+        const auto isInk = [empty](QRgb pixel) { return pixel != empty; };
+        const auto *first = std::find_if(row, end, isInk);
+        if (first == end)
+            continue;
+        const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(first), isInk);
+        used |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
+    }
+    return used.isEmpty() ? page : page.copy(used);
+}
+
+struct Request {
+    ObjectRef<AbstractShape> shape;
+    EmbeddedFile file;
+
+    /// What is linked lies where it is; what is embedded needs a place for other programs.
+    QString pathIn(const QTemporaryDir &folder) const
+    {
+        if (file.isLinked)
+            return file.name;
+        const QString path = folder.filePath(QFileInfo(file.name).fileName());
+        QFile copy(path);
+        return copy.open(QIODevice::WriteOnly) && copy.write(file.bytes) == file.bytes.size() ? path : QString();
+    }
+    HRESULT makePicture(IBreakIO *work, QImage *picture) const
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.isValid() ? pathIn(folder) : QString();
+        return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, file.item);
+    }
+    /// Null picture: only the file.
+    HRESULT apply(const QImage &picture, bool withFile) const
+    {
+        AbstractShape *object = shape.get();
+        if (!object || !getSlideBase(object) || !KVynOleCoreObject::isObject(object))
+            return E_FAIL;
+        if (withFile && !file.isLinked)
+            return KVynOleCoreObject(object).replace(file.bytes, picture);
+        return picture.isNull() ? S_FALSE : KVynOleCoreObject(object).SetPresentationPicture(picture);
+    }
+};
+
+/// A picture on its way. It ends with its presentation.
+class PictureJob : public QObject {
+public:
+    PictureJob(KVPresentation *presentation, const Request &request)
+        : QObject(&presentation->notices())
+        , m_presentation(presentation)
+        , m_request(request)
+        , m_serial(presentation->undo().newestSerial())
+        , m_work([presentation] { return presentation->undo().GetTransDepth() > 0; })
+    {
+        const auto picture = std::make_shared<QImage>();
+        // The worker gets plain data only.
+        const auto make = [picture, file = request.file](KPptBreakIO *work) { return Request { {}, file }.makePicture(work, picture.get()); };
+        const QString title = QCoreApplication::translate("vyn_vynuil", "Painting “%1”").arg(QFileInfo(request.file.name).fileName());
+        m_work.start(title, make, [this, picture](HRESULT hr) {
+            if (SUCCEEDED(hr))
+                show(*picture);
+            deleteLater();
+        });
+    }
+
+private:
+    void show(const QImage &picture)
+    {
+        if (!m_presentation->coreDocument() || m_presentation->IsReadOnly())
+            return;
+        const KPresentationUndo &undo = m_presentation->undo();
+        const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), kStep, isNext ? CommitMerge : CommitStep);
+        step.done = m_request.apply(picture, false) == S_OK;
+    }
+
+    KVPresentation *const m_presentation;
+    const Request m_request;
+    const uint32_t m_serial; ///< of the step that changed the file
+    KIOScheduler m_work;
+};
+
+}
+
+bool isPaintedHere(const QString &path)
+{
+    const FileType *type = fileType(formatOfPath(path));
+    return type && type->directions & FilterOpen && !isConverted(type->format) && !isExportFormat(type->format);
+}
+
+HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item)
+{
+    if (isPaintedHere(path))
+        return pictureOfSlide(path, item.toInt(), picture);
+    const QTemporaryDir folder;
+    QString made;
+    const HRESULT hr = runOdfConverter(path, "png", folder.path(), work, &made);
+    if (FAILED(hr))
+        return hr;
+    *picture = trimmed(QImage(made));
+    return picture->isNull() ? E_FAIL : S_OK;
+}
+
+HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when)
+{
+    if (!presentation || !KVynOleCoreObject::isObject(shape))
+        return E_INVALIDARG;
+    const Request request { ObjectRef<AbstractShape>(shape), now };
+    const bool isIcon = KVynOleCoreObject(shape).isIcon(), isLater = when == ObjectPicture::Later && !isPaintedHere(now.name);
+    QImage picture;
+    const HRESULT painted = isIcon || isLater ? S_FALSE : request.makePicture(nullptr, &picture);
+    if (FAILED(painted) && now.isLinked)
+        return painted;
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), kStep);
+        const HRESULT hr = request.apply(picture, true);
+        if (FAILED(hr))
+            return hr;
+        step.done = 1;
+    }
+    if (isLater && !isIcon)
+        new PictureJob(presentation, request);
+    return S_OK;
+}

@@ -1,0 +1,147 @@
+#include "vyn/automation/shapes/media/object_update.h"
+
+#include "core/drawing/fill.h"
+#include "core/paint/variant_image.h"
+#include "core/runtime/product.h"
+#include "core/store/raw_parts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/object_formats.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QThread>
+
+namespace {
+
+struct ObjectUpdate : ShapesTest {
+    ~ObjectUpdate() override { zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), {}); }
+
+    /// A deck whose only slide is white, or covered by a shape.
+    QString deck(bool isCovered)
+    {
+        KVPresentation *other = program.addPresentation();
+        other->ensureFirstSlide();
+        zbase::tv_stdptr<vynoldapi::Shapes> all;
+        createShapes(other, other->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
+        if (isCovered)
+            all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
+        const QString path = program.file("chart.pptx");
+        other->writeCopy(path, FormatPptx);
+        other->Close(VARIANT_TRUE);
+        return path;
+    }
+    drawing::AbstractShape *add(const QString &path, bool isLinked)
+    {
+        using namespace oldapi;
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        EXPECT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavFalse, nullptr, 0, nullptr,
+                            isLinked ? zavTrue : zavFalse, added.put()));
+        return shapeBehind(added.get());
+    }
+    static QRgb centre(const drawing::AbstractShape *shape)
+    {
+        const QImage image = shape->picture().blip().blipAtom()->image().toImage();
+        return image.pixel(image.rect().center()) & 0xFFFFFF;
+    }
+    static QByteArray read(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+};
+
+}
+
+TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
+{
+    for (const bool isLinked : { false, true }) {
+        const QString path = deck(false);
+        drawing::AbstractShape *object = add(path, isLinked);
+        ASSERT_TRUE(object);
+        EXPECT_FALSE(KVynOleCoreObject(object).isIcon());
+        EXPECT_EQ(centre(object), 0xFFFFFFu);
+        const QSizeF size = object->extents();
+        deck(true);
+        if (isLinked) {
+            ASSERT_EQ(KVynOleLinks(presentation).CollectLinks(), std::vector<drawing::AbstractShape *> { object });
+            EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+        } else {
+            EXPECT_EQ(S_OK, updateObject(presentation, object, { "chart.pptx", read(path) }, ObjectPicture::AtOnce));
+            EXPECT_EQ(KVynOleCoreObject(object).file().bytes, read(path));
+        }
+        EXPECT_NE(centre(object), 0xFFFFFFu);
+        EXPECT_NEAR(object->extents().width(), size.width(), 1000);
+        presentation->undo().Undo(0, 1);
+        EXPECT_EQ(centre(object), 0xFFFFFFu);
+    }
+}
+
+TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
+{
+    KVPresentation *other = program.addPresentation();
+    other->ensureFirstSlide();
+    const QString path = program.file("slides.pptx");
+    zbase::tv_stdptr<ISlide> second;
+    {
+        KTransToolGuard step(other->GetTextTransactionTool(), QStringLiteral("test"));
+        ASSERT_EQ(S_OK, newSlide(other->coreDocument(), 1, oldapi::vyLayoutTitle, second.put()));
+        step.done = 1;
+    }
+    EXPECT_TRUE(vynMimeData::linkIn(vynMimeData::copyOfPages({ second.get() }).get()).name.isEmpty()) << "it lies nowhere yet";
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    createShapes(other, second->getShapeTree(), all.put());
+    all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
+    ASSERT_EQ(S_OK, other->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    const auto data = vynMimeData::copyOfPages({ second.get() });
+    PasteWish wish;
+    wish.object.isLinked = true;
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(data.get(), slide()->getShapeTree(), wish, &added));
+    ASSERT_EQ(1, added.size());
+    EXPECT_EQ(KVynOleCoreObject(added[0]).GetLinkRecord().linkFile, path);
+    const QRgb covered = centre(added[0]);
+    EXPECT_NE(covered, 0xFFFFFFu);
+    EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+    EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
+}
+
+TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
+{
+    QFile sheet(program.file("sheet.xlsx")), script(program.file("paint"));
+    sheet.open(QIODevice::WriteOnly);
+    sheet.write("PK\3\4 not really");
+    sheet.close();
+    drawing::AbstractShape *object = add(sheet.fileName(), false);
+    ASSERT_TRUE(object);
+    EXPECT_TRUE(KVynOleCoreObject(object).isIcon()) << "nobody here can paint it";
+    // As if it had been shown with its contents.
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        object->setRawParts({});
+        KVynOleCoreObject::embed(object, { "sheet.xlsx", "PK\3\4 not really" }, false);
+        step.done = 1;
+    }
+    picture();
+    script.open(QIODevice::WriteOnly);
+    script.write("#!/bin/sh\ncp \"$(dirname \"$0\")/picture.png\" \"$1/$(basename \"$2\" .xlsx).png\"\n");
+    script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    script.close();
+    zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), script.fileName() + " {folder} {file}");
+
+    const int steps = presentation->undo().GetUndoCount();
+    ASSERT_EQ(S_OK, updateObject(presentation, object, { "sheet.xlsx", "PK\3\4 changed" }, ObjectPicture::Later));
+    EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "PK\3\4 changed") << "saving doesn't wait for a picture";
+    for (int i = 0; i < 500 && centre(object) != 0xFF0000u; ++i) {
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        QThread::msleep(10);
+    }
+    EXPECT_EQ(centre(object), 0xFF0000u);
+    EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1);
+}

@@ -1,0 +1,92 @@
+#include "vyn/automation/slides/outline_slides.h"
+
+#include "core/base/ptr.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/import/outline_file.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// A layout with a title and room for text, of the design that is used there.
+ISlideBase *contentLayout(IPresentation *presentation, int position)
+{
+    constexpr int Content = 16;
+    const KCoreMasterBaseVisitor masters(presentation);
+    ISlide *before = position > 0 ? presentation->slides()->item(position - 1) : nullptr;
+    ISlideBase *layout = before ? before->getFollowedSlide() : nullptr;
+    auto *master = layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : masters.getSlideMaster(0);
+    const auto entry = masters.find(master);
+    ISlideLayout *found = entry == masters.end() ? nullptr : entry->findLayoutByType(Content);
+    return found || entry == masters.end() ? found : entry->getLayout(entry->getLayoutCount() > 1 ? 1 : 0);
+}
+
+void fill(ISlide *slide, const QString &title, const std::vector<OutlineLine> &body)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const PlaceholderType type = shape->placeholderType();
+        const bool isTitle = type == PlaceholderTitle || type == PlaceholderCenterTitle;
+        auto *text = shape->textFrame() && !isHeaderFooterType(type)
+            ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream())
+            : nullptr;
+        if (isTitle && text)
+            insertPlainText(text, 0, title);
+        if (isTitle || !text)
+            continue;
+        for (const OutlineLine &line : body) {
+            if (text->GetLength() > 1)
+                text->InsertParagraph(text->GetLength() - 1);
+            const int start = text->GetLength() - 1;
+            insertPlainText(text, start, line.text);
+            zav::KPropertyBagRef level(getDefaultParaPropTable());
+            level.set(Pap::Level, line.level - 1);
+            text->SetParaProp({ start, 0 }, level.get(), TxMerge, 0, 0);
+        }
+        return;
+    }
+}
+
+}
+
+bool isOutlineFile(const QString &path)
+{
+    return QDir::match(QStringLiteral("*.txt;*.rtf;*.docx;*.docm"), QFileInfo(path).fileName().toLower());
+}
+
+HRESULT insertOutline(const QString &path, IPresentation *presentation, int position, int first, int last, int *count)
+{
+    const std::vector<OutlineLine> lines = readOutlineFile(path);
+    int number = 0, added = 0;
+    for (auto line = lines.begin(); line != lines.end();) {
+        const auto next = std::find_if(line + 1, lines.end(), [](const OutlineLine &one) { return !one.level; });
+        if (++number < first || (last > 0 && number > last)) {
+            line = next;
+            continue;
+        }
+        tv_stdptr<ISlide> slide;
+        const HRESULT hr = insertSlide(presentation, position, slide.put(), contentLayout(presentation, position));
+        if (FAILED(hr))
+            return hr;
+        fill(slide.get(), line->text, { line + 1, next });
+        line = next;
+        ++position;
+        ++added;
+    }
+    if (count)
+        *count = added;
+    return added ? S_OK : E_FAIL;
+}

@@ -1,0 +1,31 @@
+#include "vyn/model/document/all_pages.h"
+
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+std::vector<ISlideBase *> allPages(IPresentation *presentation)
+{
+    std::vector<ISlideBase *> pages;
+    const auto add = [&pages](ISlideBase *page) {
+        if (page)
+            pages.push_back(page);
+    };
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        add(slide);
+        add(slide->getNotesPage());
+    }
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        add(master);
+        for (int n = 0; n < master->followLayoutCount(); ++n)
+            add(master->followLayout(n));
+    }
+    add(presentation->notesMaster());
+    add(presentation->handoutMaster());
+    return pages;
+}

@@ -1,0 +1,220 @@
+#include "vyn/ui/dialogs/edit/links_dialog.h"
+
+#include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/open_outside.h"
+#include "core/app/style/style.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/links.h"
+#include "vyn/commands/insert/insert.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QHeaderView>
+#include <QLabel>
+#include <QPushButton>
+#include <QTableView>
+#include <QUrl>
+
+using drawing::AbstractShape;
+
+// ---- The list
+
+KxEditLinksHelper::KxEditLinksHelper(QObject *parent)
+    : QAbstractTableModel(parent)
+    , m_presentation(KVApplication::getInstance()->activePresentation())
+{
+    for (AbstractShape *shape : m_presentation ? KVynOleLinks(m_presentation).CollectLinks() : std::vector<AbstractShape *>())
+        m_links.emplace_back(shape);
+}
+
+int KxEditLinksHelper::rowCount(const QModelIndex &parent) const { return parent.isValid() ? 0 : int(m_links.size()); }
+
+AbstractShape *KxEditLinksHelper::linkAt(int row) const
+{
+    return row >= 0 && row < rowCount() ? m_links[size_t(row)].get() : nullptr;
+}
+
+QString KxEditLinksHelper::displayPath(int row) const
+{
+    const QString source = links::sourceOf(linkAt(row));
+    return source.isEmpty() ? QStringLiteral("NULL") : links::fileOf(m_presentation, source);
+}
+
+QString KxEditLinksHelper::typeText(int row) const
+{
+    switch (links::kindOf(linkAt(row))) {
+    case links::Kind::Chart: return tr("Chart");
+    case links::Kind::Object: return tr("Object");
+    case links::Kind::Picture: return tr("Picture");
+    case links::Kind::Medium: return tr("Media");
+    default: return {};
+    }
+}
+
+bool KxEditLinksHelper::updatesByItself(int row) const { return linkAt(row) && links::updatesByItself(linkAt(row)); }
+
+QVariant KxEditLinksHelper::data(const QModelIndex &index, int role) const
+{
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignLeft | Qt::AlignVCenter);
+    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::ToolTipRole))
+        return {};
+    switch (index.column()) {
+    case File: return displayPath(index.row());
+    case Type: return typeText(index.row());
+    default: return updatesByItself(index.row()) ? tr("Auto") : tr("Man");
+    }
+}
+
+QVariant KxEditLinksHelper::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignLeft | Qt::AlignVCenter);
+    if (orientation != Qt::Horizontal || role != Qt::DisplayRole)
+        return QAbstractTableModel::headerData(section, orientation, role);
+    return section == File ? tr("Link") : section == Type ? tr("Type") : tr("Update");
+}
+
+template <class Change> void KxEditLinksHelper::change(int row, const QString &name, Change &&change)
+{
+    AbstractShape *shape = linkAt(row);
+    if (!shape || m_presentation->IsReadOnly())
+        return;
+    {
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), name);
+        step.done = change(shape) == S_OK;
+    }
+    Q_EMIT dataChanged(index(row, 0), index(row, Columns - 1));
+}
+
+void KxEditLinksHelper::updateNow(int row)
+{
+    AbstractShape *shape = linkAt(row);
+    const HRESULT hr = shape ? KVynOleLinks(m_presentation).UpdateLink(shape, ObjectPicture::Later) : S_OK;
+    if (hr == STG_E_FILENOTFOUND)
+        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
+    else if (FAILED(hr))
+        KxApplication::messageBox(tr("“%1” can't be read.").arg(displayPath(row)), BoxWarning);
+}
+
+void KxEditLinksHelper::setAutoUpdate(int row, bool wanted)
+{
+    if (updatesByItself(row) != wanted)
+        change(row, tr("Change EditLinks Mode"), [wanted](AbstractShape *shape) { return links::setUpdatesByItself(shape, wanted); });
+}
+
+void KxEditLinksHelper::changeSource(int row, const QString &path)
+{
+    change(row, tr("Change EditLinks Source"), [&path](AbstractShape *shape) { return links::setSource(shape, path); });
+}
+
+void KxEditLinksHelper::breakLink(int row)
+{
+    change(row, tr("Break EditLinks Source"), links::breakLink);
+}
+
+void KxEditLinksHelper::openSource(int row)
+{
+    const QUrl target = linkAt(row) ? outsideTarget(displayPath(row).section(QLatin1Char('!'), 0, 0)) : QUrl();
+    if (target.isEmpty())
+        KxApplication::messageBox(tr("The linked file is not available."), BoxWarning);
+    else
+        openOutside(nullptr, target);
+}
+
+// ---- The dialog
+
+KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_model(new KxEditLinksHelper(this))
+    , m_table(new QTableView(this))
+    , m_path(new QLabel(this))
+    , m_type(new QLabel(this))
+    , m_auto(new QCheckBox(tr("&Auto Update"), this))
+{
+    setWindowTitle(tr("Edit Links"));
+    resize(px(720), px(400));
+    m_table->setModel(m_model);
+    m_table->setSelectionMode(QAbstractItemView::SingleSelection);
+    m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
+    m_table->setShowGrid(false);
+    m_table->setTabKeyNavigation(false);
+    m_table->setTextElideMode(Qt::ElideMiddle);
+    m_table->verticalHeader()->hide();
+    m_table->horizontalHeader()->setHighlightSections(false);
+    m_table->horizontalHeader()->setSectionResizeMode(KxEditLinksHelper::File, QHeaderView::Stretch);
+
+    auto *buttons = new QVBoxLayout;
+    const auto button = [&](const QString &text, bool changes, auto &&act) {
+        auto *made = new QPushButton(text, this);
+        buttons->addWidget(made);
+        connect(made, &QPushButton::clicked, this, act);
+        if (changes)
+            m_changes.push_back(made);
+    };
+    button(tr("Close"), false, [this] { reject(); });
+    button(tr("&Update Values"), true, [this] { m_model->updateNow(row()); });
+    button(tr("&Change Source..."), true, [this] {
+        const QString path = askForFile(this, tr("Browse"), { tr("All Files(*.*)") });
+        if (path.isEmpty())
+            return;
+        m_model->changeSource(row(), path);
+        m_model->updateNow(row());
+        showCurrent();
+    });
+    button(tr("&Open Source"), true, [this] {
+        // Whoever asked for the file wants to see it, not this dialog.
+        const int chosen = row();
+        reject();
+        m_model->openSource(chosen);
+    });
+    button(tr("&Break Link"), true, [this] {
+        m_model->breakLink(row());
+        showCurrent();
+    });
+    buttons->addStretch();
+
+    auto *about = new QGridLayout;
+    about->addWidget(new QLabel(tr("Source File:"), this), 0, 0);
+    about->addWidget(m_path, 0, 1);
+    about->addWidget(new QLabel(tr("Type:"), this), 1, 0);
+    about->addWidget(m_type, 1, 1);
+    about->setColumnStretch(1, 1);
+    auto *all = new QGridLayout(this);
+    all->addWidget(m_table, 0, 0);
+    all->addLayout(buttons, 0, 1);
+    all->addLayout(about, 1, 0, 1, 2);
+    all->addWidget(m_auto, 2, 0, 1, 2);
+    all->setRowStretch(0, 1);
+    all->setColumnStretch(0, 1);
+
+    connect(m_table->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &KxEditLinksDlg::showCurrent);
+    connect(m_auto, &QCheckBox::clicked, this, [this](bool wanted) {
+        m_model->setAutoUpdate(row(), wanted);
+        showCurrent();
+    });
+    m_table->selectRow(0);
+    showCurrent();
+}
+
+int KxEditLinksDlg::dialogType() const { return EditLinksDialog; }
+
+int KxEditLinksDlg::row() const { return m_table->currentIndex().row(); }
+
+void KxEditLinksDlg::showCurrent()
+{
+    const links::Kind kind = links::kindOf(m_model->linkAt(row()));
+    const bool isLink = kind != links::Kind::None;
+    m_path->setText(isLink ? m_path->fontMetrics().elidedText(m_model->displayPath(row()), Qt::ElideMiddle, px(560)) : QString());
+    m_path->setToolTip(isLink ? m_model->displayPath(row()) : QString());
+    m_type->setText(m_model->typeText(row()));
+    for (QPushButton *button : m_changes)
+        button->setEnabled(isLink);
+    m_auto->setChecked(m_model->updatesByItself(row()));
+    // Pictures and media have no other way.
+    m_auto->setEnabled(kind == links::Kind::Object || kind == links::Kind::Chart);
+}
