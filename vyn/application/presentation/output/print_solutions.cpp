@@ -222,14 +222,15 @@ QString wordOf(const Param &param, const QJsonValue &value)
 
 QString folder()
 {
-    KVApplication *application = KVApplication::getInstance();
-    QString path = application ? application->settings()->text(Setting::VynSetupPath) : QString();
+    const KVApplication *application = KVApplication::getInstance();
+    IKSettings *settings = application ? application->settings() : nullptr;
+    QString path = settings ? settings->text(Setting::VynSetupPath) : QString();
     if (path.isEmpty()) {
         WCHAR data[4096];
         _zav_GetUserDirInfo(UserDirData, 0, data, int(std::size(data)));
         path = QDir(toQString(data)).filePath(QStringLiteral("qiv/setup"));
-        if (application)
-            application->settings()->setText(Setting::VynSetupPath, path);
+        if (settings)
+            settings->setText(Setting::VynSetupPath, path);
     }
     return QDir(path).filePath(QStringLiteral("local/qiv_userconfig_file"));
 }
