@@ -48,6 +48,7 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
@@ -81,6 +82,7 @@ constexpr struct {
     { OptionsDialog, make<KxOptionsDlg> },
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
+    { PrintDialog, make<KxVynPrintDlg> },
     { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },

@@ -11,6 +11,12 @@ class KVPresentation;
 struct IKPdfExportNotify;
 struct PrintJob;
 
+/// Prints its object, a presentation, and answers with one of these.
+constexpr int PrintDialog = 32781;
+enum PrintDialogResult : int { PrintDialogClosed = 0, PrintDialogPrinted = 1, PrintDialogPreview = 5 };
+/// Whether Print opens it instead of the page of the file menu. In the settings of this program.
+constexpr const WCHAR *ShowPrintDialogKey = u"ShowPrintSettingsDialog";
+
 struct PdfRequest {
     QString path, openPassword, rightsPassword;
     int first = -1, last = -1; ///< numbers of slides instead of those that the print options name

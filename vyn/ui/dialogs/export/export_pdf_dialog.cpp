@@ -9,19 +9,16 @@
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/named_slide_shows.h"
-#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
+#include "vyn/ui/dialogs/print/print_settings.h"
 #include "vyn/view/printing/print_agent.h"
-#include "vyn/view/printing/print_sheets.h"
 
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileInfo>
 #include <QGroupBox>
 #include <QLabel>
-#include <QPainter>
 #include <QPushButton>
 
 using zbase::tv_stdptr;
@@ -39,31 +36,6 @@ bool isFileName(const QString &name)
     static const QString forbidden = QStringLiteral("\\/:*?\"<>|");
     return !name.isEmpty() && !name.startsWith(QLatin1Char('.'))
         && std::none_of(name.begin(), name.end(), [](QChar c) { return forbidden.contains(c); });
-}
-
-/// Where the first slides of a handout come to lie.
-QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
-{
-    HandoutSheet sheet;
-    sheet.paper = size;
-    sheet.slide = QSizeF(4, 3);
-    sheet.slidesPerPage = slides;
-    sheet.rowsFirst = rowsFirst;
-    sheet.fillPage = true;
-    QPixmap picture(size);
-    picture.fill(Qt::white);
-    QPainter painter(&picture);
-    painter.setPen(QColor(110, 110, 110));
-    QFont small = painter.font();
-    small.setPixelSize(size.height() / 7);
-    painter.setFont(small);
-    const std::vector<QRectF> places = layoutHandoutPage(sheet);
-    for (int i = 0; i < slides; ++i) {
-        painter.drawRect(places[size_t(i)].adjusted(1, 1, -1, -1));
-        painter.drawText(places[size_t(i)], Qt::AlignCenter, QString::number(i + 1));
-    }
-    painter.drawRect(0, 0, size.width() - 1, size.height() - 1);
-    return picture;
 }
 
 }
@@ -172,21 +144,11 @@ void KxExportPDFDlg::setDefaultExportPath()
 
 void KxExportPDFDlg::loadPrintOptions()
 {
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
-    KPresentation *document = m_presentation->coreDocument();
-    int count = 0, range = 1, type = 1, frame = 0, hasHidden = 0;
-    if (SUCCEEDED(document->getSlideShowSettings(settings.put())) && settings
-        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
-        shows->GetCount(&count);
+    int range = 1, type = 1, frame = 0, hasHidden = 0;
+    const QStringList shows = customShowNames(m_presentation.get());
     m_form.cmbCustomShow->clear();
-    for (int i = 0; i < count; ++i) {
-        tv_stdptr<INamedSlideShow> show;
-        const WCHAR *name = nullptr;
-        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
-            m_form.cmbCustomShow->addItem(toQString(name));
-    }
-    m_form.rbCustomShow->setEnabled(count > 0);
+    m_form.cmbCustomShow->addItems(shows);
+    m_form.rbCustomShow->setEnabled(!shows.isEmpty());
     m_form.rbSelection->setEnabled(!printJobOfWindow(m_presentation.get()).choice.selected.empty());
 
     m_options->getRangeType(&range);
