@@ -682,14 +682,6 @@ ICommandHandle *getCmdOleControlMenu()
 {
     return unavailable();
 }
-ICommandHandle *getCmdEditOleObject()
-{
-    return unavailable();
-}
-ICommandHandle *getCmdConvertOleObject()
-{
-    return unavailable();
-}
 ICommandHandle *getCmdEditOrgChart()
 {
     return unavailable();

@@ -31,6 +31,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
@@ -97,6 +98,7 @@ constexpr struct {
     { media::TrimDialog, make<KxTrimMediaDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
     { SignatureDialog, make<KxSignatureDlg> },
+    { ObjectDisplayDialog, make<KxObjectDisplayDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
