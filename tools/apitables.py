@@ -2,8 +2,10 @@
 """Makes the tables by which scripts reach the automation interfaces: apitables.py ROOT OUTPUT
 
 One .cpp for each description, with a row and a small function for each member, and constants.cpp with all
-enumerations. The grammar of the descriptions stands in apigen.py.
+enumerations; members.js lists the same members for a test that tries them all. The grammar of the descriptions stands
+in apigen.py.
 """
+import json
 import pathlib
 import re
 import sys
@@ -15,18 +17,20 @@ KINDS = {
     "i16": ("i", "int16_t(call.integer({n}))", "int16_t"), "i32": ("i", "call.integer({n})", "int32_t"),
     "u32": ("i", "uint32_t(call.integer({n}))", "uint32_t"), "i64": ("f", "int64_t(call.real({n}))", "int64_t"),
     "f32": ("f", "float(call.real({n}))", "float"), "f64": ("f", "call.real({n})", "double"),
+    "day": ("d", None, "double"),  # only answered
     "bool16": ("b", "VARIANT_BOOL(call.truth({n}) ? VARIANT_TRUE : VARIANT_FALSE)", "VARIANT_BOOL"),
     "bool32": ("b", "BOOL(call.truth({n}) ? -1 : 0)", "BOOL"),
     "str": ("s", "call.text({n})", "BSTR"), "cstr": ("s", "call.text({n})", None),
     "var": ("v", "call.variant({n})", "VARIANT"), "varptr": ("v", "&call.variant({n})", None),
     "array": ("a", "call.array({n})", None), "unknown": ("o", "call.object({n})", "IUnknown *"),
 }
-GIVE = {"b": "giveTruth", "s": "giveText", "v": "giveVariant", "o": "giveObject", "i": "giveNumber", "f": "giveNumber"}
+GIVE = {"b": "giveTruth", "s": "giveText", "v": "giveVariant", "o": "giveObject", "i": "giveNumber", "f": "giveNumber", "d": "giveDay"}
 
 
 class Tables:
     def __init__(self, root):
         self.made = Generator(root)
+        self.members = {}
 
     def guid(self, full):
         iid = self.made.things[full].iid if full in self.made.things else None
@@ -50,6 +54,8 @@ class Tables:
         return full if full and isinstance(self.made.things[full], Interface) else ""
 
     def row(self, thing, script, flags, types, body, names=(), answers=""):
+        self.members.setdefault(split_name(thing.name)[1].lstrip("_"), {"base": split_name(thing.base)[1].lstrip("_"), "members": []})[
+            "members"].append([script, flags.split(" ")[0], types, list(names)])
         return (f'        {{ "{script}", {flags}, "{types}", "{" ".join(names)}", "{answers}", [](void *object, Call &call) -> HRESULT {{\n'
                 f"             auto *self = static_cast<::{thing.name} *>(object);\n"
                 + "".join(f"             {line}\n" for line in body) + "         } },")
@@ -152,6 +158,7 @@ def main(root, output):
         tables = Tables(root)
         texts = {output / (file.header[:-2].replace("/", "_") + ".cpp"): tables.table(file) for file in tables.made.files}
         texts[output / "constants.cpp"] = tables.constants()
+        texts[output / "members.js"] = "const api = " + json.dumps(tables.members) + ";\n"
     except Fault as fault:
         print(fault)
         return 1
@@ -159,7 +166,7 @@ def main(root, output):
     for path, text in texts.items():
         if not path.exists() or path.read_text(encoding="utf-8") != text:
             path.write_text(text, encoding="utf-8")
-    for path in output.glob("*.cpp"):
+    for path in output.glob("*.*"):
         if path not in texts:
             path.unlink()
     return 0

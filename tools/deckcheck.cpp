@@ -191,21 +191,23 @@ struct Task {
     unsigned seed = 0;
     int edits = 0;
     bool rewrite = false;
+    bool reread = false;
     QString through; ///< ending of the format
     bool asOldPrograms = false;
 };
 
-/// What is left of the deck in another format.
-std::unique_ptr<Deck> throughFormat(Deck &deck, const Task &task, QString *error)
+/// What is left of the deck in a file of that kind.
+std::unique_ptr<Deck> throughFormat(Deck &deck, const QString &ending, bool asOldPrograms, QString *error)
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(QLatin1String("deck.") + task.through);
+    const QString path = folder.filePath(QLatin1String("deck.") + ending);
+    deck.forgetOrigins();
     if (!deck.save(path)) {
-        *error = QStringLiteral("The deck can't be saved as %1.").arg(task.through);
+        *error = QStringLiteral("The deck can't be saved as %1.").arg(ending);
         return std::make_unique<Deck>(QString(), error);
     }
     QFile file(path);
-    if (task.asOldPrograms && file.open(QIODevice::ReadWrite)) {
+    if (asOldPrograms && file.open(QIODevice::ReadWrite)) {
         // They see none of the markup that is kept in small packages.
         QByteArray bytes = file.readAll();
         bytes.replace("PK\3\4", "--\3\4");
@@ -225,8 +227,14 @@ void check(const QString &file, const Task &task)
     QJsonObject line { { "file", file }, { "error", QJsonValue::Null } };
     QString error;
     auto opened = std::make_unique<Deck>(file, &error);
-    if (!task.through.isEmpty() && opened->isOpen())
-        opened = throughFormat(*opened, task, &error);
+    QString lost;
+    if ((task.reread || !task.through.isEmpty()) && opened->isOpen()) {
+        const QString own = formatOfPath(file) ? QFileInfo(file).suffix() : QStringLiteral("pptx");
+        auto again = throughFormat(*opened, task.through.isEmpty() ? own : task.through, task.asOldPrograms, &error);
+        lost = again->isOpen() ? differences(opened->document(), again->document()) : QString();
+        line["differences"] = lost.count(QLatin1Char('\n'));
+        opened = std::move(again);
+    }
     Deck &deck = *opened;
     line["slides"] = deck.slideCount();
     line["open_ms"] = timer.elapsed();
@@ -271,6 +279,7 @@ void check(const QString &file, const Task &task)
     if (!error.isEmpty())
         line["error"] = error;
     print(line);
+    std::fputs(lost.toUtf8().constData(), stdout);
 }
 
 /// The exit code: 0 when nothing differs.
@@ -300,7 +309,8 @@ int main(int argc, char **argv)
         { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
-        { "through", "Save the deck in that format first and go on with what is left of it.", "ENDING" },
+        { "reread", "Save every page from the model, read it again and tell what differs, value by value." },
+        { "through", "The same in another format; everything else is done with what is left of the deck.", "ENDING" },
         { "old", "With --through: without what only newer programs read." },
         { "compare", "Tell what differs between two decks, value by value." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
@@ -319,7 +329,7 @@ int main(int argc, char **argv)
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
-            parser.value("through"), parser.isSet("old") };
+            parser.isSet("reread"), parser.value("through"), parser.isSet("old") };
         for (const QString &file : files)
             check(file, task);
         return 0;
@@ -334,7 +344,7 @@ int main(int argc, char **argv)
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }
-        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("old") }) {
+        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread"), QStringLiteral("old") }) {
             if (parser.isSet(name))
                 arguments << "--" + name;
         }

@@ -8,7 +8,10 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon.h"
-#include "core/app/dialog/generic_dialogs.h"
+#include "core/app/dialog/hyperlink_dialog.h"
+#include "core/app/dialog/paragraph_dialog.h"
+#include "core/app/dialog/progress_dialog.h"
+#include "core/app/dialog/symbol_dialog.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/format_pane.h"
@@ -180,9 +183,6 @@ KxShellDialog *dialogOf(const QString &name, QWidget *parent)
         : name == "progress"                 ? static_cast<KxShellDialog *>(new KxPrintProgressDlg(parent))
         : name == "paragraph"                ? static_cast<KxShellDialog *>(new KxParagraphDlg(parent))
         : name == "hyperlink"                ? static_cast<KxShellDialog *>(new Dialog<KxHyperlinkDlg>(parent))
-        : name == "shape"                    ? static_cast<KxShellDialog *>(new KxFormatShapeDlg(parent))
-        : name == "fill"                     ? static_cast<KxShellDialog *>(new KxFillEffectsDlg(parent))
-        : name == "wordart"                  ? static_cast<KxShellDialog *>(new KxEditWordArtTextDlg(parent))
                                              : nullptr;
     if (dialog)
         dialog->initialize(drawn()->range.get(), nullptr, nullptr, nullptr);
@@ -199,7 +199,7 @@ int main(int argc, char **argv)
     QCommandLineParser options;
     options.addOptions({ { "tab", "Tab to open.", "name" }, { "size", "Size of the window.", "WxH", "1280x800" }, { "dark", "The dark theme." },
         { "disabled", "Nothing can be used." }, { "contexts", "Show the tabs of all contexts." }, { "pane", "Task pane to open.", "type" },
-        { "dialog", "symbol, progress, paragraph, hyperlink, shape, fill or wordart.", "name" }, { "picture", "Write a picture and end.", "file" } });
+        { "dialog", "symbol, progress, paragraph or hyperlink.", "name" }, { "picture", "Write a picture and end.", "file" } });
     options.addHelpOption();
     options.process(application);
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);

@@ -1,5 +1,7 @@
 #include "core/base/byte_source.h"
 
+#include "core/base/files.h"
+
 #include <QFileInfo>
 #include <QTemporaryFile>
 
@@ -87,7 +89,7 @@ ByteSourcePtr fileSource(const QString &path)
 {
     constexpr qint64 Large = 8 << 20;
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly) || !file.size())
+    if (!openToRead(file) || !file.size())
         return nullptr;
     if (file.size() < Large) {
         const QByteArray bytes = file.readAll();

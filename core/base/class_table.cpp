@@ -173,14 +173,6 @@ int StringFromGUID2(const GUID &id, OLECHAR *text, int capacity)
     return capacity > readable.size() && copyText(text, size_t(capacity), readable) ? readable.size() + 1 : 0;
 }
 
-HRESULT CoCreateGuid(GUID *id)
-{
-    if (!id)
-        return E_INVALIDARG;
-    *id = newGuid();
-    return S_OK;
-}
-
 HRESULT CoCreateInstance(const CLSID &id, IUnknown *, uint32_t, const GUID &iid, void **out)
 {
     if (!out)

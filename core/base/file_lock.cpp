@@ -215,6 +215,17 @@ BOOL _XFileCanLockForRW(const WCHAR *path, int)
     return free;
 }
 
+bool isOpenDocument(const QString &path)
+{
+    const QString real = realPath(path);
+    {
+        QMutexLocker guard(&locks().mutex);
+        if (heldLock(real))
+            return true;
+    }
+    return QFileInfo(real).isFile() && QFileInfo(real).isWritable() && !_XFileCanLockForRW(wstr(real));
+}
+
 HeldLockMover::HeldLockMover(const QByteArray &target, const QByteArray &fresh)
     : m_target(target)
 {

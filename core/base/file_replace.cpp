@@ -2,8 +2,10 @@
 #include "core/base/files.h"
 #include "core/base/strings.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 
 #include <cerrno>
 #include <cstdio>
@@ -157,7 +159,7 @@ KFileReplacement::KFileReplacement(const QString &target, const QString &replace
     // A link stays a link: the file behind it is replaced.
     const QFileInfo file(stdPath(target));
     const QString real = file.exists() ? file.canonicalFilePath() : file.filePath();
-    if (!real.isEmpty() && !replacement.isEmpty() && !QFileInfo(real).isDir()) {
+    if (!real.isEmpty() && !replacement.isEmpty() && (!file.exists() || file.isFile())) {
         m_target = QFile::encodeName(real);
         m_replacement = QFile::encodeName(stdPath(replacement));
     }
@@ -214,6 +216,8 @@ void KFileReplacement::flush() const
 
 HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup)
 {
+    if (isOpenDocument(target))
+        return RenameInUse;
     KFileReplacement file(target, replacement);
     HRESULT hr = file.prepare();
     if (SUCCEEDED(hr))
@@ -221,6 +225,22 @@ HRESULT zReplaceFile(const QString &target, const QString &replacement, const QS
     if (SUCCEEDED(hr))
         file.flush();
     return hr;
+}
+
+HRESULT writeWholeFile(const QString &path, const QByteArray &content)
+{
+    if (isOpenDocument(path))
+        return RenameInUse;
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
+    // A full disk shows when the buffer is emptied; commit() alone would take a part for the whole.
+    if (file.write(content) != content.size() || !file.flush()) {
+        const bool isFull = file.error() == QFileDevice::ResourceError;
+        file.cancelWriting();
+        return isFull ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
+    }
+    return file.commit() ? S_OK : STG_E_WRITEFAULT;
 }
 
 HRESULT _XFlushFileBuffers(const WCHAR *path)

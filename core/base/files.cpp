@@ -61,6 +61,11 @@ BOOL _XIsDirExist(const WCHAR *path)
     return QFileInfo(withSlashes(path)).isDir();
 }
 
+bool openToRead(QFile &file)
+{
+    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+}
+
 BOOL _XIsReadOnly(const WCHAR *path)
 {
     const QFileInfo file(withSlashes(path));

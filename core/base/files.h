@@ -5,6 +5,8 @@
 #include <QByteArray>
 #include <QString>
 
+class QFile;
+
 constexpr int MaxPath = 260; ///< characters of a path buffer with its ending zero
 
 // ---- Paths; "\" is read as "/" everywhere ----
@@ -25,6 +27,9 @@ BOOL _XIsReadOnly(const WCHAR *path);
 BOOL _XIsWritableDir(const WCHAR *path); ///< tries to make a file there
 BOOL _zav_IsShortcut(const WCHAR *path); ///< 0: the system follows links itself
 BOOL _zav_GetShortcutTarget(const WCHAR *path, WCHAR *buffer, int capacity);
+
+/// Opens a file that a person or a document named. Pipes and devices are none: they keep a program waiting or never end.
+bool openToRead(QFile &file);
 
 // ---- Writing safely ----
 
@@ -53,8 +58,10 @@ private:
     QByteArray m_target, m_replacement, m_copy; ///< m_copy: empty when both lie on one disk
 };
 
-/// All of it at once.
+/// All of it at once, but never for a document that somebody has open.
 HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup = {});
+/// The same with what isn't in a file yet.
+HRESULT writeWholeFile(const QString &path, const QByteArray &content);
 /// Writes the file and its folder entry through to the disk.
 HRESULT _XFlushFileBuffers(const WCHAR *path);
 /// What went wrong with a file, as the code that messages are chosen by.
@@ -71,6 +78,8 @@ FileLock _XFileLockWrite(const WCHAR *path);
 BOOL _XFileUnlockWrite(FileLock lock);
 /// 1 when nobody else holds the document.
 BOOL _XFileCanLockForRW(const WCHAR *path, int = 1);
+/// Somebody has it open, in this program or another one. Only saving that document may replace it.
+bool isOpenDocument(const QString &path);
 /// Who holds it, by the owner file; empty when nobody does or the name is unknown.
 QString fileLockOwner(const QString &path);
 /// The name that owner files tell; the account's until somebody sets it.

@@ -118,6 +118,27 @@ TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
     EXPECT_EQ(S_OK, zReplaceFile(target, fresh));
     EXPECT_EQ("new", content(target));
     EXPECT_FALSE(QFileInfo::exists(fresh));
+
+    QFile rest(disk.path + "/rest");
+    ASSERT_TRUE(rest.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
+    while (rest.write(QByteArray(1000, 'r')) > 0) { }
+    EXPECT_EQ(STG_E_MEDIUMFULL, writeWholeFile(target, "a few words"));
+    EXPECT_EQ("new", content(target));
+}
+
+TEST(Files, onlyRealOnesAreReadAndReplaced)
+{
+    QTemporaryDir folder;
+    const QString pipe = folder.filePath("pipe"), file = folder.filePath("file"), link = folder.filePath("link");
+    ::mkfifo(qPrintable(pipe), 0600);
+    fill(file, "text");
+    QFile::link(file, link);
+    const struct { QString path; bool opens; } cases[] = { { pipe, false }, { "/dev/zero", false }, { folder.path(), false }, { link, true } };
+    for (const auto &c : cases) {
+        QFile opened(c.path);
+        EXPECT_EQ(c.opens, openToRead(opened)) << qPrintable(c.path);
+    }
+    EXPECT_EQ(E_INVALIDARG, zReplaceFile(pipe, file));
 }
 
 TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
@@ -134,7 +155,12 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
 
     fill(fresh, "new");
-    ASSERT_EQ(S_OK, zReplaceFile(path, fresh));
+    EXPECT_EQ(RenameInUse, zReplaceFile(path, fresh));
+    EXPECT_EQ(RenameInUse, writeWholeFile(path, "a picture"));
+    EXPECT_EQ("old", content(path));
+    KFileReplacement saved(path, fresh);
+    ASSERT_EQ(S_OK, saved.prepare());
+    ASSERT_EQ(S_OK, saved.replace());
     EXPECT_TRUE(isLockedForOthers(path));
     EXPECT_TRUE(_XFileUnlockWrite(lock));
     EXPECT_FALSE(isLockedForOthers(path));

@@ -1,5 +1,6 @@
 #include "core/base/filter_medium.h"
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/storage.h"
 
@@ -111,7 +112,7 @@ bool readMedium(const tagFILTERMEDIUM *medium, QByteArray *bytes)
     switch (medium->kind) {
     case MediumFile: {
         QFile file(toQString(medium->name));
-        if (!file.open(QIODevice::ReadOnly))
+        if (!openToRead(file))
             return false;
         *bytes = file.readAll();
         return file.error() == QFileDevice::NoError;

@@ -1,6 +1,7 @@
 #include "core/base/memory.h"
 #include "core/base/block_bytes.h"
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/strings.h"
 
 #include <QByteArray>
@@ -152,7 +153,7 @@ HRESULT _XCreateLBFromFile(IKLockedBuffer **out, const WCHAR *path)
         return E_INVALIDARG;
     *out = nullptr;
     QFile file(toQString(path));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     if (!fits(size_t(file.size())))
         return E_OUTOFMEMORY;

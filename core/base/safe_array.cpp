@@ -137,11 +137,6 @@ HRESULT SafeArrayCopy(const SAFEARRAY *array, SAFEARRAY **copy)
     return S_OK;
 }
 
-uint32_t SafeArrayGetDim(const SAFEARRAY *array)
-{
-    return array ? array->cDims : 0;
-}
-
 HRESULT SafeArrayGetVartype(const SAFEARRAY *array, VARTYPE *type)
 {
     if (!array || !type)
@@ -201,10 +196,3 @@ HRESULT SafeArrayAccessData(SAFEARRAY *array, void **data)
     return S_OK;
 }
 
-HRESULT SafeArrayUnaccessData(SAFEARRAY *array)
-{
-    if (!array || !array->cLocks)
-        return E_INVALIDARG;
-    --array->cLocks;
-    return S_OK;
-}

@@ -8,7 +8,6 @@
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 
 using zbase::tv_stdptr;
 
@@ -33,7 +32,7 @@ struct Origin {
             return S_OK;
         HRESULT hr = S_OK;
         if (!path.isEmpty())
-            hr = writeFile(writeCompoundFile(root));
+            hr = writeWholeFile(path, writeCompoundFile(root));
         else if (bytes)
             hr = writeBytes(writeCompoundFile(root));
         changed = changed && FAILED(hr);
@@ -41,14 +40,6 @@ struct Origin {
     }
 
 private:
-    HRESULT writeFile(const QByteArray &data) const
-    {
-        QSaveFile file(path);
-        if (!file.open(QIODevice::WriteOnly))
-            return STG_E_ACCESSDENIED;
-        file.write(data);
-        return file.commit() ? S_OK : errno == ENOSPC ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
-    }
     HRESULT writeBytes(const QByteArray &data) const
     {
         const HRESULT hr = bytes->SetSize(uint64_t(data.size()));
@@ -364,18 +355,6 @@ HRESULT createRoot(std::shared_ptr<Origin> origin, IStorage **out)
     return hr;
 }
 
-QByteArray bytesOf(ILockBytes *bytes)
-{
-    STATSTG stat;
-    if (!bytes || FAILED(bytes->Stat(&stat, STATFLAG_NONAME)) || stat.cbSize > INT32_MAX / 2)
-        return {};
-    QByteArray all(int(stat.cbSize), Qt::Uninitialized);
-    uint32_t read = 0;
-    bytes->ReadAt(0, all.data(), uint32_t(all.size()), &read);
-    all.truncate(int(read));
-    return all;
-}
-
 }
 
 HRESULT StgCreateDocfile(const OLECHAR *path, uint32_t mode, uint32_t, IStorage **out)
@@ -406,7 +385,7 @@ HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, u
         return E_POINTER;
     *out = nullptr;
     QFile file(toQString(path));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     auto origin = std::make_shared<Origin>();
     origin->path = file.fileName();
@@ -418,21 +397,10 @@ HRESULT StgOpenStorage(const OLECHAR *path, IStorage *, uint32_t mode, void *, u
     return openRoot(file.readAll(), std::move(origin), out);
 }
 
-HRESULT StgOpenStorageOnILockBytes(ILockBytes *bytes, IStorage *, uint32_t mode, void *, uint32_t, IStorage **out)
-{
-    if (!out || !bytes)
-        return E_POINTER;
-    *out = nullptr;
-    auto origin = std::make_shared<Origin>();
-    origin->bytes = bytes;
-    origin->writable = mode & (STGM_WRITE | STGM_READWRITE);
-    return openRoot(bytesOf(bytes), std::move(origin), out);
-}
-
 HRESULT StgIsStorageFile(const OLECHAR *path)
 {
     QFile file(toQString(path));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return STG_E_FILENOTFOUND;
     return isCompoundFile(file.read(8)) ? S_OK : S_FALSE;
 }
@@ -453,11 +421,6 @@ HRESULT ReadClassStg(IStorage *storage, CLSID *id)
     const HRESULT hr = storage->Stat(&stat, STATFLAG_NONAME);
     *id = stat.clsid;
     return hr;
-}
-
-HRESULT WriteClassStg(IStorage *storage, const CLSID &id)
-{
-    return storage ? storage->SetClass(id) : E_INVALIDARG;
 }
 
 HRESULT openStorageBytes(const QByteArray &bytes, IStorage **out)

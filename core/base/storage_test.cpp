@@ -205,5 +205,5 @@ TEST(Storage, elementsMoveAndFilesAreWrittenBack)
     EXPECT_EQ(QByteArray("newer"), readWholeStream(stream.get()));
     EXPECT_EQ(STG_E_ACCESSDENIED, root->DestroyElement(u"Words"));
     EXPECT_EQ(STG_E_FILENOTFOUND, StgOpenStorage(u"/no/such", nullptr, 0, nullptr, 0, root.put()));
-    EXPECT_EQ(STG_E_ACCESSDENIED, StgCreateDocfile(u"/no/such/folder", Create, 0, root.put()));
+    EXPECT_EQ(STG_E_PATHNOTFOUND, StgCreateDocfile(u"/no/such/folder", Create, 0, root.put()));
 }

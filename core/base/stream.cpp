@@ -278,11 +278,6 @@ HRESULT createStreamOnBytes(const QByteArray &bytes, IStream **out)
     return out ? give(std::make_shared<BlockGround>(gblFromBytes(bytes), true), out) : E_INVALIDARG;
 }
 
-HRESULT createStreamOnDevice(QIODevice *device, IStream **out)
-{
-    return out && device ? give(std::make_shared<DeviceGround>(device), out) : E_INVALIDARG;
-}
-
 HRESULT _XCreateStreamOnFile(const WCHAR *path, uint32_t mode, IStream **out)
 {
     if (!out)

@@ -77,8 +77,6 @@ enum STGM : uint32_t {
 
 /// Mode 0 reads an existing file; with STGM_CREATE the file is made or emptied. Negative when it cannot open.
 HRESULT _XCreateStreamOnFile(const WCHAR *path, uint32_t mode, IStream **out);
-/// A stream over a Qt device that stays the caller's and must outlive the stream.
-HRESULT createStreamOnDevice(QIODevice *device, IStream **out);
 
 /// A stream over a block; with deleteOnRelease the block dies with the stream. A null block: a new one.
 HRESULT _XCreateStreamOnHGBL(HGBL block, BOOL deleteOnRelease, IStream **out);

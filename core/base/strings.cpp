@@ -146,14 +146,6 @@ const WCHAR *wcsrchr(const WCHAR *text, WCHAR c)
     return found;
 }
 
-const WCHAR *wcsstr(const WCHAR *text, const WCHAR *part)
-{
-    if (!text)
-        return nullptr;
-    const size_t at = std::u16string_view(text).find(part ? part : u"");
-    return at == std::u16string_view::npos ? nullptr : text + at;
-}
-
 int32_t wcstol(const WCHAR *text, const WCHAR **end, int base)
 {
     const QByteArray digits = toQString(text).toLatin1();

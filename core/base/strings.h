@@ -42,7 +42,6 @@ int _wcsicmp(const WCHAR *a, const WCHAR *b);
 int _wcsnicmp(const WCHAR *a, const WCHAR *b, size_t count);
 const WCHAR *wcschr(const WCHAR *text, WCHAR c);
 const WCHAR *wcsrchr(const WCHAR *text, WCHAR c);
-const WCHAR *wcsstr(const WCHAR *text, const WCHAR *part);
 int32_t wcstol(const WCHAR *text, const WCHAR **end, int base);
 double wcstod(const WCHAR *text, const WCHAR **end); ///< point as decimal sign, in every locale
 int _wtoi(const WCHAR *text);

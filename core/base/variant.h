@@ -114,7 +114,6 @@ struct SAFEARRAY {
 SAFEARRAY *SafeArrayCreateVector(VARTYPE type, int32_t lowerBound, uint32_t count);
 HRESULT SafeArrayDestroy(SAFEARRAY *array);
 HRESULT SafeArrayCopy(const SAFEARRAY *array, SAFEARRAY **copy);
-uint32_t SafeArrayGetDim(const SAFEARRAY *array);
 HRESULT SafeArrayGetVartype(const SAFEARRAY *array, VARTYPE *type);
 HRESULT SafeArrayGetLBound(const SAFEARRAY *array, uint32_t dimension, int32_t *bound);
 HRESULT SafeArrayGetUBound(const SAFEARRAY *array, uint32_t dimension, int32_t *bound);
@@ -122,7 +121,6 @@ HRESULT SafeArrayGetUBound(const SAFEARRAY *array, uint32_t dimension, int32_t *
 HRESULT SafeArrayGetElement(const SAFEARRAY *array, const int32_t *index, void *element);
 HRESULT SafeArrayPutElement(SAFEARRAY *array, const int32_t *index, const void *element);
 HRESULT SafeArrayAccessData(SAFEARRAY *array, void **data);
-HRESULT SafeArrayUnaccessData(SAFEARRAY *array);
 
 using DISPID = int32_t;
 constexpr DISPID DISPID_UNKNOWN = -1;

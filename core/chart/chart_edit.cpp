@@ -696,7 +696,7 @@ void refreshValues(Node &root, const Workbook &workbook)
     refreshBelow(root, workbook);
 }
 
-static Range rangeIn(const Node &series, const char *data)
+Range cellsOf(const Node &series, const char *data)
 {
     const Node *node = series.find(data);
     for (const auto &way : node ? node->children() : kNone) {
@@ -708,7 +708,7 @@ static Range rangeIn(const Node &series, const char *data)
 
 bool writeCells(Node &root, const Node &series, const char *data, Workbook &book, const std::vector<Cell> &cells)
 {
-    const Range old = rangeIn(series, data);
+    const Range old = cellsOf(series, data);
     if (old.isEmpty() || cells.empty() || (old.rows() > 1 && old.columns() > 1) || !hiddenCategories(root).empty())
         return false;
     const bool across = old.columns() > 1;
@@ -732,7 +732,7 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
     }
     for (Node *each : allSeriesOf(root)) {
         for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
-            if (rangeIn(*each, name) == old)
+            if (cellsOf(*each, name) == old)
                 takeOver(*each->find(name), book, { range }, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
         }
     }
@@ -745,13 +745,13 @@ Range sourceRange(const Node &root, bool *inColumns)
     bool isUpright = true, known = false;
     for (const Node *series : allSeriesOf(root)) {
         for (const char *data : { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" }) {
-            const Range range = rangeIn(*series, data);
+            const Range range = cellsOf(*series, data);
             if (range.isEmpty())
                 continue;
             if (!known && range.count() > 1)
                 isUpright = range.rows() >= range.columns(), known = true;
             if (!known && strcmp(data, "c:tx") == 0) {
-                const Range values = rangeIn(*series, series->find("c:val") ? "c:val" : "c:yVal");
+                const Range values = cellsOf(*series, series->find("c:val") ? "c:val" : "c:yVal");
                 isUpright = values.isEmpty() || values.top != range.top, known = true;
             }
             if (all.isEmpty()) {
@@ -793,6 +793,53 @@ Node *addSeries(Node &root)
     if (!colorIn(*series).isEmpty() || others.empty())
         colorSeries(*series, group->name(), paletteColor(1, index, index + 1));
     return group->put(std::move(series));
+}
+
+bool putInCells(Node &root, Node &series, Workbook &book, const QString &name)
+{
+    const Node *beside = nullptr;
+    const char *values = nullptr;
+    Range cells;
+    for (const Node *each : allSeriesOf(root)) {
+        for (const char *data : { "c:val", "c:yVal" }) {
+            if (const Range range = cellsOf(*each, data); each != &series && !range.isEmpty())
+                beside = each, values = data, cells = range;
+        }
+    }
+    const Range head = beside ? cellsOf(*beside, "c:tx") : Range();
+    const bool inColumns = cells.columns() == 1;
+    if (head.isEmpty() || head.count() != 1 || head.sheet != cells.sheet || (!inColumns && cells.rows() != 1))
+        return false;
+    // The first free column, or row, behind all others.
+    int last = 0;
+    for (const Node *each : allSeriesOf(root)) {
+        for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
+            const Range range = cellsOf(*each, data);
+            last = range.isEmpty() ? last : std::max(last, inColumns ? range.right : range.bottom);
+        }
+    }
+    const auto moved = [&](Range range) {
+        (inColumns ? range.left : range.top) = last + 1;
+        (inColumns ? range.right : range.bottom) = last + 1;
+        return range;
+    };
+    const Range newHead = moved(head), newCells = moved(cells);
+    if (last + 1 >= (inColumns ? Workbook::MostColumns : Workbook::MostRows))
+        return false;
+    for (int row = newCells.top; row <= newCells.bottom; ++row) {
+        for (int column = newCells.left; column <= newCells.right; ++column) {
+            if (book.cell(cells.sheet, row, column).kind != Cell::Empty)
+                return false;
+        }
+    }
+    book.set(head.sheet, newHead.top, newHead.left, name);
+    takeOver(*series.make("c:tx"), book, { newHead }, false);
+    takeOver(*series.make(values), book, { newCells }, true);
+    for (const char *data : { "c:cat", "c:xVal" }) {
+        if (const Node *names = beside->find(data))
+            series.put(names->clone());
+    }
+    return true;
 }
 
 void removeSeries(Node &root, int index)

@@ -5,6 +5,8 @@
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
 
+#include <QSizeF>
+
 namespace chart {
 
 // --- Groups of series
@@ -35,6 +37,8 @@ struct LabelCounts {
 void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts = {});
 /// Rows become columns. False when the data don't form one block.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
+/// Where "c:val", "c:tx" or other data of a series lie; empty when they lie in no cells.
+Range cellsOf(const Node &series, const char *data);
 /// Takes over what the cells say now.
 void refreshValues(Node &root, const Workbook &workbook);
 /// Types over the cells that these data of a series come from, and whatever shows them follows. More values take more
@@ -44,6 +48,8 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
 Workbook makeWorkbook(Node &root);
 /// One more series without data.
 Node *addSeries(Node &root);
+/// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
+bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
 void removeSeries(Node &root, int index);
 /// Stock charts need three or four series: with others they become lines. Call it when all series are in place.
 void settleSeries(Node &root);
@@ -59,6 +65,8 @@ Node *axisOf(const Node &root, AxisKind kind, bool secondary = false);
 Node *findAxis(const Node &root, int64_t id);
 /// The axes may be absent only for pies.
 void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
+/// name: "c:majorGridlines" or "c:minorGridlines". Those that are switched off keep their look.
+void setGridlines(Node &axis, const char *name, bool shown);
 /// A null text removes the title, an empty one makes the usual one.
 void setTitle(Node &owner, const QString &text);
 /// Of titles and labels, in place of what they said.
@@ -71,6 +79,8 @@ void setLegend(Node &root, char side, bool overlay = false);
 void setLabels(Node &root, int series, const QByteArray &position);
 /// Of the box around them, as files name shapes: "wedgeRectCallout". Rectangles need none.
 void setLabelForm(Node &labels, const QByteArray &shape);
+/// Of a single label, in shares of the chart.
+void setLabelSize(Node &label, const QSizeF &shares);
 void setDataTable(Node &root, bool shown, bool withKeys);
 /// type as files name it; empty removes all.
 Node *addTrendline(Node &root, int series, const QByteArray &type);

@@ -203,6 +203,31 @@ void setLabelForm(Node &labels, const QByteArray &shape)
     form->make("a:avLst");
 }
 
+void setLabelSize(Node &label, const QSizeF &shares)
+{
+    Node *layout = extensionOf(label, kLabelExtension, true)->make("c15:layout/c:manualLayout");
+    layout->set("c:w", shares.width());
+    layout->set("c:h", shares.height());
+}
+
+void setGridlines(Node &axis, const char *name, bool shown)
+{
+    Node *lines = axis.find(name), *kept = extensionOf(axis, kGridExtension), *old = kept ? kept->find(name) : nullptr;
+    if (bool(lines) == shown)
+        return;
+    if (!shown) {
+        kept = extensionOf(axis, kGridExtension, true);
+        kept->remove(name);
+        kept->put(axis.take(lines));
+    } else if (old) {
+        axis.put(kept->take(old));
+        removeFromExtension(axis, kGridExtension, name);
+    } else {
+        setLine(*axis.make(name), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>"
+                                  "</a:solidFill></a:ln>");
+    }
+}
+
 void setDataTable(Node &root, bool shown, bool withKeys)
 {
     Node *plot = plotOf(root);

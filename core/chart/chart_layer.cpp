@@ -310,6 +310,47 @@ std::shared_ptr<const Source> KCTChartLayer::source() const
     return m_source;
 }
 
+static const QString kColorStyle = QStringLiteral("application/vnd.ms-office.chartcolorstyle+xml");
+
+int KCTChartLayer::colorStyle() const
+{
+    constexpr int Usual = 10;
+    for (const RawParts::Part &part : parts().parts()) {
+        const std::unique_ptr<Node> style = part.contentType == kColorStyle ? Node::parse(part.bytes->read()) : nullptr;
+        if (style)
+            return style->attribute("id").toInt();
+    }
+    return Usual;
+}
+
+void KCTChartLayer::setColorStyle(int number)
+{
+    const RawParts::Part *chart = chartPart();
+    if (!chart || colorStyle() == number)
+        return;
+    QByteArray markup = "<cs:colorStyle xmlns:cs=\"http://schemas.microsoft.com/office/drawing/2012/chartStyle\" "
+                        "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" meth=\"cycle\" id=\"" + QByteArray::number(number) + "\">";
+    constexpr int Colors = 6, FirstPalette = 10;
+    for (int i = 0; i < Colors; ++i)
+        markup += paletteColor(std::max(1, number - FirstPalette + 1), i, Colors);
+    markup += "<cs:variation/></cs:colorStyle>";
+    RawParts::Part part { freeOwner(), QStringLiteral("http://schemas.microsoft.com/office/2011/relationships/chartColorStyle"), kColorStyle,
+        zbase::byteSource(markup, QStringLiteral("ppt/charts/colors1.xml")) };
+    for (const RawParts::Part &old : parts().parts())
+        part.owner = old.contentType == kColorStyle ? old.owner : part.owner;
+    replacePart(part.owner, part);
+}
+
+QString KCTChartLayer::freeOwner() const
+{
+    const auto &all = parts().parts();
+    for (int number = 1;; ++number) {
+        const QString owner = chartPart()->owner + QStringLiteral("#rId%1").arg(number);
+        if (std::none_of(all.begin(), all.end(), [&](const RawParts::Part &part) { return part.owner == owner; }))
+            return owner;
+    }
+}
+
 // -------------------------------------------------------------------------------------------------------------- workbook
 
 std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
@@ -365,13 +406,7 @@ void KCTChartLayer::setWorkbook(const Workbook &workbook)
         part.bytes = zbase::byteSource(file, old->bytes->name());
     } else {
         // A file that is only linked keeps its link no longer: the data lie here from now on.
-        QString id = old ? old->owner.section(QLatin1Char('#'), -1) : QString();
-        for (int number = 1; id.isEmpty(); ++number) {
-            const QString wanted = QStringLiteral("rId%1").arg(number), owner = chart->owner + QLatin1Char('#') + wanted;
-            const auto &all = parts().parts();
-            if (std::none_of(all.begin(), all.end(), [&](const RawParts::Part &each) { return each.owner == owner; }))
-                id = wanted;
-        }
+        const QString id = (old ? old->owner : freeOwner()).section(QLatin1Char('#'), -1);
         part = { chart->owner + QLatin1Char('#') + id, kRelations + QLatin1String("package"), kBookType,
             zbase::byteSource(file, QStringLiteral("ppt/embeddings/Microsoft_Excel_Sheet1.xlsx")) };
         edit([&](Node &root) {

@@ -3,7 +3,6 @@
 #include "core/chart/chart_scene.h"
 #include "core/chart/workbook.h"
 #include "core/drawing/format_item.h"
-#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
@@ -33,7 +32,6 @@ struct ChartPictures {
 class KCTChartLayer final : public AbstractAtomModel,
                             public DefaultLayer,
                             public drawing::IShapeContent,
-                            public drawing::IInnerLook,
                             public IFormattedContent {
 public:
     KCTChartLayer();
@@ -61,8 +59,14 @@ public:
     void setBody(const PartRef &element, const drawing::Shape3D &body);
     drawing::Scene3D spaceOf(const PartRef &element) const { return ownLookOf(element).space; }
     void setSpace(const PartRef &element, const drawing::Scene3D &space);
+    /// The set of colours that was chosen last, by the number that scripts and other programs know; 10 when nobody chose one.
+    /// It only names them.
+    int colorStyle() const;
+    void setColorStyle(int number);
     /// Fill, line, effects and the colour of the words as the theme has them for that style.
-    void setStyle(const PartRef &element, const drawing::ShapeStyle &style);
+    /// line, effects: in place of the style's, in its colours.
+    void setStyle(const PartRef &element, const drawing::ShapeStyle &style, const drawing::Outline *line = nullptr,
+        const drawing::EffectList *effects = nullptr);
 
     const QByteArray &markup() const;
     void setMarkup(const QByteArray &markup);
@@ -79,6 +83,7 @@ public:
     std::vector<drawing::AbstractTextFrame *> innerTexts() override;
     /// Titles and labels that people wrote themselves.
     std::vector<drawing::AbstractTextFrame *> wordTexts() override;
+    bool removeSelected() override;
     /// Words as they show; those of the whole chart for Part::ChartArea.
     std::vector<const SceneText *> wordsOf(const PartRef &element) const;
     /// Each font that the chart names, with the words that are set in it. Of the theme: "+mn-lt".
@@ -113,16 +118,6 @@ public:
     void setParts(const zav::RawParts &parts);
 
 private:
-    drawing::Fill innerFill() const override { return fillOf(selectedElement()); }
-    void setInnerFill(const drawing::Fill &fill) override { setFill(selectedElement(), fill); }
-    drawing::Outline innerLine() const override { return lineOf(selectedElement()); }
-    void setInnerLine(const drawing::Outline &line) override { setLine(selectedElement(), line); }
-    drawing::EffectList innerEffects() const override { return effectsOf(selectedElement()); }
-    void setInnerEffects(const drawing::EffectList &effects) override { setEffects(selectedElement(), effects); }
-    std::optional<drawing::InnerFont> innerFont() const override;
-    void setInnerFont(const drawing::InnerFont &font) override;
-    void resizeInnerFont(int (*resized)(int)) override;
-    bool removeInner() override;
     QSizeF shownSize() const;
     /// What shows of it; of an element that can't be seen now what is said about it.
     SceneItem lookOf(const PartRef &element) const;
@@ -131,6 +126,8 @@ private:
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;
     void replacePart(const QString &owner, const zav::RawParts::Part &with);
+    /// For one more part that the chart refers to.
+    QString freeOwner() const;
     /// Drops what was derived from a part that is no longer there.
     void refresh() const;
 

@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
+#include "core/chart/extensions.h"
 #include "core/runtime/texts.h"
 
 #include <algorithm>
@@ -188,7 +189,12 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
         return nullptr;
     }
     }
-    return !home || !*row.path ? home : make ? home->make(row.path) : home->find(row.path);
+    if (!home || !*row.path)
+        return home;
+    Node *found = home->find(row.path);
+    if (const Node *kept = found || row.home != PartRow::Axis ? nullptr : extensionOf(*home, kGridExtension))
+        found = kept->find(row.path);
+    return found || !make ? found : home->make(row.path);
 }
 
 Node *findPart(const Node &root, const PartRef &part, bool make)
@@ -233,7 +239,12 @@ bool removeElement(Node &root, const PartRef &part)
     const QByteArray name = QByteArray(row.path).split('/').first(); // up and down bars only exist together
     switch (row.home) {
     case PartRow::Chart: part.part == Part::DataTable ? setDataTable(root, false, false) : root.make("c:chart")->remove(element); break;
-    case PartRow::Axis: findAxis(root, part.axis)->remove(element); break;
+    case PartRow::Axis:
+        if (part.part == Part::Gridlines || part.part == Part::MinorGridlines)
+            setGridlines(*findAxis(root, part.axis), row.path, false);
+        else
+            findAxis(root, part.axis)->remove(element);
+        break;
     case PartRow::Series: findSeries(root, part.series)->remove(element); break;
     default:
         const std::vector<Node *> groups = groupsOf(root);

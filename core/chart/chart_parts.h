@@ -20,6 +20,7 @@ struct PartRow {
 const PartRow &rowOf(Part part);
 
 /// The element with the look, or the text format, of a part; null when there is none and `make` doesn't ask for one.
+/// Gridlines are there when they are switched off, too.
 Node *elementOf(const Node &root, const PartRef &part, bool make = false);
 /// The same; points and their labels that say nothing of their own answer what all of them do. Lines to labels, and
 /// equations, are there as soon as somebody wants to see them.

@@ -200,7 +200,7 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
     text.wraps = wrap == Wraps;
     text.of = m_now;
     text.look = "<a:defRPr sz=\"" + QByteArray::number(look.size) + "\" b=\"" + (look.bold > 0 ? '1' : '0') + "\" i=\"" + (look.italic > 0 ? '1' : '0')
-        + "\">" + look.fill + look.latin + "</a:defRPr>";
+        + "\">" + look.fill + (look.latin.isEmpty() ? QByteArray("<a:latin typeface=\"+mn-lt\"/>") : look.latin) + "</a:defRPr>";
     if (paragraphs.isEmpty())
         text.runs.push_back(runOf(words, look));
     else
@@ -355,7 +355,8 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     double width = 0;
     for (const QString &line : lines)
         width = std::max(width, textWidth(line, look) + 4);
-    QRectF box(at.x() - width / 2, at.y() - height / 2, width, height);
+    const QSizeF size(label.width ? label.width * m_layout.chart().width() : width, label.height ? label.height * m_layout.chart().height() : height);
+    QRectF box(at.x() - size.width() / 2, at.y() - size.height() / 2, size.width(), size.height());
     const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
     if (where == "t" || where == "up")
         box.moveBottom(at.y() - 2);
@@ -380,7 +381,7 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
         m_behindLabels.push_back({ labelFrame(label.form, box.adjusted(-2, -1, 2, 1), from),
             frameLook(label.look), m_now });
     }
-    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, paragraphs);
+    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, label.width ? Wraps : OneLine, paragraphs);
 }
 
 // -------------------------------------------------------------------------------------------------- what lies around

@@ -38,6 +38,9 @@ struct PartRef {
     friend bool operator!=(const PartRef &a, const PartRef &b) { return !(a == b); }
 };
 
+/// The sign of a series' points when nobody chose one, as files call it.
+QByteArray automaticMarker(int series);
+
 /// Twips from the chart's upper left corner, as all below.
 struct SceneItem {
     QPainterPath path;

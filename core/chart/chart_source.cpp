@@ -201,6 +201,16 @@ static void readMoved(xml::Reader &xml, double *dx, double *dy)
     }
 }
 
+static void readSize(xml::Reader &xml, Label *label)
+{
+    for (xml::Children side(xml); side.next();) {
+        if (xml.name() == "w"_x)
+            label->width = std::clamp(xml.number("val"_x), 0.0, 1.0);
+        else if (xml.name() == "h"_x)
+            label->height = std::clamp(xml.number("val"_x), 0.0, 1.0);
+    }
+}
+
 static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *points)
 {
     std::vector<xml::Reader> own;
@@ -237,6 +247,8 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
                     for (xml::Children form(xml); form.next();) {
                         if (xml.name() == "prstGeom"_x)
                             label.form = QByteArray(xml.raw("prst"_x).data(), int(xml.raw("prst"_x).size()));
+                        if (xml.name() == "manualLayout"_x)
+                            readSize(xml, &label);
                     }
                 }
             }
@@ -385,6 +397,7 @@ static Series readSeries(xml::Reader &xml)
         case "spPr"_x: series.look = readLook(xml); break;
         case "marker"_x: series.marker = readMarker(xml); break;
         case "invertIfNegative"_x: series.inverts = on(xml); break;
+        case "shape"_x: series.solid = word(xml); break;
         case "pictureOptions"_x: series.pictures = readPictureOptions(xml); break;
         case "extLst"_x: readExtensions(xml, series); break;
         case "dPt"_x: {
@@ -479,8 +492,10 @@ static Group readGroup(xml::Reader &xml)
     default: return group;
     }
     Label labels;
+    QByteArray solid;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
+        case "shape"_x: solid = word(xml); break;
         case "barDir"_x: group.horizontal = word(xml) == "bar"; break;
         case "grouping"_x:
             group.percent = word(xml) == "percentStacked";
@@ -533,6 +548,8 @@ static Group readGroup(xml::Reader &xml)
     for (Series &series : group.series) {
         if (!series.labels.any() && !series.labels.deleted)
             series.labels = labels;
+        if (series.solid.isEmpty())
+            series.solid = solid;
     }
     return group;
 }

@@ -99,6 +99,7 @@ struct Label {
     TextLook text;
     Look look;
     double dx = 0, dy = 0; ///< how far it was moved from its place, in shares of the chart
+    double width = 0, height = 0; ///< of its box, in such shares; 0: as its words need it
     bool leaders = false; ///< lines lead to moved labels
     Look leaderLook;
     bool any() const { return !deleted && (value || category || series || percent || bubble || cell || !paragraphs.isEmpty()); }
@@ -126,6 +127,7 @@ struct Series {
     bool inverts = false; ///< bars below zero have another fill
     QByteArray invertedFill;
     QStringList cellLabels;
+    QByteArray solid; ///< what its bars are in space: "cylinder", "cone", "coneToMax", "pyramid", "pyramidToMax"; else boxes
     PictureOptions pictures;
     bool smooth = false;
     int explosion = 0;

@@ -49,15 +49,6 @@ bool isForeign(int element)
     return std::any_of(std::begin(ranges), std::end(ranges), [element](const int (&range)[2]) { return element >= range[0] && element <= range[1]; });
 }
 
-void showLines(Node &axis, const char *name, bool show)
-{
-    if (!show)
-        axis.remove(name);
-    else if (!axis.find(name))
-        setLine(*axis.make(name), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>"
-                                  "</a:solidFill></a:ln>");
-}
-
 bool drawsPoints(const Node &group)
 {
     return group.is("c:lineChart") || group.is("c:stockChart");
@@ -144,8 +135,8 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
         break;
     case Grid:
         if (axis) {
-            showLines(*axis, "c:minorGridlines", which & 1);
-            showLines(*axis, "c:majorGridlines", which & 2);
+            setGridlines(*axis, "c:minorGridlines", which & 1);
+            setGridlines(*axis, "c:majorGridlines", which & 2);
         }
         break;
     case AxisItself: setAxisShown(root, kind->axis, kind->secondary, which); break;
@@ -322,8 +313,8 @@ void applyLayout(Node &root, int number)
         const bool isNamed = names == QLatin1String("both") || names == QLatin1String(kind == ValueAxis ? "value" : "category");
         if (isNamed != bool(axis->find("c:title")))
             setTitle(*axis, isNamed ? QString(QLatin1String("")) : QString());
-        showLines(*axis, "c:majorGridlines", has(kind == ValueAxis ? "grid" : "upgrid"));
-        showLines(*axis, "c:minorGridlines", kind == ValueAxis && has("minorgrid"));
+        setGridlines(*axis, "c:majorGridlines", has(kind == ValueAxis ? "grid" : "upgrid"));
+        setGridlines(*axis, "c:minorGridlines", kind == ValueAxis && has("minorgrid"));
         if (kind == ValueAxis)
             axis->set("c:delete", has("hidden"));
     }

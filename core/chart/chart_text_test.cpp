@@ -47,7 +47,6 @@ TEST_F(ChartText, isFormattedByTheCommandsOfTheHomeTab)
 {
     ICommandHandle *font = commands.GetCmdBasicFont();
     ASSERT_TRUE(state(font, CmdBold, StateEnabled));
-    EXPECT_FALSE(state(font, CmdUnderline, StateEnabled));
     const int title = wordsOf(Part::Title).size, axis = wordsOf(Part::Axis).size;
     ASSERT_NE(title, axis);
 
@@ -56,6 +55,8 @@ TEST_F(ChartText, isFormattedByTheCommandsOfTheHomeTab)
     EXPECT_TRUE(wordsOf(Part::Axis).bold);
     EXPECT_EQ(S_OK, run(font, CmdBold));
     EXPECT_FALSE(wordsOf(Part::Title).bold);
+    EXPECT_EQ(S_OK, run(font, CmdUnderline));
+    EXPECT_TRUE(chart->markup().contains("u=\"sng\""));
 
     EXPECT_EQ(S_OK, run(commands.GetCmdChangeFontSize(), CmdIncreaseFontSize));
     EXPECT_EQ(_TxStepFontSize(title / 5, true) * 5, wordsOf(Part::Title).size) << "each from its own size";

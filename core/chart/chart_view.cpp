@@ -6,12 +6,15 @@
 #include "core/chart/registration.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
+#include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/context.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/paint_event.h"
 #include "core/layer/view_objects.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 
@@ -128,6 +131,32 @@ PartRef ChartVisual::elementAt(const QPointF &point) const
     const double scale = std::abs(calcTransFromCurrent2Device().m11());
     constexpr double Pixels = 4;
     return chart()->scene(rect().size())->at(point, Pixels / std::max(scale, 1e-3));
+}
+
+namespace {
+
+/// What goes into words of slides but not into those of charts: files have no room for it there.
+class VynChartCommandHandle final : public ICommandHandle {
+public:
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return E_ACCESSDENIED; }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (id == CmdSlideNumber)
+            item->setCaption(zrt::kCachedTr("vyn_vynuil", "Slide Number", "VySLIDENUMBER_CAPTION"));
+        item->setEnabled(false);
+        return S_OK;
+    }
+};
+
+}
+
+KCTChartLayerControl::KCTChartLayerControl(AbstractLayer *layer, AbstractContext *context)
+    : DefaultLayerControl(layer, context)
+{
+    static VynChartCommandHandle command;
+    for (const CommandId id : { CmdTranslateToSimplifiedChinese, CmdTranslateToTraditionalChinese, CmdSlideNumber, CmdDateTime, CmdSymbol, CmdBulletsNumber })
+        commandRegistry()->RegisteCommand(id, StateEnabled, &command, 0);
+    commandRegistry()->RegisteCommand(CmdSlideNumber, StateCaption, &command, 0);
 }
 
 KCTChartLayer *KCTChartLayerControl::chart()

@@ -13,7 +13,7 @@ namespace chart {
 
 class KCTChartLayer;
 
-class ChartVisual final : public DefaultVisual, public drawing::IChildGraphicService {
+class ChartVisual final : public DefaultVisual {
 public:
     using DefaultVisual::DefaultVisual;
 
@@ -37,7 +37,7 @@ private:
 
 class KCTChartLayerControl final : public DefaultLayerControl, public drawing::IDrawnOn {
 public:
-    using DefaultLayerControl::DefaultLayerControl;
+    KCTChartLayerControl(AbstractLayer *layer, AbstractContext *context);
 
     KCTChartLayer *chart();
     /// Part::None when the chart as a whole is meant.

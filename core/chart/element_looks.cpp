@@ -23,7 +23,7 @@ PartRef KCTChartLayer::selectedElement() const
     return control ? control->selectedElement() : PartRef();
 }
 
-bool KCTChartLayer::removeInner()
+bool KCTChartLayer::removeSelected()
 {
     const PartRef element = selectedElement();
     if (element.part == Part::None)
@@ -200,26 +200,29 @@ static Fill inColor(Fill fill, const Color &own)
     return fill;
 }
 
-void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style)
+static EffectList inColor(EffectList effects, const Color &own)
+{
+    if (effects.hasOuterShadow())
+        effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, own);
+    if (effects.hasGlow())
+        effects.mutableGlow().color = inColor(effects.getGlow()->color, own);
+    return effects;
+}
+
+void KCTChartLayer::setStyle(const PartRef &element, const ShapeStyle &style, const Outline *ownLine, const EffectList *ownEffects)
 {
     IThemeAgent *theme = frame() ? frame()->themeAgent() : nullptr;
     if (!theme)
         return;
     if (style.fillIndex())
         setFill(element, *style.fillIndex() ? inColor(theme->fillAt(int(*style.fillIndex())), style.fillRefColor()) : Fill(Fill::No));
-    if (style.lineIndex()) {
-        Outline line = theme->lineAt(int(*style.lineIndex()));
-        line.setFill(*style.lineIndex() ? inColor(line.fill(), style.lineRefColor()) : Fill(Fill::No));
+    if (style.lineIndex() || ownLine) {
+        Outline line = ownLine ? *ownLine : theme->lineAt(int(*style.lineIndex()));
+        line.setFill(ownLine || *style.lineIndex() ? inColor(line.fill(), style.lineRefColor()) : Fill(Fill::No));
         setLine(element, line);
     }
-    if (style.effectsIndex()) {
-        EffectList effects = theme->effectAt(int(*style.effectsIndex()));
-        if (effects.hasOuterShadow())
-            effects.mutableOuterShadow().color = inColor(effects.getOuterShadow()->color, style.effectsRefColor());
-        if (effects.hasGlow())
-            effects.mutableGlow().color = inColor(effects.getGlow()->color, style.effectsRefColor());
-        setEffects(element, effects);
-    }
+    if (style.effectsIndex() || ownEffects)
+        setEffects(element, inColor(ownEffects ? *ownEffects : theme->effectAt(int(*style.effectsIndex())), style.effectsRefColor()));
     const Color words = style.fontReference().color();
     if (words.isEmpty() || wordsOf(element).empty())
         return;
@@ -272,76 +275,6 @@ std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
             texts.push_back(frame);
     }
     return texts;
-}
-
-std::optional<InnerFont> KCTChartLayer::innerFont() const
-{
-    const std::vector<const SceneText *> words = wordsOf(selectedElement());
-    if (words.empty())
-        return {};
-    const SceneText::Run &first = words.front()->runs.front();
-    InnerFont font { first.size / 5, first.bold, first.italic, first.font, first.fill, frame() ? frame()->themeAgent() : nullptr };
-    for (const SceneText *text : words) {
-        for (const SceneText::Run &run : text->runs) {
-            if (font.size != run.size / 5)
-                font.size.reset();
-            if (font.bold != run.bold)
-                font.bold.reset();
-            if (font.italic != run.italic)
-                font.italic.reset();
-            if (font.name != run.font)
-                font.name.clear();
-            if (!(font.fill == run.fill))
-                font.fill = Fill();
-        }
-    }
-    const ThemeFontScheme *fonts = font.theme ? font.theme->fontScheme() : nullptr;
-    if (font.name.startsWith(QLatin1Char('+')) && fonts)
-        font.name = (font.name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont()).latinFont().typeface;
-    return font;
-}
-
-void KCTChartLayer::setInnerFont(const InnerFont &font)
-{
-    if (wordsOf(selectedElement()).empty())
-        return;
-    const QByteArray fill = font.fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, font.fill); });
-    edit([&](Node &root) {
-        Node *node = elementOf(root, selectedElement(), true);
-        for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
-            if (font.size)
-                format->setAttribute("sz", QString::number(*font.size * 5));
-            if (font.bold)
-                format->setAttribute("b", *font.bold ? "1" : "0");
-            if (font.italic)
-                format->setAttribute("i", *font.italic ? "1" : "0");
-            if (!font.name.isEmpty())
-                format->make("a:latin")->setAttribute("typeface", font.name);
-            if (!fill.isEmpty())
-                setFillIn(*format, fill);
-        }
-        return node ? S_OK : E_FAIL;
-    });
-}
-
-void KCTChartLayer::resizeInnerFont(int (*resized)(int))
-{
-    edit([&](Node &root) {
-        std::vector<PartRef> done;
-        for (const SceneText *text : wordsOf(selectedElement())) {
-            const PartRef owner = selectedElement() == text->of ? text->of : ownerOf(text->of);
-            if (std::find(done.begin(), done.end(), owner) != done.end())
-                continue;
-            done.push_back(owner);
-            // Labels that a whole group of series shows would vanish behind empty ones of the series.
-            Node *node = elementOf(root, owner, owner.part != Part::Labels);
-            for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
-                const int own = format->attribute("sz").toInt();
-                format->setAttribute("sz", QString::number(resized((own ? own : text->runs.front().size) / 5) * 5));
-            }
-        }
-        return S_OK;
-    });
 }
 
 }

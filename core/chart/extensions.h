@@ -14,6 +14,9 @@ constexpr ExtensionId kLabelExtension { "{CE6537A1-D6FC-4f65-9D91-7224C49458BB}"
 /// The colour of bars below zero.
 constexpr ExtensionId kInvertExtension { "{6F2FDCE9-48DA-4B69-8628-5D25D57E5C99}", "c14", "http://schemas.microsoft.com/office/drawing/2007/8/2/chart" };
 
+/// Gridlines that were switched off, with the look that they come back with.
+constexpr ExtensionId kGridExtension { "{7B0A7C52-5C1F-4E0B-9D0E-2B6E6D1C8A31}", "c", "http://schemas.openxmlformats.org/drawingml/2006/chart" };
+
 /// Null when there is none and `make` doesn't ask for one.
 Node *extensionOf(const Node &owner, const ExtensionId &id, bool make = false);
 /// Takes an element out of it, and the extension when it is empty then.

@@ -18,7 +18,12 @@ public:
     {
     }
     Fill fill() override { return m_chart->fillOf(m_part); }
-    HRESULT setFill(const Fill &fill) override { return m_chart->setFill(m_part, fill), S_OK; }
+    HRESULT setFill(const Fill &fill) override
+    {
+        // Files of charts have no word for the ground of a page or a group.
+        const bool isOutside = fill.type() == drawing::FillBackground || fill.type() == drawing::FillGroup;
+        return isOutside ? E_INVALIDARG : (m_chart->setFill(m_part, fill), S_OK);
+    }
     HRESULT showFill(bool show) override
     {
         if (!show)
@@ -53,6 +58,7 @@ public:
     HRESULT setShape3D(const drawing::Shape3D &body) override { return m_chart->setBody(m_part, body), S_OK; }
     drawing::Scene3D scene() override { return m_chart->spaceOf(m_part); }
     HRESULT setScene(const drawing::Scene3D &space) override { return m_chart->setSpace(m_part, space), S_OK; }
+    HRESULT setStyle(const drawing::ShapeStyle &style) override { return m_chart->setStyle(m_part, style), S_OK; }
     drawing::AbstractShape *host() override { return m_chart->frame(); }
 
 private:

@@ -104,16 +104,6 @@ PictureLayer Blip::imageLayer() const
     return isNull() ? PictureLayer() : data()->layer;
 }
 
-PictureLayer &Blip::mutableImageLayer()
-{
-    return edit()->layer;
-}
-
-void Blip::setImageLayer(const PictureLayer &layer)
-{
-    edit()->layer = layer;
-}
-
 bool Blip::hasImageProperties() const
 {
     return imageLayer().blipAtom();

@@ -78,8 +78,6 @@ public:
     void setBlipSvg(const Svg &svg);
 
     PictureLayer imageLayer() const;
-    PictureLayer &mutableImageLayer();
-    void setImageLayer(const PictureLayer &layer);
     /// The atom shows the picture with its effects or frame, the image layer keeps the original.
     bool hasImageProperties() const;
 };

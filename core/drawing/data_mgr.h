@@ -30,6 +30,7 @@ enum MediaProperty : int {
     MediaFadeIn = 14,
     MediaFadeOut = 15,
     MediaHasCloudLink = 18,
+    MediaBookmarks = 31, ///< text, see mediaBookmarks
     MediaPropertyCount = 32
 };
 
@@ -62,9 +63,21 @@ struct MediaCut {
     float start = 0, end = 0, fadeIn = 0, fadeOut = 0;
 
     bool isWhole() const { return !start && !end && !fadeIn && !fadeOut; }
+    friend bool operator==(const MediaCut &a, const MediaCut &b)
+    {
+        return a.start == b.start && a.end == b.end && a.fadeIn == b.fadeIn && a.fadeOut == b.fadeOut;
+    }
 };
 MediaCut mediaCutOf(IKMediaProperties *medium);
 HRESULT setMediaCut(IKMediaProperties *medium, const MediaCut &cut);
+
+/// A named moment, at which effects of a slide may begin. Milliseconds of the whole medium.
+struct MediaBookmark {
+    double time = 0;
+    QString name {};
+};
+std::vector<MediaBookmark> mediaBookmarks(const IKExObjAtom *medium);
+HRESULT setMediaBookmarks(IKExObjAtom *medium, const std::vector<MediaBookmark> &bookmarks);
 
 /// A medium with the same contents in another store.
 HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out);

@@ -50,12 +50,6 @@ EffectList KShapeEffectListComfunctions::_getEffects(Shape *shape)
     return shape->hasEffectsProp() ? shape->effects() : refEffects(shape);
 }
 
-EffectList &KShapeEffectListComfunctions::_mutableEffects(Shape *shape)
-{
-    const EffectList seen = _getEffects(shape);
-    return startingAs(shape->mutableEffects(), seen);
-}
-
 Shape3D KThreeDFormatImpComfunctions::_3DPropertiesForeign(Shape *shape)
 {
     const int index = effectsIndex(shape);
@@ -82,12 +76,6 @@ Shape3D &KThreeDFormatImpComfunctions::_mutable3DProperties(Shape *shape)
 {
     const Shape3D seen = _getShape3D(shape);
     return startingAs(shape->mutableShape3D(), seen);
-}
-
-Scene3D &KThreeDFormatImpComfunctions::_mutableScene3D(Shape *shape)
-{
-    const Scene3D seen = _getScene3D(shape);
-    return startingAs(shape->mutableScene3D(), seen);
 }
 
 KShapeEffectListComfunctions *getShapeEffectListImp(AbstractShape *shape)

@@ -16,8 +16,6 @@ public:
     /// Null when the shape's style doesn't say.
     virtual drawing::EffectList refEffects(Shape *shape);
     drawing::EffectList _getEffects(Shape *shape);
-    /// The shape's own effects for writing; they start as what shows.
-    drawing::EffectList &_mutableEffects(Shape *shape);
 };
 
 class KThreeDFormatImpComfunctions {
@@ -32,7 +30,6 @@ public:
     drawing::Scene3D _getScene3D(Shape *shape);
     // The shape's own for writing; they start as what shows.
     drawing::Shape3D &_mutable3DProperties(Shape *shape);
-    drawing::Scene3D &_mutableScene3D(Shape *shape);
 };
 
 /// The accessors of the shape's tree, else the plain ones.

@@ -93,7 +93,6 @@ struct SourceFormatKeeper {
     enum PasteFormat : int { UseTargetTheme = 0, KeepSource = 3 };
     /// How the paste that runs now treats formats.
     static PasteFormat pasteFormat();
-    static void setPasteFormat(PasteFormat format);
 
     /// Plain colours instead of scheme colours; the colour replaces the placeholder colour.
     static Color convertColor(const Color &color, const Color *placeholder, const KThemeHelper &theme);

@@ -164,12 +164,6 @@ std::shared_ptr<const GeometryProgram> CustomGeometry2D::program() const
     return program;
 }
 
-void CustomGeometry2D::setDefinition(GeometryDefinition definition)
-{
-    m_definition = std::move(definition);
-    m_program.reset();
-}
-
 const Path2D *CustomGeometry2D::getPath(int index) const
 {
     return index >= 0 && index < pathCount() ? &m_definition.paths[size_t(index)] : nullptr;
@@ -197,12 +191,6 @@ void CustomGeometry2D::addGuide(
 void CustomGeometry2D::addConnectionSite(const AdjArgument &angle, const AdjArgument &x, const AdjArgument &y)
 {
     m_definition.sites.push_back({ angle, x, y });
-    m_program.reset();
-}
-
-void CustomGeometry2D::addHandle(const AdjustHandle &handle)
-{
-    m_definition.handles.push_back(handle);
     m_program.reset();
 }
 

@@ -315,7 +315,6 @@ public:
     std::shared_ptr<const GeometryProgram> program() const override;
 
     const GeometryDefinition &definition() const { return m_definition; }
-    void setDefinition(GeometryDefinition definition);
 
     int pathCount() const { return int(m_definition.paths.size()); }
     /// Null out of range.
@@ -326,7 +325,6 @@ public:
         const AdjArgument &c = 0.0);
     /// Places by the names of two guides, or by numbers.
     void addConnectionSite(const AdjArgument &angle, const AdjArgument &x, const AdjArgument &y);
-    void addHandle(const AdjustHandle &handle);
     void setTextBoxRect(const TextBoxRect &rect);
 
 private:

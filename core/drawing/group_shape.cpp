@@ -75,11 +75,6 @@ bool GroupShape::hasSmartArtChildShape() const
     return false;
 }
 
-bool GroupShape::hasChildSpace() const
-{
-    return data().rare.get().childSpace.has_value();
-}
-
 QPointF GroupShape::childOffset() const
 {
     const auto &space = data().rare.get().childSpace;

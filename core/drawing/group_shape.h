@@ -23,7 +23,6 @@ public:
     /// EMU. Without a child space of its own, a group answers its own place.
     QPointF childOffset() const;
     QSizeF childExtents() const;
-    bool hasChildSpace() const;
     void setChildOffset(const QPointF &offset);
     void setChildExtents(const QSizeF &extents);
     /// Sets the child space to the box around the children, and the group's place to where that was.

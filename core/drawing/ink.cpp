@@ -28,13 +28,6 @@ const InkData &Ink::record() const
     return isNull() ? *none : *data();
 }
 
-void Ink::setTraces(const QVector<Trace> &traces, const QSizeF &extents)
-{
-    InkData *data = edit();
-    data->traces = traces;
-    data->extents = extents;
-}
-
 double Ink::getLineWidthBy(LengthUnit unit) const
 {
     return record().lineWidth / emuPer(unit);
@@ -45,6 +38,12 @@ void Ink::setLineWidth(double width, LengthUnit unit)
     edit()->lineWidth = std::max(0.0, width * emuPer(unit));
 }
 
+void Ink::setTraces(const QVector<Trace> &traces, const QSizeF &extents)
+{
+    edit()->traces = traces;
+    edit()->extents = extents;
+}
+
 void Ink::setTransparency(double opacity)
 {
     edit()->opacity = std::clamp(opacity, 0.0, 1.0);
@@ -53,11 +52,6 @@ void Ink::setTransparency(double opacity)
 void Ink::setColor(const Color &color)
 {
     edit()->color = color;
-}
-
-void Ink::setHighlighter(bool highlighter)
-{
-    edit()->highlighter = highlighter;
 }
 
 void Ink::flipTraceVec(bool horizontal, bool vertical)

@@ -33,9 +33,10 @@ struct InkData final : ZavAtomData {
 class Ink : public ZavAtomWrapper<InkData> {
 public:
     const QVector<Trace> &traces() const { return record().traces; }
-    void setTraces(const QVector<Trace> &traces, const QSizeF &extents);
     /// The traces fill a shape of this size; a shape of another size stretches them.
     QSizeF extents() const { return record().extents; }
+    /// Points from the upper left corner of the extents.
+    void setTraces(const QVector<Trace> &traces, const QSizeF &extents);
 
     double getLineWidthBy(LengthUnit unit) const;
     void setLineWidth(double width, LengthUnit unit);
@@ -46,7 +47,7 @@ public:
     void setColor(const Color &color);
     /// A broad flat pen that lets the page shine through.
     bool isHighlighter() const { return record().highlighter; }
-    void setHighlighter(bool highlighter);
+    void setHighlighter(bool on) { edit()->highlighter = on; }
 
     /// Mirrors the traces within their extents.
     void flipTraceVec(bool horizontal, bool vertical);

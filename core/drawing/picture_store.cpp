@@ -1,6 +1,7 @@
 #include "core/drawing/picture_store.h"
 
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
@@ -57,7 +58,7 @@ private:
     QByteArray linkedFile() const
     {
         QFile file(m_fileName);
-        return !m_fileName.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        return !m_fileName.isEmpty() && openToRead(file) ? file.readAll() : QByteArray();
     }
 
     BlipType m_type;
@@ -117,7 +118,7 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
         return E_INVALIDARG;
     *out = nullptr;
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
     const QByteArray bytes = file.readAll();
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);

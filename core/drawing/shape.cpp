@@ -320,8 +320,11 @@ void AbstractShape::setOffset(const QPointF &offset)
 
 void AbstractShape::setExtents(const QSizeF &extents)
 {
-    if (!hasExtents() || this->extents() != extents)
-        edit(ChangeHint::Anchor).transform.setExtents(extents);
+    if (hasExtents() && this->extents() == extents)
+        return;
+    edit(ChangeHint::Anchor).transform.setExtents(extents);
+    if (auto *content = dynamic_cast<IShapeContent *>(getGraphicData()))
+        content->followFrame(extents);
 }
 
 Angle AbstractShape::rotation() const

@@ -4,6 +4,8 @@
 #include "core/base/unknown.h"
 #include "core/store/property_bag.h"
 
+#include <QSizeF>
+
 struct IKControlObject;
 struct IKDataChangeNotify;
 struct IKDrawingCanvas;
@@ -184,6 +186,10 @@ public:
     virtual std::vector<AbstractTextFrame *> innerTexts() { return {}; }
     /// Words that somebody wrote and that are found by no other way, such as the titles of a chart.
     virtual std::vector<AbstractTextFrame *> wordTexts() { return {}; }
+    /// Its frame was given another size. EMU.
+    virtual void followFrame(const QSizeF &size) { }
+    /// Deletes the part of it that is selected, within the caller's step. False when none is: then the shape is meant.
+    virtual bool removeSelected() { return false; }
 
 protected:
     ~IShapeContent() = default;

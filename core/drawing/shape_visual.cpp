@@ -316,23 +316,6 @@ IDrawingService *ShapeVisual::contentService(const KDrawingEnvParam &environment
     return needServiceOfChild(environment) ? m_textService.get() : nullptr;
 }
 
-void ShapeVisual::updateChildInfo(const QRectF &rect, ShapeChangeHint)
-{
-    if (auto *service = dynamic_cast<IChildGraphicService *>(graphicVisual()))
-        service->updateChildGraphicRect(rect);
-}
-
-void ShapeVisual::getAutoFitRect(QRectF &rect)
-{
-    if (auto *service = dynamic_cast<IChildGraphicService *>(graphicVisual()))
-        service->getAutoFitRect(rect);
-}
-
-void ShapeVisual::updateChildGraphicRect(const QRectF &rect)
-{
-    updateChildInfo(rect, ShapeSized);
-}
-
 // ---- Place ----
 
 QRectF ShapeVisual::getAnchorRect() const
@@ -517,10 +500,10 @@ bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) con
     const QColor color = ink.color().toRgb(colorScheme());
     const double width = ink.getLineWidthBy(ink::Emu) / EmuPerTwip;
     zpt::GraphicsStorer state(painter->painter());
-    painter->setOpacity(painter->painter()->opacity() * qBound(0.0, ink.getTransparency(), 1.0));
-    if (ink.isHighlighter())
-        painter->painter()->setCompositionMode(QPainter::CompositionMode_Multiply);
-    QPen pen(color.isValid() ? color : QColor(Qt::black), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+    // A marker shines on dark slides, too.
+    constexpr double OfMarker = 0.5;
+    painter->setOpacity(painter->painter()->opacity() * qBound(0.0, ink.getTransparency(), ink.isHighlighter() ? OfMarker : 1.0));
+    QPen pen(color.isValid() ? color : QColor(Qt::black), width, Qt::SolidLine, ink.isHighlighter() ? Qt::FlatCap : Qt::RoundCap, Qt::RoundJoin);
     for (const ink::Trace &trace : ink.traces()) {
         QPolygonF line;
         for (const ink::InkPoint &point : trace)
@@ -535,8 +518,9 @@ bool ShapeVisual::drawInk(zpt::PainterExt *painter, int, const QSizeF &size) con
             continue;
         }
         // Each piece has the width that the hand gave it.
-        for (int i = 1; i < line.size() && i < trace.size(); ++i) {
-            pen.setWidthF(width * qBound(0.1, (trace[i - 1].pressure + trace[i].pressure) / 2, 1.0));
+        for (int i = 1; i < line.size(); ++i) {
+            const double pressure = (trace[i - 1].pressure + trace[qMin(i, trace.size() - 1)].pressure) / 2;
+            pen.setWidthF(width * qBound(0.1, pressure, 1.0));
             painter->setPen(pen);
             painter->painter()->drawLine(line[i - 1], line[i]);
         }
@@ -601,6 +585,10 @@ QTransform ShapeVisual::transformSpecific(int parts) const
 
 QRectF ShapeVisual::boundingRectSelf(int flag) const
 {
+    if (coreShape() && coreShape()->hasInk()) {
+        const double half = coreShape()->ink().getLineWidthBy(ink::Emu) / EmuPerTwip / 2;
+        return rect().adjusted(-half, -half, half, half);
+    }
     const int which = flag ? 1 : 0;
     if (!m_boundsKnown[which]) {
         auto *self = const_cast<ShapeVisual *>(this);
@@ -685,6 +673,14 @@ ZavHitTest ShapeVisual::hitTestInnerLayer(const QPointF &point, bool)
             return hit;
     }
     return {};
+}
+
+/// Contents may have places beside them that are theirs, such as those that select the rows of a table.
+QRectF ShapeVisual::boundingRect4HitTest() const
+{
+    const AbstractVisual *content = graphicVisual();
+    const QRectF own = DefaultVisual::boundingRect4HitTest();
+    return content && isSelected() ? own.united(content->transform().mapRect(content->boundingRect4HitTest())) : own;
 }
 
 ZavHitTest ShapeVisual::hitTest(double x, double y)

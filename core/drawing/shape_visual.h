@@ -26,16 +26,6 @@ struct RuntimeConnSite {
     int angle = 0;
 };
 
-/// What a table, chart or diagram offers the frame that holds it. Found by dynamic_cast of its visual.
-class IChildGraphicService {
-public:
-    virtual ~IChildGraphicService() = default;
-    /// In: the wanted rectangle. Out: the possible one.
-    virtual void getAutoFitRect(QRectF &rect) { }
-    /// The frame has this rectangle now.
-    virtual void updateChildGraphicRect(const QRectF &rect) { }
-};
-
 /// Pictures that effects were made with. They are found by their contents, so there is nothing to drop by hand; the
 /// names remain for visuals that keep pictures of their own.
 class NewEffectRenderHelper {
@@ -52,7 +42,6 @@ public:
 class ShapeVisual : public DefaultVisual,
                     public DefaultRenderModel,
                     public IDrawingService,
-                    public IChildGraphicService,
                     public NewEffectRenderHelper {
 public:
     explicit ShapeVisual(AbstractContext *context);
@@ -108,10 +97,8 @@ public:
     /// following.
     virtual bool removeAutoFit(int flags, int handle) { return false; }
     /// The shape's rectangle changed; the contents follow.
-    virtual void updateChildInfo(const QRectF &rect, ShapeChangeHint hint);
+    virtual void updateChildInfo(const QRectF &rect, ShapeChangeHint hint) { }
     virtual TextFrameLeaveEditState leaveSubLayerEditState() { return TextFrameLeaveEditState::Nothing; }
-    void getAutoFitRect(QRectF &rect) override;
-    void updateChildGraphicRect(const QRectF &rect) override;
 
     // --- Place. Twips of the layer; a member of a group is moved in the group's space.
 
@@ -178,6 +165,7 @@ protected:
     IThemeAgent *theme() const;
     /// The visual of a table, chart or diagram; null without one.
     AbstractVisual *graphicVisual() const;
+    QRectF boundingRect4HitTest() const override;
 
 private:
     class TextService;

@@ -10,11 +10,6 @@ SourceFormatKeeper::PasteFormat SourceFormatKeeper::pasteFormat()
     return s_pasteFormat;
 }
 
-void SourceFormatKeeper::setPasteFormat(PasteFormat format)
-{
-    s_pasteFormat = format;
-}
-
 Color SourceFormatKeeper::convertColor(const Color &color, const Color *placeholder, const KThemeHelper &theme)
 {
     if (color.isEmpty() || color.type() != Color::TypeScheme)

@@ -172,12 +172,6 @@ void VmlGeometry2D::setPathCmds(const uint16_t *commands, int count)
     rebuild();
 }
 
-void VmlGeometry2D::setOpenPath(bool open)
-{
-    m_open = open;
-    rebuild();
-}
-
 void VmlGeometry2D::rebuild()
 {
     QVector<uint16_t> commands = m_commands;

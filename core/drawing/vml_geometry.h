@@ -29,7 +29,6 @@ public:
     void setPathCmds(const uint16_t *commands, int count);
     /// An open path has no fill, whatever its commands say.
     bool isOpenPath() const { return m_open; }
-    void setOpenPath(bool open);
 
 private:
     void rebuild();

@@ -3,11 +3,16 @@
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/paint_event.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
+#include "core/layer/view_objects.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+
+#include <QDrag>
+#include <QMimeData>
 
 using namespace drawing;
 
@@ -79,6 +84,8 @@ HRESULT DragTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     m_keys = shift;
     switch (event) {
     case MouseMove:
+        if (leavesView() && dragOut())
+            return S_OK;
         m_dirty = true;
         update({ double(x), double(y) }, shift);
         doRubber();
@@ -137,6 +144,25 @@ HRESULT DragTool::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
         }
     }
     return NotHandled;
+}
+
+/// Over another window the shapes themselves go on as a drag of the desktop.
+bool DragTool::dragOut()
+{
+    IKDataTransfer *transfer = m_drawing->getDataTransfer();
+    std::unique_ptr<QMimeData> data = transfer && transfer->isOverOther() ? m_drawing->copySelected() : nullptr;
+    QDrag *drag = data ? transfer->drag() : nullptr;
+    if (!drag)
+        return false;
+    const zbase::tv_stdptr<IKMsgHandler> alive(this);
+    OnLeaveUIL();
+    GetUilControl()->LeaveLocalUil(0);
+    drag->setMimeData(data.release());
+    const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    // Other programs only get copies, and what came back is where it was dropped.
+    if (action == Qt::MoveAction && drag->target() && drag->target() != drag->source())
+        m_drawing->exec(nullptr, CmdDeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
+    return true;
 }
 
 void DragTool::finish()

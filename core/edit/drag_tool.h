@@ -36,6 +36,8 @@ protected:
     /// Writes the result into the model, inside of an undo step. S_FALSE: nothing changed, no step.
     virtual HRESULT apply(ZAV_ShiftState shift) = 0;
     virtual const WCHAR *stepName() const = 0;
+    /// Dragged shapes may go on to other windows.
+    virtual bool leavesView() const { return false; }
     virtual void ended() { }
 
     QPointF m_from; ///< where the button was pressed
@@ -43,6 +45,7 @@ protected:
 private:
     class Band;
     void finish();
+    bool dragOut();
 
     zbase::tv_stdptr<Band> m_band;
     bool m_active = false;

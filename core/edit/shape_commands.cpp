@@ -1,7 +1,6 @@
 #include "core/edit/shape_commands.h"
 
 #include "core/drawing/connector.h"
-#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/svg.h"
@@ -40,6 +39,13 @@ bool takesText(AbstractShape *shape)
 {
     return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isForeignFrame()
         && !shape->isPicture();
+}
+
+static bool (*s_mayDelete)() = nullptr;
+
+void setDeleteQuestion(bool (*mayDelete)())
+{
+    s_mayDelete = mayDelete;
 }
 
 namespace {
@@ -197,8 +203,8 @@ HRESULT remove(const Target &target)
             return S_FALSE;
     }
     KTransToolGuard step = target.step("Delete Shape", "DgUil_DeleteShape");
-    auto *inner = target.shapes.size() == 1 ? dynamic_cast<IInnerLook *>(target.shapes.first()->getGraphicData()) : nullptr;
-    if (inner && inner->removeInner()) {
+    auto *inner = target.shapes.size() == 1 ? dynamic_cast<IShapeContent *>(target.shapes.first()->getGraphicData()) : nullptr;
+    if (inner && inner->removeSelected()) {
         step.done = 1;
         return S_OK;
     }
@@ -306,8 +312,6 @@ HRESULT merge(const Target &target, ULONG id)
 {
     KTransToolGuard step = target.step("Merge Shapes", "DgUil_MergeShapes");
     const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - CmdUniteShapes));
-    if (made.isEmpty())
-        return S_FALSE;
     target.select(made);
     step.done = 1;
     return S_OK;
@@ -523,7 +527,7 @@ private:
         case CmdRotateRight:
         case CmdFlipHorizontal:
         case CmdFlipVertical:
-            return target.free(LockRotate);
+            return target.free(LockRotate) && target.any([](AbstractShape *s) { return !s->hasTable() && !s->hasChart(); });
         case CmdConnectorType:
             return target.all([](AbstractShape *s) { return s->isConnector(); });
         case CmdChangeAutoShape:
@@ -604,7 +608,7 @@ private:
         case CmdResetSize:
             return resetPicture(target, false, true);
         case CmdDeleteObject:
-            return remove(target);
+            return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(target);
         case CmdFormatPainter:
             return startFormatPainter(target.control, option & ExecuteUntilCancelled) ? S_OK : E_FAIL;
         default:

@@ -11,6 +11,9 @@ struct IKShapeRange;
 /// The drawing in which the command runs: the innermost one on the active chain. Null when there is none.
 drawing::ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler);
 
+/// Asked before somebody deletes the selected shapes; false keeps them. Set once by the program.
+void setDeleteQuestion(bool (*mayDelete)());
+
 /// Whether the user can write into the shape.
 bool takesText(drawing::AbstractShape *shape);
 

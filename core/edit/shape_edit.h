@@ -58,6 +58,7 @@ private:
     HRESULT nudge(ULONG key, ZAV_ShiftState shift);
     HRESULT selectNext(bool backwards);
     HRESULT leaveGroup();
+    HRESULT showMenu();
 
     drawing::AbstractShape *m_pressed = nullptr; ///< selected before the press, so the click decides
     struct {

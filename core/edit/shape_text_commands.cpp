@@ -2,7 +2,6 @@
 
 #include "core/base/core_object.h"
 #include "core/drawing/api_factory.h"
-#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
@@ -13,13 +12,6 @@ namespace drawing {
 ShapeTreeControl *KDgTxCmds_ShapeTree::drawingControl() const
 {
     return dynamic_cast<ShapeTreeControl *>(m_control);
-}
-
-IInnerLook *KDgTxCmds_ShapeTree::innerLook()
-{
-    ShapeTreeControl *control = drawingControl();
-    const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
-    return shapes.size() == 1 ? dynamic_cast<IInnerLook *>(shapes.first()->getGraphicData()) : nullptr;
 }
 
 bool KDgTxCmds_ShapeTree::isSingleSmartart()

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 
 namespace oldapi {
@@ -13,7 +14,6 @@ class ShapeTreeControl;
 /// The text commands while shapes are selected and no text is edited: they format all text of the shapes.
 class KDgTxCmds_ShapeTree : public KDgTxCmds {
 public:
-    IInnerLook *innerLook() override;
 
     virtual bool isSingleSmartart();
     /// The frame of the only selected shape; null when there is none.
@@ -22,6 +22,8 @@ public:
     virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out);
 
 protected:
+    /// Shapes are painted as a whole.
+    bool takes(ULONG id) const override { return id != CmdFormatPainter; }
     ShapeTreeControl *drawingControl() const;
 };
 

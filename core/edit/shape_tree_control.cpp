@@ -304,6 +304,11 @@ void ShapeTreeControl::onSelectionChange(AbstractModel *model)
     DefaultLayerControl::onSelectionChange(model);
 }
 
+std::unique_ptr<QMimeData> ShapeTreeControl::copySelected()
+{
+    return nullptr;
+}
+
 bool ShapeTreeControl::canDropText(const QMimeData *data)
 {
     // Files have their names as text, too.

@@ -114,6 +114,8 @@ public:
     void onSelectionChange(AbstractModel *model) override;
     QRectF calcUilDirtyRect() override;
     /// Text goes into the text of the shape under the pointer.
+    /// What carries the selected shapes to other windows; null: they stay.
+    virtual std::unique_ptr<QMimeData> copySelected();
     bool canDropText(const QMimeData *data) override;
     HRESULT onDropText(const QPointF &point, const QMimeData *data) override;
 

@@ -113,6 +113,7 @@ protected:
     }
 
     const WCHAR *stepName() const override { return zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"); }
+    bool leavesView() const override { return true; }
 
     void ended() override
     {

@@ -39,17 +39,6 @@ static QStringList &formatNames()
     return names;
 }
 
-UINT _zav_RegisterClipboardFormat(const QString &name)
-{
-    QStringList &names = formatNames();
-    int index = names.indexOf(name);
-    if (index < 0) {
-        index = names.size();
-        names.append(name);
-    }
-    return FirstFormat + UINT(index);
-}
-
 QString _zav_GetClipboardFormatName(UINT format)
 {
     return format < FirstFormat ? QString() : formatNames().value(int(format - FirstFormat));

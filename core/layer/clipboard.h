@@ -28,8 +28,6 @@ private:
 
 }
 
-/// The number of a format name, the same for the whole process; from 0xC000 up.
-UINT _zav_RegisterClipboardFormat(const QString &name);
 /// The registered name, empty for an unknown number.
 QString _zav_GetClipboardFormatName(UINT format);
 /// The MIME type under which a registered format travels between programs.

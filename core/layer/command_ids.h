@@ -20,6 +20,12 @@ enum CommandGate : uint32_t {
     WhileDragging = 0x10, ///< while a tool holds the pointer
     WhileBusy = 0x20,
     WhileProtected = 0x40,
+    // Never where the document's protection forbids this.
+    Copies = 0x80,
+    Prints = 0x100,
+    RunsMacros = 0x200,
+    Saves = 0x400,
+    SavesAs = 0x800,
 };
 
 struct CommandInfo {

@@ -8,15 +8,16 @@ static constexpr struct {
     HRESULT (IKAdvRightEventFire::*ask)(int *allowed);
 } kRights[] = {
     /* RightEdit */ { { &IKDocumentProtection::IsReadOnly }, nullptr }, // asked when the rights are updated
-    /* RightCopy */ { { &IKDocumentProtection::IsRestricted2 }, &IKAdvRightEventFire::FireC0E },
+    /* RightCopy */ { { &IKDocumentProtection::IsRestricted1 }, &IKAdvRightEventFire::FireC0E },
     /* RightSave */
     { { &IKDocumentProtection::IsSaveRestricted, &IKDocumentProtection::IsSaveDisabled, &IKDocumentProtection::IsLocked },
         nullptr },
     /* RightSaveAs */
     { { &IKDocumentProtection::IsSaveRestricted, &IKDocumentProtection::IsSaveAsDisabled, &IKDocumentProtection::IsLocked },
         &IKAdvRightEventFire::FireC10 },
-    /* RightPrint */ { { &IKDocumentProtection::IsRestricted1 }, &IKAdvRightEventFire::FireC13 },
+    /* RightPrint */ { { &IKDocumentProtection::IsRestricted2 }, &IKAdvRightEventFire::FireC13 },
     /* RightExport */ { { &IKDocumentProtection::IsExportRestricted }, nullptr },
+    /* RightRunMacros */ { { &IKDocumentProtection::IsRestricted5 }, nullptr },
 };
 
 bool mayDo(IKDocument *document, DocumentRight right)

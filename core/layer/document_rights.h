@@ -4,7 +4,7 @@
 struct IKDocument;
 
 /// What people may want to do with a document.
-enum DocumentRight { RightEdit, RightCopy, RightSave, RightSaveAs, RightPrint, RightExport };
+enum DocumentRight { RightEdit, RightCopy, RightSave, RightSaveAs, RightPrint, RightExport, RightRunMacros };
 
 /// Yes without a document, and where nobody protects it.
 bool mayDo(IKDocument *document, DocumentRight right);

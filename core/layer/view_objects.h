@@ -111,6 +111,8 @@ struct IKDataTransfer : IUnknown {
     /// A fresh drag, to be filled and run by the caller. Qt deletes it.
     virtual QDrag *drag() = 0;
     virtual bool isOwnDrag(const QMimeData *data) const = 0;
+    /// The pointer is over the view of another window.
+    virtual bool isOverOther() const = 0;
 };
 Z_NAMED_IID(IKDataTransfer)
 

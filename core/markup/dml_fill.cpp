@@ -700,7 +700,7 @@ void writeOutline(WriteContext &c, const char *name, const Outline &line)
     }
     const auto writeEnd = [&](const char *end, LineEndType type, int width, int size) {
         out.empty(end).attribute("type", word(kLineEnds, type));
-        if (type != EndNone)
+        if (type != EndNone || width != EndMediumWidth || size != EndMediumLength)
             out.attribute("w", word(kSizes, width)).attribute("len", word(kSizes, size));
     };
     if (line.hasHeadEnd())

@@ -9,6 +9,7 @@
 
 #include <iterator>
 #include <list>
+#include <numeric>
 #include <set>
 #include <string>
 
@@ -25,6 +26,7 @@ constexpr const char *kScripts[] = { "roman", "script", "fraktur", "double-struc
 constexpr const char *kStyles[] = { "p", "b", "i", "bi" };
 constexpr const char *kJustifications[] = { "centerGroup", "center", "left", "right" };
 const QString kPlaceholder = QStringLiteral("mathplaceholder");
+constexpr size_t kMostFunctions = 20000, kMostCells = 10000; // of one equation; the rest of absurd ones is left out
 
 void putText(KPropertyBagRef &bag, uint32_t id, const QString &text)
 {
@@ -80,13 +82,22 @@ public:
                 }
             } else if (const FunctionInfo *info
                 = functionInfo(QString::fromLatin1(c.xml.localName().data(), int(c.xml.localName().size())))) {
-                readFunction(*info, out);
+                if (++m_functions <= kMostFunctions)
+                    readFunction(*info, out);
+                else
+                    leaveGap();
             }
         }
         return out;
     }
 
 private:
+    void leaveGap()
+    {
+        if (c.cache)
+            c.cache->hasGaps = true;
+    }
+
     QString value() const { return c.xml.has("val"_x) ? c.xml.string("val"_x) : c.xml.string(xml::Ns::Maths, "val"_x); }
 
     KPropertyBagRef bag(KPropertyBagRef from) const
@@ -223,7 +234,12 @@ private:
             }
         }
         if (info.type == FunctionMat) {
-            // Rows of unequal length are filled up.
+            // Rows of unequal length are filled up, unless thousands of empty ones stand beside a long one.
+            if (const size_t most = kMostCells / std::max<size_t>(1, columns) + 1; rows.size() > most) {
+                rows.resize(most);
+                arguments.resize(std::accumulate(rows.begin(), rows.end(), size_t(0)));
+                leaveGap();
+            }
             size_t at = 0;
             for (const size_t length : rows) {
                 at += length;
@@ -271,6 +287,7 @@ private:
     int m_place;
     KPropertyBagRef m_plain;
     QHash<QString, KPropertyBagRef> m_marks;
+    size_t m_functions = 0;
 };
 
 // ------------------------------------------------------------------------------------------------------------- writing

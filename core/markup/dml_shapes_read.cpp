@@ -3,6 +3,7 @@
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
+#include "core/markup/ink_markup.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
 #include "core/store/raw_parts.h"
@@ -42,6 +43,9 @@ private:
     };
 
     void readChild(GroupShape *parent, const QByteArray &alternate);
+    /// At the top of the group.
+    AbstractShape *addShape(GroupShape *parent, bool isGroup);
+    bool readInkShape(GroupShape *parent, const QByteArray &alternate);
     void keepAlternate(AbstractShape *shape, const QByteArray &alternate);
     void readShape(AbstractShape *shape);
     void placeText(AbstractShape *shape);
@@ -299,23 +303,29 @@ void ShapeReader::fillFrames()
     m_frames.clear();
 }
 
-void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
+AbstractShape *ShapeReader::addShape(GroupShape *parent, bool isGroup)
 {
     ShapeTree *tree = parent->shapeTree();
-    const uint64_t kind = c.xml.name();
-    const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
-    const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c) : FrameShapes();
-    const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
     AbstractShape *shape = isGroup ? tree->_createGroupShape(-1) : tree->_createIndividualShape(ShapeRect, -1);
-    if (!shape) {
-        c.xml.skip();
-        return;
-    }
-    if (parent != tree) { // new shapes lie at the top
+    if (shape && parent != tree) { // new shapes lie at the top
         shape->incRef();
         tree->removeChild(shape);
         parent->addChild(shape);
         shape->decRef();
+    }
+    return shape;
+}
+
+void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
+{
+    const uint64_t kind = c.xml.name();
+    const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
+    const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c) : FrameShapes();
+    const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
+    AbstractShape *shape = addShape(parent, isGroup);
+    if (!shape) {
+        c.xml.skip();
+        return;
     }
     withRawParts(shape, [&] {
         if (isShown) {
@@ -354,6 +364,32 @@ void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternat
     shape->setRawParts(raw);
 }
 
+/// False when it is something else that we don't know.
+bool ShapeReader::readInkShape(GroupShape *parent, const QByteArray &alternate)
+{
+    const opc::Relationship *relation = c.package ? c.package->relationships(c.part).find(c.xml.relation("id"_x)) : nullptr;
+    const bool isInk = relation && !relation->external && c.package->contentType(relation->target) == InkType;
+    const ink::Ink ink = isInk ? readInk(c.package->read(relation->target)) : ink::Ink();
+    AbstractShape *shape = ink.isNull() ? nullptr : addShape(parent, false);
+    if (!shape)
+        return false;
+    withRawParts(shape, [&] {
+        for (xml::Children child(c.xml); child.next();) {
+            if (c.xml.name() == "nvContentPartPr"_x) {
+                readNonVisual(shape);
+            } else if (c.xml.name() == "xfrm"_x) {
+                ShapeLook look;
+                readTransform(c, look);
+                shape->setTransform2D(look.transform);
+            }
+        }
+    });
+    shape->mutableInk() = ink;
+    if (!alternate.isNull())
+        keepAlternate(shape, alternate);
+    return true;
+}
+
 void ShapeReader::readGroupContent(GroupShape *group, bool isNested)
 {
     for (xml::Children child(c.xml); child.next();) {
@@ -371,8 +407,11 @@ void ShapeReader::readGroupContent(GroupShape *group, bool isNested)
             if (!group->ownLayer() && !isNested)
                 readLook(group);
             break;
-        case "extLst"_x:
-        case "contentPart"_x: keepElement(c, child, "grpSp"); break;
+        case "contentPart"_x:
+            if (!readInkShape(group, child.alternate()))
+                keepElement(c, child, "grpSp");
+            break;
+        case "extLst"_x: keepElement(c, child, "grpSp"); break;
         }
     }
 }

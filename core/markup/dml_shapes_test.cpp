@@ -6,9 +6,11 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/scene_for_tests.h"
 #include "core/markup/dml.h"
+#include "core/markup/math_markup.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
+#include "core/text/text_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -301,6 +303,30 @@ TEST(DmlShapes, equationsComeBackAsTheyWere)
         EXPECT_NE(std::string::npos, written.find(equation)) << equation << "\n" << written;
         EXPECT_NE(std::string::npos, written.find("<m:jc m:val=\"left\"/>"));
         EXPECT_NE(std::string::npos, written.find("mc:Fallback"));
+    }
+}
+
+/// A few kilobytes must not become millions of cells or functions.
+TEST(DmlShapes, absurdEquationsAreCut)
+{
+    const auto repeated = [](const char *text, int count) { return QByteArray(text).repeated(count); };
+    const struct { QByteArray inside; bool isCut; } cases[] = {
+        { "<m:m><m:mr>" + repeated("<m:e/>", 5000) + "</m:mr>" + repeated("<m:mr/>", 5000) + "</m:m>", true },
+        { "<m:m>" + repeated("<m:mr><m:e/><m:e/></m:mr>", 100) + "</m:m>", false },
+        { repeated("<m:f/>", 50000), true },
+    };
+    for (const auto &c : cases) {
+        const QByteArray markup = "<m:p xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><m:oMath>" + c.inside + "</m:oMath></m:p>";
+        xml::Reader reader(markup);
+        ASSERT_TRUE(reader.readRoot());
+        dml::ReadCache cache;
+        dml::ReadContext context { reader };
+        context.cache = &cache;
+        int pieces = 0;
+        dml::readMath(context, [](dml::ReadContext &) { return zav::KPropertyBagRef(getDefaultTextPropTable()); },
+            [&pieces](const QString &, const zav::KPropertyBagRef &) { ++pieces; });
+        EXPECT_LT(pieces, 100000);
+        EXPECT_EQ(c.isCut, cache.hasGaps) << c.inside.left(50).constData();
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/drawing/svg.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
+#include "core/markup/ink_markup.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/shape_look.h"
 #include "core/store/raw_parts.h"
@@ -11,6 +12,7 @@
 #include "core/text/text_stream.h"
 
 #include <QCryptographicHash>
+#include <QPainterPath>
 
 namespace dml {
 
@@ -189,6 +191,48 @@ DiagramUpdater &diagramUpdater()
     return updater;
 }
 
+/// For programs that know no ink.
+void addInkLines(const ink::Ink &ink, ShapeLook &look)
+{
+    QPainterPath path;
+    for (const ink::Trace &trace : ink.traces()) {
+        QPolygonF line;
+        for (const ink::InkPoint &point : trace)
+            line.append(point.pos);
+        if (line.size() == 1)
+            line.append(line.first());
+        path.addPolygon(line);
+    }
+    Path2D lines;
+    lines.setWidth(ink.extents().width());
+    lines.setHeight(ink.extents().height());
+    lines.setFillMode(PathFillNone);
+    lines.addPainterPath(path);
+    auto geometry = std::make_unique<CustomGeometry2D>();
+    geometry->addPath(std::move(lines));
+    look.geometry = Geometry2D(std::move(geometry));
+    look.fill = Fill(FillNone);
+    QColor color = ink.color().toRgb();
+    color.setAlphaF(ink.isHighlighter() ? 0.5 : ink.getTransparency());
+    look.outline.setWidth(ink.getLineWidthBy(ink::Emu));
+    look.outline.setFill(Fill(Color::fromQColor(color)));
+}
+
+/// The lines themselves lie in a part of their own.
+void writeInkPart(WriteContext &c, AbstractShape *shape)
+{
+    const QString part = c.package->freeName(QStringLiteral("ppt/ink/ink%1.xml"));
+    c.package->add(part, InkType, writeInk(shape->ink()));
+    c.xml.start("p:contentPart").attribute("p14:bwMode", "auto").attribute("r:id", c.relate("customXml", part));
+    c.xml.start("p14:nvContentPartPr");
+    c.xml.empty("p14:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u))).attribute("name", shape->nameValue().isEmpty() ? shape->getEnglishName() : shape->nameValue());
+    c.xml.empty("p14:cNvContentPartPr");
+    c.xml.empty("p14:nvPr");
+    c.xml.end();
+    writeTransform(c, "p14:xfrm", lookOf(shape));
+    c.xml.end();
+}
+
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
     if (shape->isGroupShape() && !isUnchangedDiagram(shape)) {
@@ -222,6 +266,8 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     } else if (shape->hasPictureProp()) {
         look.fill = withDrawnColors(shape->picture(), shape->colorScheme()); // only a plain shape can have text before its picture
     }
+    if (shape->hasInk())
+        addInkLines(shape->ink(), look);
     writeShapeLook(c, "p:spPr", look);
     writeShapeStyle(c, "p:style", shape->style());
     if (&elements == &kShape && shape->hasTextFrame() && !shape->hasOnlyPrompt())
@@ -282,6 +328,17 @@ void writeShape(WriteContext &c, AbstractShape *shape)
         c.hasPlainMath = true;
         writeOwn(c, shape);
         c.hasPlainMath = false;
+        c.xml.end();
+        c.xml.end();
+    } else if (!isWritten && shape->hasInk() && c.package) {
+        c.xml.start("mc:AlternateContent")
+            .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
+            .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
+        c.xml.start("mc:Choice").attribute("Requires", "p14");
+        writeInkPart(c, shape);
+        c.xml.end();
+        c.xml.start("mc:Fallback");
+        writeOwn(c, shape);
         c.xml.end();
         c.xml.end();
     } else if (!isWritten) {

@@ -1,3 +1,4 @@
+#include "core/base/files.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/shape_look.h"
@@ -327,7 +328,7 @@ auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *e
     } else {
         QFile plain(file);
         // A theme without pictures is small.
-        if (plain.open(QIODevice::ReadOnly))
+        if (openToRead(plain))
             markup = plain.read(16 << 20);
     }
     xml::Reader xml(markup);

@@ -170,7 +170,7 @@ void OfdGenerator::writeAttachments()
     for (size_t i = 0; i < m_attachments.size(); ++i) {
         const QFileInfo about(m_attachments[i].path);
         QFile file(m_attachments[i].path);
-        if (!file.open(QIODevice::ReadOnly))
+        if (!openToRead(file))
             continue;
         const QString name = QStringLiteral("%1_%2").arg(i + 1).arg(about.fileName());
         add(QLatin1String("Doc_0/Attachs/") + name, file.readAll());

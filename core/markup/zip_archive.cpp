@@ -1,5 +1,7 @@
 #include "core/markup/zip_archive.h"
 
+#include "core/base/files.h"
+
 #include <algorithm>
 #include <climits>
 #include <unistd.h>
@@ -182,7 +184,7 @@ void readLargeSizes(const char *extra, int length, ZipEntry &entry)
 std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
 {
     auto file = std::make_unique<QFile>(path);
-    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    if (!QFileInfo(path).isFile() || !file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         return nullptr;
     return std::make_shared<FileAccess>(std::move(file));
 }
@@ -191,7 +193,7 @@ std::shared_ptr<RandomAccess> RandomAccess::copyOfFile(const QString &path)
 {
     QFile original(path);
     auto copy = std::make_unique<QTemporaryFile>();
-    if (!original.open(QIODevice::ReadOnly) || !copy->open())
+    if (!openToRead(original) || !copy->open())
         return nullptr;
     while (!original.atEnd()) {
         const QByteArray piece = original.read(Chunk);

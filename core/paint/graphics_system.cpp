@@ -29,16 +29,6 @@ NativeBitmap GraphicsSystem::createBitmap(
     return NativeBitmap(image);
 }
 
-QPixmap GraphicsSystem::toPixmap(const QImage &image) const
-{
-    return QPixmap::fromImage(image);
-}
-
-QPixmap GraphicsSystem::pixmapFromFile(const QString &path) const
-{
-    return QPixmap(path);
-}
-
 // A raster surface is never lost and Qt matches glyphs itself: both only exist for callers that ask.
 void GraphicsSystem::registeDeviceNotify(IDeviceNotify *) { }
 void GraphicsSystem::handleDeviceRemoved() { }

@@ -30,8 +30,6 @@ public:
     NativeBitmap createBitmap(const QSize &size, QImage::Format format = QImage::Format_ARGB32_Premultiplied,
         int dotsPerMeterX = 3780, int dotsPerMeterY = 3780, double ratio = 1) const;
     NativeBitmap toBitmap(const QImage &image) const { return NativeBitmap(image); }
-    QPixmap toPixmap(const QImage &image) const;
-    QPixmap pixmapFromFile(const QString &path) const;
 
     void registeDeviceNotify(IDeviceNotify *notify);
     void handleDeviceRemoved();

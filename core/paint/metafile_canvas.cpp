@@ -66,6 +66,7 @@ MetafileCanvas::MetafileCanvas(QPainter *painter, const QTransform &base)
     : m_painter(painter)
     , m_base(base)
 {
+    m_time.start();
     m_painter->save();
     m_painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     m_painter->save(); // what changes of the clip go back to

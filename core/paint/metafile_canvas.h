@@ -1,6 +1,7 @@
 #pragma once
 // The drawing surface that commands of metafiles act on: pens, brushes, mapping, clipping, paths, text, bit blocks.
 #include <QBrush>
+#include <QElapsedTimer>
 #include <QFont>
 #include <QImage>
 #include <QPainterPath>
@@ -107,6 +108,12 @@ public:
     /// Back by so many steps when negative, else to that one.
     void restore(int to);
     bool hasPainted() const { return m_painted; }
+    /// A small file may ask for millions of strokes; people see what came until then.
+    bool isLate() const
+    {
+        constexpr int Patience = 3000; // milliseconds
+        return m_time.elapsed() > Patience;
+    }
 
     void select(const Object &object);
     /// One of the objects that always exist.
@@ -157,6 +164,7 @@ private:
     State m_state;
     std::vector<State> m_saved;
     QPainterPath m_path; ///< device units
+    QElapsedTimer m_time;
     bool m_collecting = false, m_painted = false;
     struct {
         QRectF target;

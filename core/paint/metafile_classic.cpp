@@ -373,7 +373,7 @@ bool playClassic(QPainter *painter, const RecordReader &file, const QRectF &targ
     }
     bool sized = !frame.isEmpty();
     Player player(canvas);
-    while (file.has(at, 6)) {
+    while (file.has(at, 6) && !canvas.isLate()) {
         const qint64 size = qint64(file.u32(at)) * 2;
         const uint16_t type = file.u16(at + 4);
         if (size < 6 || !type || !file.has(at, size))

@@ -538,7 +538,7 @@ bool playEnhanced(QPainter *painter, const RecordReader &file, const QRectF &tar
         * QTransform::fromTranslate(target.x(), target.y());
     MetafileCanvas canvas(painter, base);
     Player player(canvas, density);
-    for (qint64 at = 0; file.has(at, 8);) {
+    for (qint64 at = 0; file.has(at, 8) && !canvas.isLate();) {
         const uint32_t type = file.u32(at), size = file.u32(at + 4);
         if (size < 8 || type == EndOfFile || !file.has(at, size))
             break;

@@ -441,7 +441,7 @@ void Player::play(qint64 at)
 {
     constexpr int Version = 0x11, End = 0xFF;
     Cursor c(m_file, at);
-    while (!c.atEnd()) {
+    while (!c.atEnd() && !m_canvas.isLate()) {
         if (m_isLater)
             c.align(at);
         const int opcode = m_isLater ? c.u16() : c.u8();

@@ -1,5 +1,6 @@
 #include "core/paint/metafile.h"
 
+#include <QElapsedTimer>
 #include <QImage>
 #include <QPainter>
 
@@ -201,6 +202,18 @@ TEST(Metafiles, macintoshPicturesAreDrawn)
             zpt::playMetafile(&other, damaged, canvas.rect());
         }
     }
+}
+
+TEST(Metafiles, endlessOnesEnd)
+{
+    Writer file(true);
+    file.record(95, { 1, 52, 0, 52, 0, 0x10007, 0x7FFFFFFF, 0, 255, 0, 0, 0 }).record(37, { 1 }); // a huge pen
+    for (int i = 0; i < 200000; ++i)
+        file.record(42, { 0x80000000, 0x80000000, 0x7FFFFFFF, 0x7FFFFFFF });
+    QElapsedTimer time;
+    time.start();
+    played(file.bytes);
+    EXPECT_LT(time.elapsed(), 10000);
 }
 
 TEST(Metafiles, damageNeverReachesTheProgram)

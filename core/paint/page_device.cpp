@@ -4,6 +4,7 @@
 
 #include <QPaintEngine>
 #include <QPainter>
+#include <private/qpdf_p.h>
 
 #include <algorithm>
 #include <cmath>
@@ -209,6 +210,43 @@ private:
     const Ink m_ink;
     bool m_hasEdge = false; ///< the area that is painted next was more than paper
 };
+
+/// Qt writes no marked content, and keeps the stream of a page to itself.
+QIODevice *streamOf(QPdf::ByteStream &page);
+template <QIODevice *QPdf::ByteStream::*Member> struct PageStream {
+    friend QIODevice *streamOf(QPdf::ByteStream &page) { return page.*Member; }
+};
+template struct PageStream<&QPdf::ByteStream::dev>;
+
+SpokenText::SpokenText(QPainter *painter, const QString &text)
+    : m_text(text)
+{
+    const auto *device = text.isEmpty() ? nullptr : dynamic_cast<PageDevice *>(painter->device());
+    QPaintEngine *engine = device ? device->m_engine->document()->paintEngine() : nullptr;
+    if (!dynamic_cast<QPdfEngine *>(engine))
+        return;
+    m_page = streamOf(*static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine))->currentPage);
+    m_start = m_page->pos();
+}
+
+SpokenText::~SpokenText()
+{
+    if (!m_page)
+        return;
+    // Readers look at the font at the end of the mark, and it goes with the text block: the marks stand right beside that.
+    m_page->seek(m_start);
+    QByteArray drawn = m_page->readAll();
+    const int from = drawn.indexOf("BT\n"), to = drawn.lastIndexOf("ET\n");
+    if (from < 0 || to < from)
+        return;
+    QByteArray letters = "feff";
+    for (const QChar c : m_text)
+        letters += QByteArray::number(c.unicode(), 16).rightJustified(4, '0');
+    drawn.insert(to + 3, "EMC\n");
+    drawn.insert(from, "/Span <</ActualText <" + letters + ">>> BDC\n");
+    m_page->seek(m_start);
+    m_page->write(drawn);
+}
 
 PageDevice::PageDevice(QPainter *document, InkColors colors)
     : m_engine(new Engine(document, colors))

@@ -1,8 +1,10 @@
 #pragma once
 #include <QPaintDevice>
+#include <QString>
 
 #include <memory>
 
+class QIODevice;
 class QPainter;
 
 namespace zpt {
@@ -24,8 +26,25 @@ protected:
     int metric(PaintDeviceMetric metric) const override;
 
 private:
+    friend class SpokenText;
     class Engine;
     std::unique_ptr<Engine> m_engine;
+};
+
+/// Tells a document which letters stand behind the glyphs that are drawn meanwhile, for searching and copying. Glyphs
+/// alone don't know: many show a letter in its place in a word, or several letters in another order.
+class SpokenText {
+public:
+    /// Does nothing for an empty text, and on other devices.
+    SpokenText(QPainter *painter, const QString &text);
+    ~SpokenText();
+    SpokenText(const SpokenText &) = delete;
+    SpokenText &operator=(const SpokenText &) = delete;
+
+private:
+    const QString m_text;
+    QIODevice *m_page = nullptr;
+    qint64 m_start = 0;
 };
 
 }

@@ -128,11 +128,6 @@ QString backup()
     return userData() + QLatin1String("/backup");
 }
 
-bool isInDownloadBlackList(const QString &)
-{
-    return false;
-}
-
 }
 
 namespace i18n {

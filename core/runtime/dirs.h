@@ -30,7 +30,6 @@ namespace dirs {
     QString documents();
     QString templates(const QString &name = {}); ///< of the user; ends with a slash when no name is given
     QString backup();
-    bool isInDownloadBlackList(const QString &folder);
 }
 
 /// Data files by language: the user's own first, then the language's, then English, then the plain ones.

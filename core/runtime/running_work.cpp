@@ -20,6 +20,7 @@ KRunningWork::KRunningWork(const QString &title, std::function<void()> cancel, Q
     , m_cancel(std::move(cancel))
     , m_crashNote(_zav_GetExceptExecGuard()->noteWork(title.toUtf8().constData()))
 {
+    m_time.start();
     works().append(this);
     Q_EMIT KRunningWorks::instance()->changed();
 }
@@ -45,6 +46,12 @@ void KRunningWork::setProgress(qint64 done, qint64 total)
         return;
     m_percent = percent;
     Q_EMIT KRunningWorks::instance()->changed();
+}
+
+int KRunningWork::secondsLeft() const
+{
+    constexpr int Second = 1000, KnownAt = 3; // percent
+    return m_percent < KnownAt ? -1 : int(m_time.elapsed() * (100 - m_percent) / m_percent / Second);
 }
 
 QVector<KRunningWork *> KRunningWork::all()

@@ -1,4 +1,5 @@
 #pragma once
+#include <QElapsedTimer>
 #include <QObject>
 #include <QVector>
 
@@ -18,6 +19,7 @@ public:
     void cancel();
     void setProgress(qint64 done, qint64 total); ///< total -1: unknown
     int percent() const { return m_percent; } ///< -1: unknown
+    int secondsLeft() const; ///< as fast as until now; -1: nobody can tell yet
 
     static QVector<KRunningWork *> all(); ///< the oldest first
 
@@ -25,6 +27,7 @@ private:
     const QString m_title;
     std::function<void()> m_cancel;
     int m_percent = -1;
+    QElapsedTimer m_time;
     const int m_crashNote;
 };
 

@@ -312,16 +312,6 @@ void KSettingsView::remove(const QString &name)
     KSettingsStore::user().removeGroup(path(name));
 }
 
-QStringList KSettingsView::childKeys() const
-{
-    return KSettingsStore::user().valueNames(m_group);
-}
-
-QStringList KSettingsView::childGroups() const
-{
-    return KSettingsStore::user().subgroups(m_group);
-}
-
 void zrt::settings::setValue(int, const QString &keyPath, const QString &name, const QVariant &value)
 {
     KSettingsStore::user().setValue(absoluteGroup(withSlashes(wstr(keyPath))), name, value);

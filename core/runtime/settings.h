@@ -63,8 +63,6 @@ public:
     void setValue(const QString &name, const QVariant &value);
     bool contains(const QString &name) const;
     void remove(const QString &name); ///< a value or a group with all in it
-    QStringList childKeys() const;
-    QStringList childGroups() const;
 
 private:
     QString path(const QString &name) const;

@@ -7,7 +7,7 @@ namespace drawing::smartart {
 namespace {
 
 // A definition that calls itself for ever, or once too often for each point, ends here.
-constexpr int MostBoxes = 3000, MostNesting = 250;
+constexpr int MostBoxes = 3000, MostNesting = 250, MostSteps = 100000;
 
 class Builder {
 public:
@@ -23,7 +23,7 @@ public:
 
     void fill(Box &box, const Element &container, int point, int nesting)
     {
-        if (nesting > MostNesting || m_count > MostBoxes)
+        if (nesting > MostNesting || m_count > MostBoxes || ++m_steps > MostSteps)
             return;
         for (const Element &part : container.children) {
             if (part.name == "dgm:alg") {
@@ -114,7 +114,7 @@ private:
 
     const PointAxes &m_axes;
     QHash<QString, const Element *> m_saved, m_loops;
-    int m_count = 0;
+    int m_count = 0, m_steps = 0;
 };
 
 bool has(const QHash<QString, double> &values, const char *type, double *out)

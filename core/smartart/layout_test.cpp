@@ -59,6 +59,7 @@ TEST(DiagramLayout, survivesNonsense)
         "",
         "<forEach name=\"a\" axis=\"self\"><layoutNode name=\"b\"><forEach ref=\"a\"/><forEach ref=\"a\"/></layoutNode></forEach>",
         "<forEach name=\"a\" axis=\"des\"><forEach axis=\"root des\"><layoutNode name=\"b\"/></forEach><forEach ref=\"a\"/></forEach>",
+        "<forEach name=\"a\" axis=\"root des\"><forEach ref=\"a\"/><forEach ref=\"a\"/></forEach>",
         "<forEach axis=\"ch ch ch par follow preced nonsense\" st=\"-9999999999 0 x\" cnt=\"-1\" step=\"0\"><layoutNode/></forEach>",
         "<alg type=\"cycle\"><param type=\"spanAng\" val=\"0\"/></alg><constrLst><constr type=\"sibSp\" val=\"1e300\"/></constrLst>"
         "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"/></forEach>",

@@ -91,11 +91,6 @@ IKDataLayer *_zav_GetDataLayer(const zav::KDTDAtom *atom)
     return atom ? atomHeader(atom)->layer : nullptr;
 }
 
-bool isAtomAlive(const zav::KDTDAtom *atom)
-{
-    return atomHeader(atom)->flags & KAtomHeader::Alive;
-}
-
 namespace zav {
 
 void detail::checkAtomAddress(const void *storage, const KDTDAtom *atom)

@@ -50,7 +50,6 @@ HRESULT _zav_WriteLockAtom(zav::KDTDAtom *atom);
 /// from its birth, where those of other new atoms go with the step that made them.
 void recordFromBirth(zav::KDTDAtom *atom);
 IKDataLayer *_zav_GetDataLayer(const zav::KDTDAtom *atom);
-bool isAtomAlive(const zav::KDTDAtom *atom);
 
 /// The contents of an atom at some time.
 class KAtomImage {

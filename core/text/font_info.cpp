@@ -202,6 +202,17 @@ int KFontInfo::shownFontSize() const
     return hr == S_OK ? common : 0;
 }
 
+double KFontInfo::GetMinLineHeight() const
+{
+    constexpr double PerSize = 1.2;
+    int smallest = INT_MAX;
+    m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
+        smallest = std::min(smallest, sizeOf(font));
+        return S_OK;
+    });
+    return (smallest == INT_MAX ? TxDefaultFontSize : smallest) / Point * PerSize;
+}
+
 // ------------------------------------------------------------------------------------------------------------- effects
 
 HRESULT KFontInfo::GetEffectList(EffectList *effects) const

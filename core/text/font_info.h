@@ -26,6 +26,8 @@ public:
     HRESULT SetFontSize(double points, AtCaret atCaret = AtCaret::Word) const;
     /// That all letters share as they are seen, in twips; 0 when they differ.
     int shownFontSize() const;
+    /// Of a line of the smallest letters, in points: what "single" comes to in an exact distance.
+    double GetMinLineHeight() const;
 
     /// S_FALSE, and effects stay as they were, when letters differ.
     HRESULT GetEffectList(drawing::EffectList *effects) const;

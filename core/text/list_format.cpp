@@ -8,10 +8,17 @@
 using drawing::DlTextBulletColor;
 using drawing::TextBulletColor;
 
+/// Roman numbers and those of full width need more room.
+static bool isWide(int style)
+{
+    constexpr int RomanUpperPeriod = 7, ChineseWidePeriod = 38;
+    return style == RomanUpperPeriod || style == ChineseWidePeriod;
+}
+
 static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat &format)
 {
     constexpr int ArabicPeriod = 3;
-    const bool on = format.type != TxNoList, numbers = format.type == TxNumberList;
+    const bool changesKind = format.type != TxListFormat::SameList;
     zbase::tv_stdptr<KTextParaBase> para;
     TxBeanGCPRange where;
     HRESULT hr = stream->GetCurTextPara(index, para.put(), &where);
@@ -21,8 +28,12 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
     zbase::tv_stdptr<KTextFontBase> font;
     if (SUCCEEDED(stream->GetCurTextFont(stream->LocateSpanGCP(where.start), font.put(), nullptr)))
         font->GetSize(&size);
-    const int before = para->GetListType(nullptr);
-    if (numbers) {
+    const int before = para->GetListType(nullptr), type = changesKind ? format.type : before;
+    const bool on = type != TxNoList, numbers = type == TxNumberList;
+    if (!changesKind) {
+        if (!on)
+            return S_FALSE;
+    } else if (numbers) {
         int number = -1, second = 0;
         auto *own = dynamic_cast<KTextStreamBase *>(stream);
         const int style = format.sign < 0 ? ArabicPeriod : format.sign;
@@ -40,12 +51,13 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
     if (on && format.size)
         para->SetBulletPercent(*format.size);
     if (on && format.color) {
-        const auto color = zbase::adoptPtr(DlTextBulletColor::NewInstance(TextBulletColor(*format.color)));
+        const auto color = zbase::adoptPtr(DlTextBulletColor::NewInstance(*format.color));
         para->SetBulletColor(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(color.get())));
     }
     if (on && before == TxNoList) {
         // Room for the sign: the text hangs behind it.
-        const int hanging = _TxGetFirstIndentByFontSize((size ? size : TxDefaultFontSize) / 20.0, numbers, 0);
+        const int hanging = _TxGetFirstIndentByFontSize(
+            (size ? size : TxDefaultFontSize) / 20.0, numbers, numbers && isWide(format.sign));
         const int left = TxIndent::amount(para->GetCoreLeftIndent());
         para->SetLeftIndent((left + hanging) / 20.f);
         para->SetFirstLineIndent(left / 20.f);
@@ -57,9 +69,14 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
     return stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
 }
 
-HRESULT txSetList(const TextTarget &text, const TxListFormat &format)
+HRESULT txSetList(const TextTarget &text, const TxListFormat &wanted)
 {
     HRESULT hr = E_FAIL;
+    TxListFormat format = wanted;
+    if (format.type == TxNumberList && format.first < 1) {
+        const TxListFormat now = txListOf(text);
+        format.first = now.type == TxNumberList ? now.first : 1;
+    }
     for (const TextPiece &piece : text.stored().pieces()) {
         const TxBeanGCPRange all = piece.visible();
         const int last = piece.stream()->LocateParaGCP(std::max(all.start, all.end() - 1));
@@ -75,6 +92,7 @@ HRESULT txSetList(const TextTarget &text, const TxListFormat &format)
 TxListFormat txListOf(const TextTarget &text)
 {
     TxListFormat format;
+    format.first = 1;
     const TextTarget stored = text.stored();
     auto *stream = stored.isAlive() ? dynamic_cast<KTextStreamBase *>(stored.stream()) : nullptr;
     zbase::tv_stdptr<KTextParaBase> para;
@@ -101,6 +119,11 @@ TxListFormat txListOf(const TextTarget &text)
     const auto color = zbase::queryInterface<DlTextBulletColor>(
         reinterpret_cast<IUnknown *>(para->GetPropA(Pap::BulletColor, nullptr, nullptr)));
     if (color && color->inner().hasBuClr())
-        format.color = color->inner().color();
+        format.color = color->inner();
+    const HRESULT same = stored.readParas([&](KTextParaBase *other, const TextPiece &) {
+        return other->GetListType(nullptr) == format.type ? S_OK : S_FALSE;
+    });
+    if (same == S_FALSE)
+        format.type = TxListFormat::SameList;
     return format;
 }

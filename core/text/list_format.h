@@ -1,6 +1,6 @@
 #pragma once
 // Bullets and numbers of whole paragraphs, as people choose them.
-#include "core/drawing/fill.h"
+#include "core/drawing/dl_values.h"
 #include "core/text/text_ids.h"
 
 #include <QString>
@@ -10,15 +10,16 @@
 class TextTarget;
 
 struct TxListFormat {
-    int type = TxNoList;
+    static constexpr int SameList = -1;
+    int type = TxNoList; ///< SameList: each paragraph keeps its own
     int sign = -1; ///< a character, or a numbering style; -1: the usual one
-    int first = 1; ///< number
+    int first = 0; ///< number; 0: that of the first paragraph's list, else 1
     QString font; ///< of the bullet; empty: stays
     std::optional<float> size; ///< times that of the text
-    std::optional<drawing::Color> color;
+    std::optional<drawing::TextBulletColor> color;
 };
 
 /// To all paragraphs of the texts. Those that had no list make room for the sign, others stand where they did.
 HRESULT txSetList(const TextTarget &text, const TxListFormat &format);
-/// What the first paragraph has.
+/// What the first paragraph has. SameList: others have another kind.
 TxListFormat txListOf(const TextTarget &text);

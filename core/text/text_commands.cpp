@@ -2,7 +2,6 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
-#include "core/drawing/inner_look.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
@@ -11,8 +10,10 @@
 #include "core/text/font_info.h"
 #include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
+#include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_services.h"
 
 using drawing::Color;
 
@@ -176,6 +177,7 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdCharacterSpacingCustom, { CmdCharacterSpacingCustom }, { StateEnabled, StateText } },
         { &KDgTxCmds::GetCmdSelectAll, { CmdSelectAll }, { StateEnabled } },
         { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText }, { StateVisible, StateEnabled } },
+        { &KDgTxCmds::GetCmdFormatPainter, { CmdFormatPainter }, { StateEnabled, StateChecked } },
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
@@ -264,80 +266,8 @@ static void rememberFontColor(IDataPump *data, const GUID *group)
     s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
 }
 
-static HRESULT formatInner(KDgTxCmds *commands, drawing::IInnerLook &look, const GUID *group, ULONG id, IDataPump *data)
-{
-    const std::optional<drawing::InnerFont> now = look.innerFont();
-    if (!now)
-        return E_FAIL;
-    drawing::InnerFont font;
-    const WCHAR *name = nullptr;
-    switch (id) {
-    case CmdBold:
-        font.bold = !now->bold.value_or(false);
-        name = text("Bold", "VyFONTBOLD");
-        break;
-    case CmdItalic:
-        font.italic = !now->italic.value_or(false);
-        name = text("Italic", "VyFONTITALIC");
-        break;
-    case CmdFontName: {
-        ZVALUE value = 0;
-        if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
-            return S_FALSE;
-        const auto typeface = reinterpret_cast<BSTR>(value);
-        font.name = toQString(typeface);
-        SysFreeString(typeface);
-        if (font.name.isEmpty())
-            return S_FALSE;
-        name = text("Font", "VyFONT");
-        break;
-    }
-    case CmdFontSize: {
-        const int size = argument(data, group, StateValue, id, MixedValue);
-        if (size <= 0 || size == MixedValue)
-            return S_FALSE;
-        font.size = qBound(kSmallestSize, size, kLargestSize);
-        name = text("Font Size", "VyFONTSIZE");
-        break;
-    }
-    case CmdFontColor:
-        rememberFontColor(data, group);
-        [[fallthrough]];
-    case CmdRecentFontColor:
-        font.fill = toFill(s_lastFontColor);
-        name = text("Font Color", "VyFONTCOLOR");
-        break;
-    default:
-        return E_FAIL;
-    }
-    KTransToolGuard step(commands->control()->getTransactionTool(), name);
-    look.setInnerFont(font);
-    step.done = 1;
-    return S_OK;
-}
-
-static void showInner(const drawing::IInnerLook &look, ULONG id, ICommandItem *item)
-{
-    const std::optional<drawing::InnerFont> font = look.innerFont();
-    item->setVisible(true);
-    item->setEnabled(font && (id == CmdBold || id == CmdItalic || id == CmdFontName || id == CmdFontSize || id == CmdFontColor || id == CmdRecentFontColor));
-    switch (id) {
-    case CmdFontName: item->setText(font ? wstr(font->name) : u""); break;
-    case CmdFontSize: item->setValue(font ? font->size.value_or(MixedValue) : MixedValue); break;
-    case CmdFontColor: item->setValue(font ? fromColor(font->fill, font->theme) : MixedValue); break;
-    case CmdRecentFontColor: item->setValue(int32_t(s_lastFontColor)); break;
-    case CmdHighlightColor:
-    case CmdRecentHighlightColor: item->setValue(int32_t(s_lastHighlight)); break;
-    case CmdFontOutlineColor: item->setValue(MixedValue); break;
-    case CmdClearFormats: break;
-    default: item->setChecked(font && ((id == CmdBold && font->bold.value_or(false)) || (id == CmdItalic && font->italic.value_or(false))));
-    }
-}
-
 HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
-    if (drawing::IInnerLook *inner = m_cmds->innerLook())
-        return formatInner(m_cmds, *inner, group, id, data);
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->texts()) ? 0 : toggle->on;
         if (id == CmdShadow) { // It is one of several effects that each run may have.
@@ -399,10 +329,6 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
 {
     if (!item)
         return NotHandled;
-    if (const drawing::IInnerLook *inner = m_cmds->innerLook()) {
-        showInner(*inner, id, item);
-        return S_OK;
-    }
     if (!enable(m_cmds, item)) {
         item->setValue(MixedValue);
         return S_OK;
@@ -456,12 +382,6 @@ HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDat
     const bool larger = id == CmdIncreaseFontSize;
     const WCHAR *name = larger ? text("Increase Font Size", "VyINCREASEFONTSIZE")
                                : text("Decrease Font Size", "VyDECREASEFONTSIZE");
-    if (drawing::IInnerLook *inner = m_cmds->innerLook()) {
-        KTransToolGuard step(m_cmds->control()->getTransactionTool(), name);
-        inner->resizeInnerFont(larger ? [](int size) { return _TxStepFontSize(size, true); } : [](int size) { return _TxStepFontSize(size, false); });
-        step.done = 1;
-        return S_OK;
-    }
     return m_cmds->change(name, [=](const TextTarget &text) { return KFontInfo(text).ChangeFontSize(directionOf(id)); });
 }
 
@@ -469,9 +389,7 @@ HRESULT KDgTxCmdChangeFontSize::Get(ULONG id, void *, IKApplication *, ICommandI
 {
     if (!item)
         return NotHandled;
-    if (const drawing::IInnerLook *inner = m_cmds->innerLook())
-        item->setEnabled(inner->innerFont().has_value());
-    else if (enable(m_cmds, item))
+    if (enable(m_cmds, item))
         item->setEnabled(KFontInfo(m_cmds->texts()).CanChangeFontSize(directionOf(id)));
     return S_OK;
 }
@@ -637,14 +555,28 @@ HRESULT KDgTxCmdChangeSpace::Get(ULONG, void *, IKApplication *, ICommandItem *i
     return S_OK;
 }
 
+/// All paragraphs change their level, or none: titles have one only.
+static bool mayChangeLevels(const TextTarget &text, int by)
+{
+    return text.stored().readParas([by](KTextParaBase *para, const TextPiece &where) {
+        int level = 0;
+        para->GetOutline(&level);
+        const int kind = where.stream()->GetTextHeader();
+        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle;
+        return !isTitle && level + by >= 0 && level + by <= TxMaxLevel ? S_OK : S_FALSE;
+    }) == S_OK;
+}
+
 HRESULT KDgTxCmdChangeIndent::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const int by = id == CmdIncreaseIndent ? 1 : -1;
+    if (!mayChangeLevels(m_cmds->texts(), by))
+        return S_FALSE;
     const WCHAR *name = by > 0 ? text("Increase Indent", "VyINCREASEINDENT") : text("Decrease Indent", "VyDECREASEINDENT");
-    return m_cmds->setParagraphs(name, [by](KTextParaBase *para) -> HRESULT {
+    return m_cmds->setParagraphs(name, [by](KTextParaBase *para) {
         int level = 0;
         para->GetOutline(&level);
-        return level + by >= 0 && level + by <= TxMaxLevel ? para->SetOutline(level + by) : S_FALSE;
+        return para->SetOutline(level + by);
     });
 }
 
@@ -652,9 +584,8 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
 {
     if (!item)
         return NotHandled;
-    int level = 0;
-    if (enable(m_cmds, item) && commonPara(m_cmds->texts(), Pap::Level, &level))
-        item->setEnabled(id == CmdIncreaseIndent ? level < TxMaxLevel : level > 0);
+    if (enable(m_cmds, item))
+        item->setEnabled(mayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
     return S_OK;
 }
 
@@ -665,7 +596,7 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     TxListFormat format;
     format.type = !on ? TxNoList : numbers ? TxNumberList : TxBulletList;
     format.sign = argument(data, group, StateValue, id, NoValue);
-    format.first = argument(data, group, StateNumber, id, 1);
+    format.first = argument(data, group, StateNumber, id, 0);
     ZVALUE fontText = 0;
     if (on && data)
         data->getParam(group, stateCode(StateText, id), nullptr, &fontText);
@@ -711,16 +642,9 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 
 HRESULT KDgTxCmdTextDirectionHorizontal::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    const int toLeft = id == CmdR2LTextDirection;
-    return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [toLeft](KTextParaBase *para) {
-        // The text stays at its own beginning.
-        int align = TxAlignLeft;
-        para->GetAlignment(&align);
-        const bool turns = (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) != toLeft;
-        if (turns && (align == TxAlignLeft || align == TxAlignRight))
-            para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
-        return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);
-    });
+    const bool toLeft = id == CmdR2LTextDirection;
+    return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"),
+        [toLeft](KTextParaBase *para) { return txTurnParagraph(para, toLeft); });
 }
 
 HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -823,6 +747,22 @@ HRESULT KDgTxCmdSelectAll::Get(ULONG, void *, IKApplication *, ICommandItem *ite
     if (!item || !filterOf(m_cmds))
         return NotHandled;
     enable(m_cmds, item);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdFormatPainter::Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *)
+{
+    const std::vector<TextPiece> texts = m_cmds->texts().pieces();
+    return texts.empty() ? NotHandled
+                         : KTextFormatPainter::start(m_cmds->control(), texts.back().range(), option & ExecuteUntilCancelled);
+}
+
+HRESULT KDgTxCmdFormatPainter::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item || !m_cmds->isEnable())
+        return NotHandled;
+    item->setEnabled(true);
+    item->setChecked(KTextFormatPainter::isActive(m_cmds->control()));
     return S_OK;
 }
 

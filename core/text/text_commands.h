@@ -11,7 +11,6 @@ class AbstractLayerControl;
 class KDgTxCmds;
 namespace drawing {
 class AbstractTextFrame;
-class IInnerLook;
 }
 
 /// A handler of one set of commands, which owns it.
@@ -48,6 +47,7 @@ TX_COMMAND(ExitEdit)
 TX_COMMAND(ClearWordArt)
 TX_COMMAND(CharacterSpacing)
 TX_COMMAND(CharacterSpacingCustom)
+TX_COMMAND(FormatPainter)
 #undef TX_COMMAND
 
 /// The dialogs belong to the program: here they are left to whoever is asked next.
@@ -57,7 +57,8 @@ class KDgTxCmdParagraphDlg : public KDgTxCmd { };
 #define TX_COMMANDS(M)                                                                                                 \
     M(BasicFont) M(ChangeFontSize) M(Alignment) M(FontAlignment) M(BaseLineAlignment) M(LineSpacingNumber)             \
     M(ChangeSpace) M(ChangeIndent) M(Numbering) M(TextDirection) M(TextDirectionHorizontal) M(FontDlg) M(ParagraphDlg) \
-    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)
+    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)       \
+    M(FormatPainter)
 
 /// The set of a control. Programs override single getters to replace a handler.
 class KDgTxCmds {
@@ -84,8 +85,6 @@ public:
 
     /// What the commands work on, as their control says it.
     TextTarget texts(bool forChange = false);
-    /// A part inside of the selected shape whose words have formats but no text to work on; null: none.
-    virtual drawing::IInnerLook *innerLook() { return nullptr; }
     virtual bool isEnable();
     virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
     virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }

@@ -217,6 +217,9 @@ TEST(TextEditing, keysChangeTheText)
         { "abcd", 1, 3, KeyEnter, ShiftKey, "a\v[d" },
         { "ab", 1, 1, KeyTab, 0, "a\t[b" },
         { "e\u0301x", 2, 2, KeyBackspace, 0, "[x" }, // a mark goes with its letter
+        { "कृषि", 4, 4, KeyBackspace, 0, "कृष[" }, // a wrong vowel doesn't
+        { "ผึ้", 3, 3, KeyBackspace, 0, "ผึ[" },
+        { "ผึ้น", 0, 0, KeyDelete, 0, "[น" },
     };
     for (const auto &c : cases) {
         Editor e(QString::fromUtf8(c.text));
@@ -224,6 +227,25 @@ TEST(TextEditing, keysChangeTheText)
         e.selection()->setTextRange(c.from, c.to);
         EXPECT_NE(NotHandled, e.key(c.key, c.shift));
         EXPECT_EQ(c.shown, e.shown()) << c.text;
+    }
+}
+
+TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
+{
+    const struct {
+        const char *before, *typed;
+        bool toLeft;
+    } cases[] = { { "", "(مرحبا", true }, { "", "שלום", true }, { "", "abc שלום", false }, { "abc", "ש", false } };
+    for (const auto &c : cases) {
+        Editor e(QString::fromUtf8(c.before));
+        e.enter(e.plainText().size());
+        e.type(QString::fromUtf8(c.typed));
+        zbase::tv_stdptr<KTextParaBase> para;
+        e.frame->textstream()->GetCurTextPara(0, para.put(), nullptr);
+        EXPECT_EQ(c.toLeft, bool(para->GetPropA(Pap::RightToLeft, nullptr, nullptr) & 1)) << c.typed;
+        int align = -1;
+        para->GetAlignment(&align);
+        EXPECT_EQ(c.toLeft ? TxAlignRight : TxAlignLeft, align) << c.typed;
     }
 }
 

@@ -10,6 +10,7 @@
 #include "core/text/font_table.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
 
 #include <QMap>
 
@@ -44,24 +45,40 @@ void setHeld(zav::KPropertyBagRef &bag, uint32_t id, const Value &value)
 
 }
 
-KTextFormatPainter::~KTextFormatPainter()
-{
-    if (TextFmtPainterShareInfo *info = shared())
-        info->unregisterFilter(this);
-}
-
 HRESULT KTextFormatPainter::Init(AbstractLayerControl *control)
 {
     setLayerControl(control);
-    if (TextFmtPainterShareInfo *info = shared())
-        info->registerFilter(this);
     return S_OK;
 }
 
-TextFmtPainterShareInfo *KTextFormatPainter::shared() const
+TextFmtPainterShareInfo *KTextFormatPainter::sharedOf(AbstractLayerControl *control)
 {
-    GlobalFilterMgr *manager = m_layerControl ? m_layerControl->getGlobalFilterMgr() : nullptr;
+    GlobalFilterMgr *manager = control ? control->getGlobalFilterMgr() : nullptr;
     return manager ? dynamic_cast<TextFmtPainterShareInfo *>(manager->getShareInfo(ShareTextFormatPainter)) : nullptr;
+}
+
+HRESULT KTextFormatPainter::start(AbstractLayerControl *control, IKTextRange *from, bool untilCancelled)
+{
+    TextFmtPainterShareInfo *info = sharedOf(control);
+    if (!info)
+        return E_FAIL;
+    // The second click of a double click makes it stay.
+    if (info->isActive()) {
+        untilCancelled ? info->initialize(true) : info->clear();
+        return S_OK;
+    }
+    const HRESULT hr = pickUp(from);
+    if (FAILED(hr))
+        return hr;
+    info->setActive();
+    info->initialize(untilCancelled);
+    return S_OK;
+}
+
+bool KTextFormatPainter::isActive(AbstractLayerControl *control)
+{
+    const TextFmtPainterShareInfo *info = sharedOf(control);
+    return info && info->isActive();
 }
 
 bool KTextFormatPainter::hasFormat()
@@ -146,6 +163,8 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
         if (start <= para.start && end >= para.end() - 1)
             hr = stream->SetParaProp(para, picked().paragraph.get(), TxMerge, 0, 0);
     }
+    if (drawing::AbstractTextframeVisual *visual = SUCCEEDED(hr) ? stream->GetTextFrame()->textVisual() : nullptr)
+        visual->autoFit(0);
     step.done = SUCCEEDED(hr);
     return hr;
 }

@@ -13,8 +13,6 @@ class KTextFormatPainter : public KMsgHandler<IKSharedMsgHandler> {
     Z_ITEM(IKMsgHandler)
     Z_MAP_END
 public:
-    ~KTextFormatPainter() override;
-
     virtual HRESULT Init(AbstractLayerControl *control);
     void zimpFinalConstruct() { }
     void zimpFinalRelease() { }
@@ -31,11 +29,16 @@ public:
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     void Reset() override { }
 
+    /// The painter of all texts: takes the format of a range for the next text that people mark, or ends when it was on.
+    static HRESULT start(AbstractLayerControl *control, IKTextRange *from, bool untilCancelled);
+    static bool isActive(AbstractLayerControl *control);
+
     static HRESULT pickUp(IKTextRange *range);
     /// A caret formats its word. Paragraph formats go to paragraphs that are selected as a whole.
     static HRESULT apply(IKTextRange *range, IKTransactionTool *tool);
     static bool hasFormat();
 
 protected:
-    TextFmtPainterShareInfo *shared() const;
+    TextFmtPainterShareInfo *shared() const { return sharedOf(m_layerControl); }
+    static TextFmtPainterShareInfo *sharedOf(AbstractLayerControl *control);
 };

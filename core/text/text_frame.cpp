@@ -141,11 +141,6 @@ zav::KStyleSheet *AbstractTextFrame::getShapeTextStyleSheet()
     return m_shapeSheet.get();
 }
 
-void AbstractTextFrame::setShapeTextStyleSheet(zav::KStyleSheet *sheet)
-{
-    m_shapeSheet = sheet;
-}
-
 void AbstractTextFrame::setInitialStyles(IKTextStyles *styles)
 {
     m_initialStyles = styles;

@@ -111,7 +111,6 @@ public:
     virtual zav::KStyleSheet *getTextFrameStyleSheet();
     /// List styles that the shape brings along.
     virtual zav::KStyleSheet *getShapeTextStyleSheet();
-    void setShapeTextStyleSheet(zav::KStyleSheet *sheet);
     /// List styles that the text gets as its own once it is made.
     void setInitialStyles(IKTextStyles *styles);
     /// Takes over all properties of another frame or of a default.

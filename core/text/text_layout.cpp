@@ -310,7 +310,7 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
                 bool open = false;
                 for (int pos = start; pos < qMin(end, textEnd);) {
                     const int next = qMin(para.layout->nextCluster(pos), textEnd);
-                    const double x1 = para.layout->xOf(l, pos), x2 = para.layout->xOf(l, next);
+                    const double x1 = para.layout->xOf(l, pos), x2 = para.layout->xOf(l, pos, true);
                     if (open && std::abs(x1 - b) > 1) {
                         add(a, b);
                         open = false;

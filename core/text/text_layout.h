@@ -11,6 +11,7 @@
 #include <QString>
 #include <QVector>
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -55,6 +56,7 @@ struct TxParaFormat {
     int spaceBefore = 0, spaceAfter = 0; ///< packed
     double left = 0, first = 0, right = 0; ///< first is relative to left
     bool rightToLeft = false, kinsoku = true, breakInWord = false, hanging = true;
+    QString notFirst, notLast; ///< in East Asian lines; empty: the usual characters
     ZVALUE tabs = 0; ///< TxTabStops; compared by contents
 
     bool isEqual(const TxParaFormat &other) const;
@@ -130,6 +132,7 @@ public:
         double cell = 0; ///< as that of the segment
         bool rightToLeft = false;
         int mathLine = -1; ///< of the equation that stands here
+        QString spoken; ///< its letters, where the glyphs don't tell them
     };
 
     explicit TxParagraph(TxParaSource source);
@@ -144,12 +147,13 @@ public:
     double bulletX() const { return m_bulletX; }
     double bulletWidth() const { return m_bulletWidth; }
 
-    /// Made when a line is first painted.
-    const std::vector<Piece> &pieces(int line) const;
+    /// Made when a line is first painted. bySigns: cut so that each piece that needs it can say its letters.
+    const std::vector<Piece> &pieces(int line, bool bySigns = false) const;
     const std::vector<Piece> &bulletPieces() const;
 
     /// x of a character's leading edge (displayed positions).
-    double xOf(int line, int pos) const;
+    /// behind: the edge at which its letter ends, which is elsewhere than the next one begins where directions change.
+    double xOf(int line, int pos, bool behind = false) const;
     /// The position whose edge lies nearest.
     int posAt(int line, double x, bool nearest = true) const;
     int nextCluster(int pos) const;
@@ -187,7 +191,9 @@ private:
     double m_height = 0, m_spaceBefore = 0, m_spaceAfter = 0, m_naturalWidth = 0;
     double m_bulletX = 0, m_bulletWidth = 0;
     bool m_bidirectional = false;
+    QVector<TxSegment> signSegments(const Line &line) const;
     mutable std::vector<std::vector<Piece>> m_pieces;
+    mutable std::map<int, std::vector<Piece>> m_signPieces; ///< by line
     mutable std::vector<Piece> m_bulletPieces;
 };
 

@@ -1,6 +1,7 @@
 #include "core/text/text_layout.h"
 
 #include "core/base/strings.h"
+#include "core/paint/page_device.h"
 #include "core/text/math_face.h"
 #include "core/text/text_block.h"
 #include "core/text/text_painter.h"
@@ -12,6 +13,7 @@
 #include <QPainter>
 #include <QPdfWriter>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 namespace {
@@ -136,6 +138,39 @@ TEST(TextLayout, spacingCountsInLinesAndPoints)
     // Room before the first paragraph doesn't count.
     EXPECT_NEAR(single + 240, height({ { Pap::SpaceBefore, TxParaSpace::twips(240) } }), 1);
     EXPECT_NEAR(single + 400 * 1.2 / 2, height({ { Pap::SpaceAfter, TxParaSpace::lines(50) } }), 1);
+}
+
+TEST(TextLayout, selectedLettersAreMarkedWhereTheyStand)
+{
+    Text text(QString::fromUtf8("שלום (ABC) עולם 12.5%"));
+    text.paragraphs(0, 1, { { Pap::RightToLeft, 1 } });
+    const auto cache = text.layOut(8000);
+    const auto widthOf = [&](int start, int length) {
+        double width = 0;
+        for (const QRectF &rect : cache->rangeRects({ start, length }))
+            width += rect.width();
+        return width;
+    };
+    const int latin = 6;
+    const QVector<QRectF> marks = cache->rangeRects({ latin, 3 });
+    ASSERT_EQ(1, marks.size());
+    EXPECT_NEAR(widthOf(latin, 1) + widthOf(latin + 1, 1) + widthOf(latin + 2, 1), marks.first().width(), 1);
+    EXPECT_NEAR(cache->rangeRects({ latin, 1 }).first().right(), cache->rangeRects({ latin + 1, 1 }).first().left(), 1) << "A stands before B";
+    EXPECT_NEAR(cache->paragraphs()[0].layout->lines().front().width, widthOf(0, text.stream->GetLength() - 1), 2) << "all of it is marked";
+}
+
+TEST(TextLayout, bulletsStandBesideTheirText)
+{
+    Text text(QString::fromUtf8("שלום"));
+    text.paragraphs(0, 5, { { Pap::RightToLeft, 1 }, { Pap::ListType, TxNumberList }, { Pap::Alignment, TxAlignRight } });
+    for (const int align : { TxAlignRight, TxAlignCenter, TxAlignLeft }) {
+        text.paragraphs(0, 5, { { Pap::Alignment, align } });
+        const auto cache = text.layOut(8000);
+        const TxParagraph &para = *cache->paragraphs()[0].layout;
+        const double textEnd = para.lines().front().x + para.lines().front().width;
+        EXPECT_GT(para.bulletX(), textEnd) << align;
+        EXPECT_LT(para.bulletX(), textEnd + 500) << align;
+    }
 }
 
 TEST(TextLayout, numbersSkipWhatIsEmpty)
@@ -314,4 +349,31 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
     image.fill(Qt::white);
     draw(&image);
     EXPECT_NEAR(expected, yellow(image), 0.001);
+}
+
+TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
+{
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "Plain office" };
+    QTemporaryDir folder;
+    const QString path = folder.filePath("page.pdf");
+    for (const char *line : lines) {
+        {
+            TxBlock::Run run;
+            run.text = QString::fromUtf8(line);
+            run.size = 600;
+            QPdfWriter writer(path);
+            QPainter document(&writer);
+            zpt::PageDevice page(&document);
+            QPainter painter(&page);
+            painter.setWindow(0, 0, 12000, 12000);
+            TxBlock({ run }).draw(&painter);
+        }
+        QProcess reader;
+        reader.start("pdftotext", { path, "-" });
+        ASSERT_TRUE(reader.waitForFinished());
+        QString found = QString::fromUtf8(reader.readAll());
+        // Marks of direction that the reader adds.
+        found.remove(QRegularExpression("[\\x{200e}\\x{200f}\\x{202a}-\\x{202e}\\f]"));
+        EXPECT_EQ(line, found.trimmed().toStdString());
+    }
 }

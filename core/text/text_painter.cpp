@@ -6,6 +6,7 @@
 #include "core/drawing/look_image.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/text_warp.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/text/fonts.h"
@@ -177,6 +178,7 @@ bool TxPainter::isOrdered(int streamStart, int streamEnd) const
 
 void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
 {
+    const bool isDocument = drawing::IsPdfEngine(m_painter);
     for (int i = 0; i < int(text.lines().size()); ++i) {
         const ZavRenderCache::Line &line = text.lines()[size_t(i)];
         const ZavRenderCache::Paragraph &para = text.paragraphs()[size_t(line.paragraph)];
@@ -202,7 +204,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
                 m_items.push_back(bullet);
             }
         }
-        for (const TxParagraph::Piece &piece : para.layout->pieces(line.index)) {
+        for (const TxParagraph::Piece &piece : para.layout->pieces(line.index, isDocument)) {
             item.piece = &piece;
             item.format = &formats.at(piece.format);
             item.cut = false;
@@ -389,6 +391,52 @@ static bool hasPictures(const QRawFont &font)
     return known.value(family);
 }
 
+/// What a document says its glyphs are. Readers know a sign's place by its first and last glyph, which marks above it
+/// would falsify, and turn the letters of lines that run to the left round one by one. Blanks, which nobody sees, give the
+/// sign its width and each letter a place of its own.
+static void drawSpoken(QPainter *painter, const TxParagraph::Piece &piece)
+{
+    const QRawFont font = piece.glyphs.rawFont();
+    const QVector<quint32> blank = font.glyphIndexesForString(QStringLiteral(" "));
+    QVector<quint32> glyphs = piece.glyphs.glyphIndexes();
+    QVector<QPointF> places = piece.glyphs.positions();
+    const QVector<uint> letters = piece.spoken.toUcs4();
+    if (blank.isEmpty() || glyphs.isEmpty() || (letters.size() == 1 && glyphs.size() == 1)) {
+        const zpt::SpokenText letter(painter, piece.spoken);
+        return painter->drawGlyphRun(QPointF(), piece.glyphs);
+    }
+    const QVector<QPointF> advances = font.advancesForGlyphIndexes(glyphs);
+    double left = places[0].x(), right = left;
+    for (int i = 0; i < places.size(); ++i) {
+        left = qMin(left, places[i].x());
+        right = qMax(right, places[i].x() + advances.value(i).x());
+    }
+    const double width = font.advancesForGlyphIndexes(blank).value(0).x();
+    const auto addBlank = [&](double x) {
+        glyphs.append(blank[0]);
+        places.append({ x, places[0].y() });
+    };
+    QGlyphRun run = piece.glyphs;
+    const auto draw = [&](const QString &text) {
+        run.setGlyphIndexes(glyphs);
+        run.setPositions(places);
+        const zpt::SpokenText letter(painter, text);
+        painter->drawGlyphRun(QPointF(), run);
+    };
+    addBlank(right - width);
+    if (!piece.rightToLeft)
+        return draw(piece.spoken);
+    draw(QString::fromUcs4(&letters[0], 1));
+    for (int i = 1; i < letters.size(); ++i) {
+        glyphs.clear();
+        places.resize(1);
+        const double x = left - i * font.pixelSize() / 100;
+        places[0].setX(x);
+        glyphs.append(blank[0]);
+        draw(QString::fromUcs4(&letters[i], 1));
+    }
+}
+
 void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, const QColor &color) const
 {
     const TxParagraph::Piece &piece = *item.piece;
@@ -406,16 +454,19 @@ void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, 
         return image.draw(painter);
     }
     painter->setPen(color);
-    if (piece.scale == 1 && !piece.upright) {
+    if (piece.scale == 1 && !piece.upright && piece.spoken.isEmpty()) {
         painter->drawGlyphRun(at, piece.glyphs);
         return;
     }
     painter->save();
     painter->translate(at);
     painter->scale(piece.scale, piece.scale);
-    if (!piece.upright) {
+    if (!piece.upright && !piece.spoken.isEmpty()) {
+        drawSpoken(painter, piece);
+    } else if (!piece.upright) {
         painter->drawGlyphRun(QPointF(), piece.glyphs);
     } else {
+        const zpt::SpokenText letters(painter, piece.spoken);
         const QTransform line = painter->transform();
         const QVector<QPointF> positions = piece.glyphs.positions();
         for (int i = 0; i < positions.size(); ++i) {

@@ -1,5 +1,6 @@
 #include "core/store/block.h"
 #include "core/text/fonts.h"
+#include "core/text/line_ends.h"
 #include "core/text/text_layout.h"
 
 #include <QFontMetricsF>
@@ -58,8 +59,13 @@ TxParagraph::TxParagraph(TxParaSource source)
     const TxParaFormat &para = m_source.para;
     layOutBullet();
     const double start = para.left + para.first;
-    // Text stands at the left indent, or right behind a bullet that needs more room.
-    breakLines(m_source.bullet.exists() ? qMax(para.left, start + m_bulletWidth) : start);
+    if (m_source.bullet.exists()) {
+        // Text stands at the left indent, or behind a bullet that needs more room.
+        const double gap = 0.15 * m_source.formats.at(m_source.bullet.format).size;
+        breakLines(qMax(para.left, start + m_bulletWidth + gap));
+    } else {
+        breakLines(start);
+    }
 
     auto space = [&](int packed) {
         const double amount = TxParaSpace::amount(packed);
@@ -202,6 +208,7 @@ void TxParagraph::layOutBullet()
     QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
     option.setUseDesignMetrics(true);
     option.setWrapMode(QTextOption::NoWrap);
+    option.setTextDirection(m_source.para.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
     m_bullet->setTextOption(option);
     m_bullet->beginLayout();
     QTextLine line = m_bullet->createLine();
@@ -231,6 +238,7 @@ void TxParagraph::breakLines(double firstStart)
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = qMax(room - start - para.right, 20.0);
             line.setLineWidth(width / m_unit);
+            txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             // The last line of a layout that ends before the text may go on: the next layout begins with it.
             if (to < m_source.text.size() && from + line.textStart() + line.textLength() >= to
                 && (line.lineNumber() > 0 || length < kLongestLine)) {
@@ -274,8 +282,11 @@ void TxParagraph::breakLines(double firstStart)
         const double start = para.left + para.first;
         m_bulletX = para.rightToLeft && wraps ? room - start - m_bulletWidth : start;
         // The bullet goes with the text of a line that doesn't start at its indent.
+        const Line &line = m_lines.front();
         if (!para.rightToLeft && para.align != TxAlignLeft)
-            m_bulletX += m_lines.front().x - firstStart;
+            m_bulletX += line.x - firstStart;
+        else if (para.rightToLeft && wraps && (para.align == TxAlignLeft || para.align == TxAlignCenter))
+            m_bulletX += line.x + line.width - (room - firstStart);
         m_naturalWidth = qMax(m_naturalWidth, start + m_bulletWidth);
     }
 }
@@ -399,13 +410,76 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
     }
 }
 
-const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line) const
+/// Glyphs of these scripts stand for a letter in its place, for several at once, or look like another letter's.
+static bool needsLetters(QChar c)
 {
-    std::vector<Piece> &pieces = m_pieces.at(size_t(line));
+    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000, FirstEastAsian = 0x2E80;
+    return !c.isSpace() && (c.unicode() >= FirstEastAsian || (c.unicode() >= FirstComplex && c.unicode() < FirstPunctuation));
+}
+
+static bool shareGlyphs(const QGlyphRun &a, const QGlyphRun &b)
+{
+    const QVector<QPointF> places = a.positions();
+    const QVector<quint32> glyphs = a.glyphIndexes();
+    for (int i = 0; i < b.positions().size(); ++i) {
+        const int at = places.indexOf(b.positions().at(i));
+        if (at >= 0 && glyphs.at(at) == b.glyphIndexes().at(i))
+            return true;
+    }
+    return b.isEmpty();
+}
+
+/// The letters that need it one by one, as readers put them in order by their places.
+QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
+{
+    QVector<TxSegment> all;
+    const int lineEnd = line.start + line.length;
+    for (const TxSegment *at = segmentBehind(m_source.segments, line.start); at != m_source.segments.end() && at->start < lineEnd; ++at) {
+        const int end = at->start + at->length;
+        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && needsLetters(m_source.text.at(pos)); };
+        for (int pos = at->start; pos < end;) {
+            TxSegment part = *at;
+            part.start = pos;
+            if (needs(pos))
+                pos = qBound(pos + 1, nextCluster(pos), end);
+            else
+                while (pos < end && !needs(pos))
+                    ++pos;
+            part.length = pos - part.start;
+            all.append(part);
+        }
+    }
+    return all;
+}
+
+const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySigns) const
+{
+    std::vector<Piece> &pieces = bySigns ? m_signPieces[line] : m_pieces.at(size_t(line));
+    if (!pieces.empty() || m_source.text.isEmpty())
+        return pieces;
     const Line &box = m_lines.at(size_t(line));
-    if (pieces.empty() && !m_source.text.isEmpty()) {
-        const Part &part = m_parts.at(size_t(box.part));
+    const Part &part = m_parts.at(size_t(box.part));
+    if (!bySigns) {
         addPieces(pieces, *part.layout, box.index, part.start, m_source.segments);
+        return pieces;
+    }
+    std::vector<Piece> all;
+    addPieces(all, *part.layout, box.index, part.start, signSegments(box));
+    for (Piece &piece : all) {
+        if (piece.mathLine < 0 && needsLetters(m_source.text.at(piece.start)))
+            piece.spoken = m_source.text.mid(piece.start, piece.length);
+        // Letters that make up a sign together all come with its glyphs.
+        Piece *last = pieces.empty() || pieces.back().spoken.isEmpty() || piece.spoken.isEmpty() ? nullptr : &pieces.back();
+        if (last && shareGlyphs(last->glyphs, piece.glyphs)) {
+            if (piece.glyphs.glyphIndexes().size() > last->glyphs.glyphIndexes().size())
+                last->glyphs = piece.glyphs;
+            last->spoken += piece.spoken;
+            last->length += piece.length;
+            last->width += piece.width;
+            last->x = qMin(last->x, piece.x);
+        } else {
+            pieces.push_back(std::move(piece));
+        }
     }
     return pieces;
 }
@@ -425,11 +499,13 @@ const std::vector<TxParagraph::Piece> &TxParagraph::bulletPieces() const
 
 // ------------------------------------------------------------------------------------------------------------- places
 
-double TxParagraph::xOf(int line, int pos) const
+double TxParagraph::xOf(int line, int pos, bool behind) const
 {
     const Line &box = m_lines.at(size_t(line));
     const Part &part = m_parts.at(size_t(box.part));
-    return part.layout->lineAt(box.index).cursorToX(qMin(pos, m_source.text.size()) - part.start) * m_unit;
+    return part.layout->lineAt(box.index).cursorToX(
+               qMin(pos, m_source.text.size()) - part.start, behind ? QTextLine::Trailing : QTextLine::Leading)
+        * m_unit;
 }
 
 int TxParagraph::posAt(int line, double x, bool nearest) const

@@ -147,6 +147,16 @@ int __TxCalcLeftIndentByDefStyle(IKTextStyles *styles, int value, int level)
     return __TxCalcIndentByPropBag(style->bag(), value);
 }
 
+HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft)
+{
+    int align = TxAlignLeft;
+    para->GetAlignment(&align);
+    const bool turns = (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) != toLeft;
+    if (turns && (align == TxAlignLeft || align == TxAlignRight))
+        para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
+    return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);
+}
+
 TxIdAllocOperator *TxCreateIdAllocOperator()
 {
     return new TxIdAllocOperator;
@@ -186,11 +196,6 @@ HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out)
         return E_INVALIDARG;
     *out = new Resource(table);
     return S_OK;
-}
-
-HRESULT _TxCreateTextResource2(IKFontTable *table, int, IUnknown **out)
-{
-    return _TxCreateTextResource(table, out);
 }
 
 HRESULT _TxCreateUniscribe(ITxUniscribe **out)

@@ -10,6 +10,7 @@
 
 #include <atomic>
 
+class KTextParaBase;
 struct IKCoreObject;
 struct IKShapeRange;
 struct IKTextFrame;
@@ -46,6 +47,9 @@ void __TxAutoFit(ITextStream *stream);
 HRESULT __TxGetTextRange(IKShapeRange *range, IKTextRange **out);
 int __TxCalcLeftIndentByDefStyle(IKTextStyles *styles, int value, int level);
 
+/// Gives a paragraph the other direction. Its text stays at its own beginning.
+HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
+
 /// Numbers that a document gives out once.
 class TxIdAllocOperator {
 public:
@@ -61,7 +65,6 @@ TxIdAllocOperator *TxCreateIdAllocOperator();
 
 /// Holds a font table for those who only hand it back.
 HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out);
-HRESULT _TxCreateTextResource2(IKFontTable *table, int kind, IUnknown **out);
 
 /// Shapes single texts.
 struct ITxUniscribe : IUnknown {

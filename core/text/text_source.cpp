@@ -46,7 +46,7 @@ bool TxParaFormat::isEqual(const TxParaFormat &o) const
     return align == o.align && level == o.level && baselineAlign == o.baselineAlign && lineSpacing == o.lineSpacing
         && spaceBefore == o.spaceBefore && spaceAfter == o.spaceAfter && left == o.left && first == o.first
         && right == o.right && rightToLeft == o.rightToLeft && kinsoku == o.kinsoku && breakInWord == o.breakInWord
-        && hanging == o.hanging && sameBytes(tabs, o.tabs);
+        && hanging == o.hanging && notFirst == o.notFirst && notLast == o.notLast && sameBytes(tabs, o.tabs);
 }
 
 static bool sameBullet(const TxBullet &a, const TxBullet &b)
@@ -256,9 +256,14 @@ TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para, int start)
     f.first = indent(Pap::FirstIndent);
     f.right = indent(Pap::RightIndent);
     f.rightToLeft = number(Pap::RightToLeft) & 1;
-    f.kinsoku = number(Pap::Kinsoku);
+    int isSilent = 0;
+    f.kinsoku = para->GetPropA(Pap::Kinsoku, nullptr, &isSilent) || isSilent;
     f.breakInWord = number(Pap::BreakInWord);
     f.hanging = number(Pap::HangingPunctuation);
+    if (IKTextEnv *document = stream->GetTextEnv()) {
+        f.notFirst = toQString(document->GetDocumentText13());
+        f.notLast = toQString(document->GetDocumentText14());
+    }
     f.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
     return f;
 }

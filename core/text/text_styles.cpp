@@ -419,20 +419,6 @@ HRESULT _TxCreateTextStyles(IKDataLayer *, IUnknown *source, IKTextStyles **out)
     return S_OK;
 }
 
-HRESULT _TxLinkStyleSource(IKDataLayer *layer, IUnknown *source, IUnknown **out)
-{
-    const HRESULT hr = _TxCreateStyleSource(layer, out, 1);
-    if (FAILED(hr) || !source)
-        return hr;
-    const auto *from = static_cast<TxStyleSource *>(static_cast<IKAtomData *>(source));
-    auto *to = static_cast<TxStyleSource *>(static_cast<IKAtomData *>(*out));
-    for (auto sheet = from->sheets.begin(); sheet != from->sheets.end(); ++sheet)
-        to->sheets.insert(sheet.key(), (*sheet)->clone(layer));
-    to->defaultPara = from->defaultPara;
-    to->defaultSpan = from->defaultSpan;
-    return S_OK;
-}
-
 zbase::tv_stdptr<IKTextStyles> _TxCloneTextStyles(IKTextStyles *styles, IKDataLayer *layer)
 {
     KStyleSheet *sheet = nullptr;
@@ -443,11 +429,6 @@ zbase::tv_stdptr<IKTextStyles> _TxCloneTextStyles(IKTextStyles *styles, IKDataLa
     const auto copy = zbase::adoptPtr<IKTextStyles>(zbase::KComObject<KTextInShapeStyles>::create(source));
     source->Release();
     return copy;
-}
-
-HRESULT _TxGetDefaultTextProps(IKDataLayer *layer, IUnknown **out)
-{
-    return _TxCreateStyleSource(layer, out, 0);
 }
 
 HRESULT _TxCreateShapeTextStyleSheet(IKDataLayer *layer, KStyleSheet **out)

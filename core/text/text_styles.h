@@ -225,11 +225,8 @@ private:
 /// Text styles of a master (mode 1) or of tables (mode 0).
 HRESULT _TxCreateStyleSource(IKDataLayer *layer, IUnknown **out, int mode);
 HRESULT _TxCreateTextStyles(IKDataLayer *layer, IUnknown *source, IKTextStyles **out);
-/// The counterpart of another document's style source.
-HRESULT _TxLinkStyleSource(IKDataLayer *layer, IUnknown *source, IUnknown **out);
 /// A text's own list styles once more, for another text; null when there are none.
 zbase::tv_stdptr<IKTextStyles> _TxCloneTextStyles(IKTextStyles *styles, IKDataLayer *layer);
-HRESULT _TxGetDefaultTextProps(IKDataLayer *layer, IUnknown **out);
 HRESULT _TxCreateShapeTextStyleSheet(IKDataLayer *layer, zav::KStyleSheet **out);
 
 /// The level's styles out of the sheets, in order.

@@ -6,6 +6,7 @@
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 
 #include <QChar>
 
@@ -83,25 +84,26 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
     return hr;
 }
 
+static HRESULT editParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit)
+{
+    const int last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
+    HRESULT hr = S_FALSE;
+    for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
+        // Asked as whoever formats a text does: masters answer the styles of their levels.
+        zbase::tv_stdptr<IKTextPara> para;
+        TxBeanGCPRange where;
+        if (SUCCEEDED(stream->GetTextParaByIndex(i, 1, para.put(), &where))
+            && edit(static_cast<KTextParaBase *>(para.get())))
+            hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+        if (FAILED(hr))
+            break;
+    }
+    return hr;
+}
+
 HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
 {
-    return change(NoRun, [&] {
-        AbstractTextStream *stream = textStream();
-        const TxBeanGCPRange range = m_selection->range();
-        const int last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
-        HRESULT hr = S_FALSE;
-        for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
-            // Asked as whoever formats a text does: masters answer the styles of their levels.
-            zbase::tv_stdptr<IKTextPara> para;
-            TxBeanGCPRange where;
-            if (SUCCEEDED(stream->GetTextParaByIndex(i, 1, para.put(), &where))
-                && edit(static_cast<KTextParaBase *>(para.get())))
-                hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
-            if (FAILED(hr))
-                break;
-        }
-        return hr;
-    });
+    return change(NoRun, [&] { return editParagraphs(textStream(), m_selection->range(), edit); });
 }
 
 // -------------------------------------------------------------------------------------------------------------- typing
@@ -126,9 +128,27 @@ HRESULT KTxFilterHelper::OnWideChar(WCHAR character)
     return _TypeChar(&character, 1);
 }
 
+static bool runsToLeft(uint letter)
+{
+    const QChar::Direction direction = QChar::direction(letter);
+    return direction == QChar::DirR || direction == QChar::DirAL;
+}
+
+/// The first letter says in which direction a paragraph is read.
+static void followFirstLetter(AbstractTextStream *stream, const TxBeanGCPRange &para, uint letter)
+{
+    const QString before = stream->text().mid(para.start, para.length);
+    if (runsToLeft(letter)
+        && std::none_of(before.begin(), before.end(), [](QChar c) { return c.direction() == QChar::DirL || runsToLeft(c.unicode()); }))
+        editParagraphs(stream, { para.start, 0 }, [](KTextParaBase *one) { return SUCCEEDED(txTurnParagraph(one, true)); });
+}
+
 HRESULT KTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 {
-    return change(TypingRun, [&] { return m_selection->insertText(text, n, nullptr, 0); });
+    return change(TypingRun, [&] {
+        followFirstLetter(textStream(), paragraphAt(m_selection->range().start), n == 2 ? QChar::surrogateToUcs4(text[0], text[1]) : *text);
+        return m_selection->insertText(text, n, nullptr, 0);
+    });
 }
 
 HRESULT KTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
@@ -250,6 +270,18 @@ HRESULT KTxFilterHelper::_Delete(ULONG key, ZAV_ShiftState shift, int flag)
     return key == KeyBackspace ? _BackKey(flag) : _DeleteKey(shift);
 }
 
+/// Whoever mistyped a vowel or tone keeps the letter that carries it. Accents of European letters and signs that make up
+/// one picture go together.
+static int lastSign(const QString &cluster)
+{
+    constexpr uint FirstHebrew = 0x0590, AsPicture = 0xFE0F, KeyCap = 0x20E3, NonJoiner = 0x200C, Joiner = 0x200D;
+    const QVector<uint> signs = cluster.toUcs4();
+    const bool isWritten = std::all_of(signs.begin(), signs.end(), [](uint c) {
+        return QChar::isLetter(c) || c == Joiner || c == NonJoiner || (QChar::isMark(c) && c != AsPicture && c != KeyCap);
+    });
+    return !isWritten || signs.isEmpty() || signs.first() < FirstHebrew ? 0 : cluster.size() - (QChar::requiresSurrogates(signs.last()) ? 2 : 1);
+}
+
 HRESULT KTxFilterHelper::_BackKey(int)
 {
     const TxBeanGCPRange range = m_selection->range();
@@ -268,7 +300,8 @@ HRESULT KTxFilterHelper::_BackKey(int)
     const ZavRenderCache *text = GetRenderCache();
     if (pos == 0 || !text)
         return S_FALSE;
-    const int start = text->clusterStart(pos);
+    const int cluster = text->clusterStart(pos);
+    const int start = cluster + lastSign(stream->text().mid(cluster, pos - cluster));
     return erase({ start, pos - start });
 }
 

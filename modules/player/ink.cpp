@@ -1,8 +1,7 @@
 #include "modules/player/ink.h"
 
 #include "core/base/strings.h"
-#include "core/drawing/geometry_2d.h"
-#include "core/drawing/outline.h"
+#include "core/drawing/ink.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
 #include "core/store/trans_guard.h"
@@ -129,27 +128,17 @@ static void addShape(const InkStroke &stroke, const QSizeF &page)
         return;
     const QPolygonF line = stroke.line(page);
     const QRectF box = line.boundingRect();
-    QPainterPath path;
-    path.addPolygon(line);
-    Path2D part;
-    part.setWidth(box.width() * EmuPerTwip);
-    part.setHeight(box.height() * EmuPerTwip);
-    part.setFillMode(PathFillNone);
-    part.addPainterPath(path, box.topLeft(), EmuPerTwip);
-    auto geometry = std::make_unique<CustomGeometry2D>();
-    geometry->addPath(std::move(part));
-    shape->setGeometry2D(Geometry2D(std::move(geometry)));
+    ink::Trace trace;
+    for (const QPointF &point : line)
+        trace.append({ (point - box.topLeft()) * EmuPerTwip });
+    ink::Ink ink;
+    ink.setTraces({ trace }, box.size() * EmuPerTwip);
+    ink.setHighlighter(stroke.pen == InkStroke::Highlighter);
+    ink.setLineWidth(stroke.width() * page.width() * EmuPerTwip, ink::Emu);
+    ink.setColor(Color::fromQColor(stroke.color));
+    shape->mutableInk() = ink;
     shape->setOffset(box.topLeft() * EmuPerTwip);
     shape->setExtents(box.size() * EmuPerTwip);
-
-    QColor color = stroke.color;
-    if (stroke.pen == InkStroke::Highlighter)
-        color.setAlphaF(0.5); // the page shines through
-    Outline outline;
-    outline.setWidth(stroke.width() * page.width() * EmuPerTwip);
-    outline.setFill(Fill(Color::fromQColor(color)));
-    shape->setOutline(outline);
-    shape->setFill(Fill(FillNone));
 }
 
 void ShowInk::keep(IKDocument *document) const

@@ -69,6 +69,7 @@ void KShowView::cover(const QColor &color)
     uncover();
     if (isOn)
         m_cover = color;
+    note(ShowInput::Cover, { m_cover });
     InvalidateRect(nullptr);
     if (m_order)
         goOn();
@@ -105,6 +106,7 @@ HRESULT KShowView::run(uint32_t command)
         showSlide(AtOnce);
         return S_OK;
     case ShowCommand::Pause:
+        note(ShowInput::Hold, { true });
         m_paused = true;
         if (m_narration)
             m_narration->setPaused(true);
@@ -112,6 +114,7 @@ HRESULT KShowView::run(uint32_t command)
             stopClock();
         return S_OK;
     case ShowCommand::Resume:
+        note(ShowInput::Hold, { false });
         if (m_narration)
             m_narration->setPaused(false);
         m_paused = false;
@@ -135,6 +138,7 @@ HRESULT KShowView::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *a
         return E_INVALIDARG;
     if (setting) {
         *setting = qBound(5, int(value), 300);
+        noteLight();
         InvalidateRect(nullptr);
         return S_OK;
     }
@@ -148,10 +152,10 @@ HRESULT KShowView::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *a
 int *KShowView::valueOf(uint32_t command)
 {
     switch (command) {
-    case ShowCommand::MagnifierScale: return &m_pointer.magnification;
-    case ShowCommand::MagnifierSize: return &m_pointer.magnifierSize;
-    case ShowCommand::SpotlightMask: return &m_pointer.darkness;
-    case ShowCommand::SpotlightSize: return &m_pointer.spotSize;
+    case ShowCommand::MagnifierScale: return &m_pointer.lights.magnification;
+    case ShowCommand::MagnifierSize: return &m_pointer.lights.magnifierSize;
+    case ShowCommand::SpotlightMask: return &m_pointer.lights.darkness;
+    case ShowCommand::SpotlightSize: return &m_pointer.lights.spotSize;
     default: return nullptr;
     }
 }
@@ -245,8 +249,14 @@ HRESULT KShowView::runTool(uint32_t command)
     case ShowCommand::DrawWave: draw(InkStroke::Wave); break;
     case ShowCommand::DrawRectangle: draw(InkStroke::Rectangle); break;
     case ShowCommand::EraserOne: toggle(ShowPointer::Eraser); break;
-    case ShowCommand::EraserAll: m_ink.erase(m_cover.isValid() ? nullptr : m_order->slide()); break;
-    case ShowCommand::ShowHideInk: m_showsInk = !m_showsInk; break;
+    case ShowCommand::EraserAll:
+        m_ink.erase(m_cover.isValid() ? nullptr : m_order->slide());
+        note(ShowInput::InkErase, { !m_cover.isValid() });
+        break;
+    case ShowCommand::ShowHideInk:
+        m_showsInk = !m_showsInk;
+        note(ShowInput::InkShown, { m_showsInk });
+        break;
     case ShowCommand::LaserPen:
     case ShowCommand::LaserPenShortcut: toggle(ShowPointer::Laser); break;
     case ShowCommand::Magnifier:
@@ -262,6 +272,7 @@ HRESULT KShowView::runTool(uint32_t command)
 void KShowView::choose(ShowPointer::Tool tool)
 {
     m_pointer.tool = tool;
+    noteLight();
     goOn();
     if (m_pointer.arrow == ShowPointer::Never)
         m_pointer.arrow = ShowPointer::Automatic;
@@ -286,6 +297,7 @@ void KShowView::setArrow(ShowPointer::Visibility arrow)
 {
     m_pointer.tool = ShowPointer::Arrow;
     m_pointer.arrow = arrow;
+    noteLight();
     updateCursor();
     GetCursor()->setVisible(arrow != ShowPointer::Never);
     showPointer();

@@ -1,4 +1,5 @@
 // Mouse and keys of a show.
+#include "core/app/popup/tool_tip.h"
 #include "core/base/notify_records.h"
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
@@ -8,6 +9,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QCoreApplication>
 #include <QToolTip>
 
 #include <algorithm>
@@ -78,7 +80,7 @@ void KShowView::follow(const SlideAction &action)
         if (m_order->go(slideOfAction(m_order->slide(), action.slide)))
             showSlide(WithTransition);
     }
-    SoundPlayer::play(action.sound);
+    playSound(action.sound);
 }
 
 void KShowView::showMediaBar(const QPoint &point)
@@ -90,15 +92,15 @@ void KShowView::showMediaBar(const QPoint &point)
     if (medium == m_controlled)
         return;
     hideMediaBar();
-    drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
-    const auto window = shape && shape->media() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    const auto window = shape && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
-    const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
     zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
     place.translate(slide.topLeft());
     bar.rect = QRectF(place.topLeft() * m_ratio, place.size() * m_ratio);
-    bar.control = m_media->graphOf(m_order->slide(), shape, m_scene->timeLine().mediaUse(medium), folder);
+    const zbase::tv_stdptr<IKMediaGraph> graph = graphForBar(medium);
+    bar.control = graph.get();
     m_controlled = medium;
     window->FireCoreNotify(&bar);
 }
@@ -119,10 +121,13 @@ void KShowView::hover(const QPoint &point)
     const SlideAction *click = actionAt(point, SlideAction::OnClick);
     const SlideAction *over = actionAt(point, SlideAction::OnHover);
     const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;
+    // Nobody calls a server without knowing which.
+    const QString host = webPageAt(point).address.host();
+    const QString tip = !host.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Click to open %1").arg(host) : tipped ? tipped->tip : QString();
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
-    if (tipped && !tipped->tip.isEmpty())
-        QToolTip::showText({ x, y }, tipped->tip);
+    if (!tip.isEmpty())
+        KToolTip::showPlainText({ x, y }, tip);
     else if (QToolTip::isVisible())
         QToolTip::hideText();
     // Once for each time that the mouse comes.
@@ -131,7 +136,7 @@ void KShowView::hover(const QPoint &point)
         return;
     // What leaves the presentation needs a click.
     if ((over->kind == SlideAction::OpenLink && !over->address.isEmpty()) || over->kind == SlideAction::RunProgram)
-        SoundPlayer::play(over->sound);
+        playSound(over->sound);
     else
         follow(SlideAction(*over));
 }
@@ -140,14 +145,59 @@ void KShowView::runMedia(unsigned shape, const QString &command)
 {
     if (!shape || command.isEmpty())
         return;
+    // Pages of the web wait for a click: a presentation may not call its author when it is shown.
+    const drawing::AbstractShape *object = mediumOfSlide(page(), shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    m_media->run(page(), shapeOfSlide(page(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
+    if (object && webPageOf(object->media()).isEmpty())
+        m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
+}
+
+ClickedWebPage KShowView::webPageAt(const QPoint &point)
+{
+    const QRect slide = slideRect();
+    QRectF place;
+    const bool isFree = m_scene && !m_transition && !m_cover.isValid();
+    const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
+    const drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    place.translate(slide.topLeft());
+    return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
+}
+
+void KShowView::playTriggered(int sequence)
+{
+    if (!m_scene || !m_scene->timeLine().has(sequence, 0))
+        return;
+    // The next of its steps; after the last one it begins again.
+    const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
+    const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
+    const SlideTimeLine &line = m_scene->timeLine();
+    const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
+    const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
+    if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
+        playStep(sequence, next);
+}
+
+void KShowView::followMedia()
+{
+    if (!m_scene || m_transition)
+        return;
+    for (const auto &[medium, bookmark] : m_media->passedBookmarks()) {
+        const int sequence = m_scene->timeLine().sequenceOfBookmark(medium, bookmark);
+        if (sequence > 0)
+            playTriggered(sequence);
+    }
 }
 
 bool KShowView::clickObject(const QPoint &point)
 {
     if (!m_scene || m_transition || m_cover.isValid())
         return false;
+    const ClickedWebPage web = webPageAt(point);
+    if (const auto window = web.address.isEmpty() ? nullptr : m_show->object<vynoldapi::SlideShowWindow>()) {
+        zavNotfiyArg1<ClickedWebPage> notify(NotifyShowWebPage, window.get(), web);
+        window->FireCoreNotify(&notify);
+        return true;
+    }
     const QRect slide = slideRect();
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);
@@ -162,22 +212,16 @@ bool KShowView::clickObject(const QPoint &point)
     if (!m_order || (isAction && sequence < 0))
         return isAction;
     if (sequence > 0) {
-        if (!m_scene || !m_scene->timeLine().has(sequence, 0))
-            return true;
-        // The next of its steps; after the last one it begins again.
-        const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
-        const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
-        const SlideTimeLine &line = m_scene->timeLine();
-        const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
-        const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
-        if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
-            playStep(sequence, next);
+        playTriggered(sequence);
         return true;
     }
-    const drawing::AbstractShape *object = shapeOfSlide(m_order->slide(), shape);
-    if (!object || !object->media())
+    QRectF place;
+    const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, &place);
+    if (!mediumOfSlide(m_order->slide(), medium))
         return false;
-    runMedia(shape, QStringLiteral("togglePause"));
+    const QString command = QStringLiteral("togglePause");
+    note(ShowInput::Medium, { medium, command });
+    runMedia(medium, command);
     return true;
 }
 
@@ -190,23 +234,28 @@ bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const
     ISlide *const ground = m_cover.isValid() ? nullptr : m_order->slide();
     if (m_transition || (!ground && !m_cover.isValid()) || slide.isEmpty())
         return false;
-    const QPointF part(double(point.x() - slide.x()) / slide.width(), double(point.y() - slide.y()) / slide.height());
+    const QPointF part = partOf(point);
     const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
     if (m_pointer.tool == ShowPointer::Eraser) {
-        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part))
+        if ((isPressed || isDragged) && m_ink.eraseAt(ground, part)) {
+            note(ShowInput::InkErase, { bool(ground), part });
             InvalidateRect(nullptr);
+        }
         return isPressed || isDragged || ((action == MouseClick || action == MouseRelease) && button == 0);
     }
     if (m_pointer.tool != ShowPointer::Pen)
         return false;
-    if (isPressed)
+    if (isPressed) {
         m_ink.begin({ ground, m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
-    else if (isDragged)
+        note(ShowInput::InkBegin, { bool(ground), m_pointer.pen, m_pointer.form, m_pointer.inkColor, part });
+    } else if (isDragged) {
         m_ink.draw(part);
-    else if (action == MouseRelease)
+        note(ShowInput::InkDraw, { part });
+    } else if (action == MouseRelease) {
         m_ink.end();
-    else
+    } else {
         return action == MouseClick && button == 0;
+    }
     InvalidateRect(nullptr);
     return true;
 }
@@ -228,8 +277,10 @@ HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftSt
     case mouseAction(MouseMove):
         showPointer();
         updateCursor();
-        if (m_pointer.isLight())
+        if (m_pointer.isLight()) {
+            noteLight();
             InvalidateRect(nullptr);
+        }
         hover(point);
         return S_OK;
     // A hand that trembles still clicks.

@@ -33,7 +33,7 @@ QIcon iconOf(const QColor &color)
 }
 
 /// A slider with its name, for a value in percent.
-void addSlider(QMenu *menu, const QString &name, int least, int most, int *value)
+void addSlider(QMenu *menu, const QString &name, int least, int most, int *value, const std::function<void()> &changed)
 {
     auto *row = new QWidget(menu);
     auto *layout = new QHBoxLayout(row);
@@ -46,7 +46,15 @@ void addSlider(QMenu *menu, const QString &name, int least, int most, int *value
     slider->setMinimumWidth(100);
     layout->addWidget(label);
     layout->addWidget(slider);
-    QObject::connect(slider, &QSlider::valueChanged, menu, [value](int now) { *value = now; });
+    const auto percent = [](int number) { return QStringLiteral("%1 %").arg(number); };
+    auto *number = new QLabel(percent(*value), row);
+    number->setMinimumWidth(number->fontMetrics().horizontalAdvance(percent(most)));
+    layout->addWidget(number);
+    QObject::connect(slider, &QSlider::valueChanged, menu, [=](int now) {
+        *value = now;
+        number->setText(percent(now));
+        changed();
+    });
     auto *action = new QWidgetAction(menu);
     action->setDefaultWidget(row);
     menu->addAction(action);
@@ -66,12 +74,14 @@ void KShowView::openMenu(const QPoint &point)
                 act();
         });
     };
-    const auto command = [&](QMenu *to, const char *name, uint32_t id) { return add(to, text(name), [=] { run(id); }); };
+    const auto command = [&](QMenu *to, const char *name, uint32_t id, const char *key = "") {
+        return add(to, text(name) + QLatin1Char('\t') + text(key), [=] { run(id); });
+    };
 
-    command(menu, "&Next", ShowCommand::Next);
-    command(menu, "&Previous", ShowCommand::Previous)->setEnabled(CanGoBack());
-    command(menu, "First Page", ShowCommand::First);
-    command(menu, "Last Page", ShowCommand::Last);
+    command(menu, "&Next", ShowCommand::Next, "N");
+    command(menu, "&Previous", ShowCommand::Previous, "P")->setEnabled(CanGoBack());
+    command(menu, "First Slide", ShowCommand::First, "Home");
+    command(menu, "Last Slide", ShowCommand::Last, "End");
     command(menu, "Last &Viewed", ShowCommand::LastViewed);
 
     QMenu *slides = menu->addMenu(text("&Go to Slide"));
@@ -98,23 +108,29 @@ void KShowView::openMenu(const QPoint &point)
 
     menu->addSeparator();
     QMenu *screen = menu->addMenu(text("S&creen"));
-    command(screen, m_cover == Qt::black ? "Show Slide" : "&Black Screen", ShowCommand::BlackScreen);
-    command(screen, m_cover == Qt::white ? "Show Slide" : "&White Screen", ShowCommand::WhiteScreen);
-    QAction *ink = command(screen, "Show Ink Annotations", ShowCommand::ShowHideInk);
+    command(screen, m_cover == Qt::black ? "Show Slide" : "&Black Screen", ShowCommand::BlackScreen, "B");
+    command(screen, m_cover == Qt::white ? "Show Slide" : "&White Screen", ShowCommand::WhiteScreen, "W");
+    QAction *ink = command(screen, "Show Ink Annotations", ShowCommand::ShowHideInk, "Ctrl+M");
     ink->setCheckable(true);
     ink->setChecked(m_showsInk);
     fillPointerMenu(menu->addMenu(text("P&ointer Options")));
-    command(menu, m_paused ? "Re&sume" : "Pau&se", m_paused ? ShowCommand::Resume : ShowCommand::Pause);
+    command(menu, m_paused ? "Re&sume" : "Pau&se", m_paused ? ShowCommand::Resume : ShowCommand::Pause, "S");
     command(menu, "Speaker No&tes...", ShowCommand::SpeakerNotes)->setEnabled(m_order->slide());
-    command(menu, "&Help", ShowCommand::Help);
+    command(menu, "&Help", ShowCommand::Help, "F1");
     menu->addSeparator();
-    command(menu, "&End Show", ShowCommand::EndShow);
+    command(menu, "&End Show", ShowCommand::EndShow, "Esc");
+    // The slide waits for whoever reads the menu.
+    QObject::connect(menu, &QObject::destroyed, [self, this] {
+        if (m_order)
+            goOn();
+    });
 
     GetCursor()->setVisible(true);
     m_pointerRests.stop();
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
     menu->popup({ x, y });
+    goOn();
 }
 
 void KShowView::fillPointerMenu(QMenu *menu)
@@ -129,13 +145,17 @@ void KShowView::fillPointerMenu(QMenu *menu)
         action->setChecked(isOn);
         return action;
     };
-    const auto command = [&](QMenu *to, const char *name, bool isOn, uint32_t id) { return add(to, name, isOn, [=] { run(id); }); };
+    const auto command = [&](QMenu *to, const char *name, bool isOn, uint32_t id, const char *key = "") {
+        QAction *action = add(to, name, isOn, [=] { run(id); });
+        action->setText(action->text() + QLatin1Char('\t') + text(key));
+        return action;
+    };
     const auto isPen = [this](InkStroke::Pen pen) { return m_pointer.tool == ShowPointer::Pen && m_pointer.pen == pen; };
 
-    command(menu, "&Arrow", m_pointer.tool == ShowPointer::Arrow, ShowCommand::Arrowhead);
-    command(menu, "&Ballpoint Pen", isPen(InkStroke::Ballpoint), ShowCommand::BallpointPen);
+    command(menu, "&Arrow", m_pointer.tool == ShowPointer::Arrow, ShowCommand::Arrowhead, "Ctrl+A");
+    command(menu, "&Ballpoint Pen", isPen(InkStroke::Ballpoint), ShowCommand::BallpointPen, "Ctrl+P");
     command(menu, "&Felt Tip Pen", isPen(InkStroke::Felt), ShowCommand::WatercolorPen);
-    command(menu, "&Highlighter", isPen(InkStroke::Highlighter), ShowCommand::Highlighter);
+    command(menu, "&Highlighter", isPen(InkStroke::Highlighter), ShowCommand::Highlighter, "Ctrl+I");
 
     QMenu *forms = menu->addMenu(text("&Draw"));
     static constexpr std::pair<const char *, uint32_t> kForms[] = { { "Freeform", ShowCommand::DrawScribble },
@@ -155,26 +175,32 @@ void KShowView::fillPointerMenu(QMenu *menu)
         action->setIcon(iconOf(ink));
     }
     menu->addSeparator();
-    command(menu, "E&raser", m_pointer.tool == ShowPointer::Eraser, ShowCommand::EraserOne);
-    command(menu, "Erase All Ink on &Slide", false, ShowCommand::EraserAll)->setCheckable(false);
+    command(menu, "E&raser", m_pointer.tool == ShowPointer::Eraser, ShowCommand::EraserOne, "Ctrl+E");
+    command(menu, "Erase All Ink on &Slide", false, ShowCommand::EraserAll, "E")->setCheckable(false);
     menu->addSeparator();
 
     QMenu *laser = menu->addMenu(text("&Laser Pointer"));
     static constexpr const char *kLasers[] = { "Red", "Green", "Purple" };
     for (int i = 0; i < 3; ++i) {
-        add(laser, kLasers[i], m_pointer.tool == ShowPointer::Laser && m_pointer.laserColor == i, [=] {
-            m_pointer.laserColor = i;
+        add(laser, kLasers[i], m_pointer.tool == ShowPointer::Laser && m_pointer.lights.laserColor == i, [=] {
+            m_pointer.lights.laserColor = i;
             choose(ShowPointer::Laser);
         });
     }
+    const auto changed = [self, this] {
+        if (!m_show)
+            return;
+        noteLight();
+        InvalidateRect(nullptr);
+    };
     QMenu *magnifier = menu->addMenu(text("&Magnifier"));
     command(magnifier, "Use Magnifier", m_pointer.tool == ShowPointer::Magnifier, ShowCommand::Magnifier);
-    addSlider(magnifier, text("Scale"), 100, 300, &m_pointer.magnification);
-    addSlider(magnifier, text("Size"), 5, 95, &m_pointer.magnifierSize);
+    addSlider(magnifier, text("Scale"), 100, 300, &m_pointer.lights.magnification, changed);
+    addSlider(magnifier, text("Size"), 5, 95, &m_pointer.lights.magnifierSize, changed);
     QMenu *spot = menu->addMenu(text("S&potlight"));
     command(spot, "Use Spotlight", m_pointer.tool == ShowPointer::Spotlight, ShowCommand::Spotlight);
-    addSlider(spot, text("Mask"), 10, 100, &m_pointer.darkness);
-    addSlider(spot, text("Size"), 5, 95, &m_pointer.spotSize);
+    addSlider(spot, text("Mask"), 10, 100, &m_pointer.lights.darkness, changed);
+    addSlider(spot, text("Size"), 5, 95, &m_pointer.lights.spotSize, changed);
 
     menu->addSeparator();
     QMenu *arrow = menu->addMenu(text("Arrow &Options"));

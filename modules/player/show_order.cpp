@@ -75,6 +75,11 @@ void ShowOrder::next()
     enter(slideAt(index), qMin(index, int(m_slides.size())));
 }
 
+void ShowOrder::goToEnd()
+{
+    enter(nullptr, int(m_slides.size()));
+}
+
 void ShowOrder::nextOfAll()
 {
     const int index = step(m_index, 1, true);

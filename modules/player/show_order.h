@@ -30,6 +30,7 @@ public:
     IKShowSlides *slides() const { return m_list.get(); }
 
     void next();
+    void goToEnd();
     /// Also a hidden one.
     void nextOfAll();
     // False when there is no such slide, and the show stays where it is.

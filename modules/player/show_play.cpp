@@ -1,15 +1,15 @@
 // How a show moves on: slides, their transitions and steps, and the time.
 #include "core/base/notify_records.h"
 #include "modules/player/show_view.h"
-#include "modules/player/sound_player.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 
-#include <QRandomGenerator>
+#include <QApplication>
 
 #include <algorithm>
+#include <cmath>
 
 constexpr int FrameTime = 16;
 constexpr int RehearsalTick = 250;
@@ -51,8 +51,12 @@ void KShowView::announce(int code)
     window->FireCoreNotify(&notify);
 }
 
-void KShowView::showSlide(Entrance entrance)
+void KShowView::showSlide(Entrance entrance, unsigned seed)
 {
+    int id = 0;
+    if (m_order->slide())
+        m_order->slide()->getSlideId(&id);
+    note(ShowInput::ToSlide, { id, entrance, seed });
     stopClock();
     m_passed = 0;
     noteTime();
@@ -65,7 +69,6 @@ void KShowView::showSlide(Entrance entrance)
     if (page())
         transition = slideTransition(page());
     m_advancesOnClick = transition.advanceOnClick;
-    const unsigned seed = unsigned(QRandomGenerator::global()->generate() & 0xFFFF);
     const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
     const bool isMoved = entrance == WithTransition && !isInstantTransition(effect) && transition.length() > 0
         && !m_show->ShowsWithoutAnimation();
@@ -99,13 +102,13 @@ void KShowView::showSlide(Entrance entrance)
         window->FireCoreNotify(&changed);
     }
     if (entrance == WithTransition || (entrance == AtOnce && !m_preview))
-        SoundPlayer::play(transition.sound);
+        playSound(transition.sound);
 }
 
 void KShowView::arrive()
 {
     m_passed = 0;
-    if (m_scene && m_nextStep == 0 && m_scene->timeLine().beginsByItself())
+    if (!m_film && m_scene && m_nextStep == 0 && m_scene->timeLine().beginsByItself())
         playNextStep();
     else
         goOn();
@@ -134,6 +137,7 @@ bool KShowView::playNextStep()
 
 void KShowView::playStep(int sequence, int step)
 {
+    note(ShowInput::ToStep, { sequence, step });
     stopClock();
     // Steps of other sequences go on beside it.
     for (PlayedStep &former : m_played) {
@@ -154,6 +158,7 @@ bool KShowView::takeBackStep()
     const int first = m_scene && m_scene->timeLine().beginsByItself() ? 1 : 0;
     if (!m_scene || m_transition || m_nextStep <= first)
         return false;
+    note(ShowInput::StepBack);
     --m_nextStep;
     const auto last = std::find_if(m_played.begin(), m_played.end(),
         [this](const PlayedStep &step) { return step.sequence == 0 && step.step == m_nextStep; });
@@ -185,6 +190,8 @@ void KShowView::settle()
         m_length = m_passed + Pause;
         return startClock(Pause);
     }
+    if (m_film)
+        return;
     m_preparing.start(0);
     ISlide *slide = m_order->slide();
     if (!slide || m_paused)
@@ -205,7 +212,7 @@ void KShowView::settle()
 int KShowView::ownTime() const
 {
     // Nobody wants to lose the slide that they draw on, or to light a dark room.
-    const bool isHeld = m_paused || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
+    const bool isHeld = m_paused || QApplication::activePopupWidget() || m_cover.isValid() || m_pointer.tool == ShowPointer::Pen || m_pointer.tool == ShowPointer::Eraser;
     return isHeld || !m_order->slide() || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime ? -1 : slideTransition(m_order->slide()).advanceTime;
 }
 
@@ -243,7 +250,7 @@ void KShowView::pass(int milliseconds)
     for (auto due = std::find_if(m_cues.begin(), m_cues.end(), isDue); due != m_cues.end(); due = std::find_if(m_cues.begin(), m_cues.end(), isDue)) {
         const SlideCue cue = due->cue;
         m_cues.erase(due);
-        SoundPlayer::play(cue.sound);
+        playSound(cue.sound);
         runMedia(cue.shape, cue.command);
     }
     InvalidateRect(&slide);

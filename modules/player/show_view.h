@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/layer/view.h"
 #include "modules/player/narration.h"
 #include "modules/player/podium_input.h"
@@ -67,6 +68,8 @@ public:
     HRESULT GetPlayedClick(int *click, int *milliseconds) override;
     bool CanGoBack() override { return m_order && (m_order->before() || m_nextStep > 0); }
     HRESULT CreatePodium(IKView *pane, IViewEvent **out) override;
+    void SetListener(const ShowListener &listener) override;
+    HRESULT Repeat(const ShowInput &input) override;
     /// What the audience sees now, in a view of the show's size.
     void paintFrame(QPainter *painter);
     bool isCovered() const { return m_cover.isValid(); }
@@ -110,9 +113,10 @@ private:
     /// The slide; in a preview whatever is edited.
     ISlideBase *page() const;
     std::shared_ptr<const SlideScene> sceneOfPage();
-    enum Entrance { WithTransition, AtOnce, Finished };
-    /// Finished: with all that its steps do, as somebody sees it who comes back.
-    void showSlide(Entrance entrance);
+    enum Entrance { WithTransition = ShowInput::WithTransition, AtOnce = ShowInput::AtOnce, Finished = ShowInput::Finished };
+    /// Finished: with all that its steps do, as somebody sees it who comes back. seed: of a random transition.
+    void showSlide(Entrance entrance, unsigned seed = newSeed());
+    static unsigned newSeed();
     /// The slide has come: what begins by itself begins.
     void arrive();
     /// The next step of the slide; false when there is none.
@@ -138,6 +142,20 @@ private:
     /// Notes how long the rehearsed slide took.
     void noteTime();
     bool isRehearsal() const { return m_show->GetAdvanceMode() == IKPlayerCtrlPara::Rehearsal; }
+
+    // ---- To be shown again ----
+    void note(ShowInput::Kind kind, const QVariantList &values = {}) const
+    {
+        if (m_listener)
+            m_listener(kind, values);
+    }
+    void noteLight() const;
+    QPointF partOf(const QPoint &point) const;
+    QPoint pointOf(const QPointF &part) const;
+    /// What a bar may do to it is noted, too.
+    zbase::tv_stdptr<IKMediaGraph> graphForBar(unsigned shape);
+    void repeatMedium(unsigned shape, const QString &command);
+    void playSound(const SlideSound &sound);
 
     // ---- Commands ----
     HRESULT run(uint32_t command);
@@ -170,7 +188,12 @@ private:
     void hideMediaBar();
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
+    void playTriggered(int sequence);
+    /// Effects may wait for a moment of a film.
+    void followMedia();
     void runMedia(unsigned shape, const QString &command);
+    /// That lies there; without an address when none does.
+    ClickedWebPage webPageAt(const QPoint &point);
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
     bool typeDigit(ULONG key);
@@ -182,6 +205,8 @@ private:
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
     zbase::tv_stdptr<IKPreviewPara> m_preview; ///< null in a real show
+    zbase::tv_stdptr<IKFilmPara> m_film; ///< null unless it becomes a film
+    ShowListener m_listener;
     zbase::tv_stdptr<IKPresentationInfo> m_document;
     zbase::tv_stdptr<IKView> m_pane; ///< null in a window of its own
     zbase::tv_stdptr<KPodiumInput> m_podium; ///< null unless the speaker has a desk
@@ -223,6 +248,6 @@ private:
     bool m_showsInk = true;
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
-    QTimer m_preparing, m_pointerRests;
+    QTimer m_preparing, m_pointerRests, m_bookmarks;
     QTimer m_alone; ///< of a kiosk that nobody touches
 };

@@ -1,5 +1,6 @@
 // How the program reaches the reader of binary presentations.
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
@@ -54,7 +55,7 @@ bool mayBeDeck(const tagFILTERMEDIUM &medium)
     if (medium.kind != MediumFile)
         return true;
     QFile file(bstrToQString(medium.name));
-    return file.open(QIODevice::ReadOnly) && file.read(4) == Compound;
+    return openToRead(file) && file.read(4) == Compound;
 }
 
 }

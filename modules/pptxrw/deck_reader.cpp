@@ -31,6 +31,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QCoreApplication>
 
@@ -132,6 +133,12 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         reader.boolean("embedTrueTypeFonts"_x) || m_package->relationships(m_main).first("font"));
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
+    const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
+    xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
+    if (styleList.readRoot()) {
+        const auto byDefault = objtable::table_styles::find(styleList.string("def"_x).toLatin1());
+        m_presentation->setDefaultTableStyle(byDefault ? byDefault->index : -1); // one of the file's own stays as it is there
+    }
     // Before any text is measured. The list of them is kept as it is.
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
         if (!way.external && opc::Relationships::isType(way, "font"))

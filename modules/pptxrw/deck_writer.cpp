@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/slide_text_filter.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QSet>
 
@@ -262,6 +263,10 @@ void DeckWriter::writePresentation(const char *mainType)
     dml::WriteContext c = context(out, QStringLiteral("ppt/presentation.xml"), &raw);
     m_package.reserve(c.part);
     m_host.tableStyles.take(raw, c);
+    int tableStyle = -1;
+    m_presentation->getDefaultTableStyle(&tableStyle);
+    if (const auto style = objtable::table_styles::at(tableStyle))
+        m_host.tableStyles.setDefault(style->id);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
     out.start("p:presentation")

@@ -365,7 +365,7 @@ QString DeckWriter::writeComments(ISlide *slide)
         out.attribute("idx", comment->GetIndex());
         int x = 0, y = 0;
         comment->GetPosition(&x, &y);
-        out.empty("p:pos").attribute("x", int(x / TwipsPerUnit)).attribute("y", int(y / TwipsPerUnit));
+        out.empty("p:pos").attribute("x", qRound(x / TwipsPerUnit)).attribute("y", qRound(y / TwipsPerUnit));
         out.start("p:text");
         out.text(toQString(comment->GetText()));
         out.end();

@@ -58,12 +58,6 @@ void keepNamed(dml::ReadContext &c, const xml::Children &child, const char *plac
     dml::keepElement(c, child, (QByteArray(place) + '/' + QByteArray(name.data(), int(name.size()))).constData());
 }
 
-void keepExtensions(dml::ReadContext &c, const char *place)
-{
-    for (xml::Children extension(c.xml); extension.next();)
-        dml::keepElement(c, place);
-}
-
 void writeExtensions(dml::WriteContext &c, const char *place)
 {
     if (!dml::hasKept(c, place))

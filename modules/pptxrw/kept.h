@@ -31,8 +31,6 @@ QString keptAttribute(const dml::WriteContext &, const char *element, const char
 /// An element at a place that also has its name: "page/extLst".
 void keepNamed(dml::ReadContext &, const xml::Children &, const char *place);
 
-/// p:extLst: each extension by itself, so that readers may take out what they know.
-void keepExtensions(dml::ReadContext &, const char *place);
 void writeExtensions(dml::WriteContext &, const char *place);
 
 /// p:custDataLst: tags, and data of other programs.

@@ -256,3 +256,16 @@ TEST(PageImport, tablesBringTheirStylesIntoTheFile)
     ASSERT_EQ(S_OK, copySlides(again, { 0 }, third, 0, false));
     EXPECT_EQ(1, listed(savedBytes(third)));
 }
+
+TEST(PageImport, filesKeepTheStyleOfNewTables)
+{
+    Deck deck({ "a" }), again, unchanged;
+    deck.document->setDefaultTableStyle(7);
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(deck)));
+    int style = -1;
+    again.document->getDefaultTableStyle(&style);
+    EXPECT_EQ(7, style);
+    ASSERT_EQ(S_OK, readBytes(unchanged, savedBytes(again)));
+    unchanged.document->getDefaultTableStyle(&style);
+    EXPECT_EQ(7, style);
+}

@@ -91,13 +91,16 @@ void TableStyleList::addFrom(const PageOrigin &page)
 
 void TableStyleList::write(dml::WriteContext &presentation)
 {
-    if (m_added.empty() && (m_old || !m_isNeeded)) {
+    QString byDefault = QLatin1String(objtable::table_styles::Default);
+    const std::vector<Style> old = m_old ? stylesIn(m_old->read(), &byDefault) : std::vector<Style>();
+    const bool hasNewDefault = !m_default.isEmpty() && byDefault.compare(QLatin1String(m_default), Qt::CaseInsensitive);
+    if (m_added.empty() && !hasNewDefault && (m_old || !m_isNeeded)) {
         if (m_old)
             presentation.package->add(m_part, m_type, m_old);
         return;
     }
-    QString byDefault = QLatin1String(objtable::table_styles::Default);
-    const std::vector<Style> old = m_old ? stylesIn(m_old->read(), &byDefault) : std::vector<Style>();
+    if (hasNewDefault)
+        byDefault = QLatin1String(m_default);
     xml::Writer out;
     out.start("a:tblStyleLst")
         .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")

@@ -28,6 +28,8 @@ public:
     void add(const QByteArray &id, const QByteArray &markup);
     /// For a page that is copied as it stands there.
     void addFrom(const PageOrigin &page);
+    /// What new tables get; by default as the old list says.
+    void setDefault(const QByteArray &id) { m_default = id; }
     void write(dml::WriteContext &presentation);
 
 private:
@@ -37,6 +39,7 @@ private:
     static std::vector<Style> stylesIn(const QByteArray &list, QString *byDefault = nullptr);
 
     QString m_part, m_type;
+    QByteArray m_default;
     zbase::ByteSourcePtr m_old; ///< null: there was none
     /// Tables name styles: without a list, however empty, other programs show them without colours or refuse the file.
     bool m_isNeeded = false;

@@ -36,6 +36,13 @@ public:
         m_result = number(value);
         return hr;
     }
+    /// Days as astronomers count them become a date.
+    HRESULT giveDay(HRESULT hr, double value)
+    {
+        constexpr double FirstDate = 2415018.5;
+        m_result = KVariant::fromDate(value - FirstDate);
+        return hr;
+    }
     HRESULT giveTruth(HRESULT hr, int value)
     {
         m_result = KVariant(value != 0);

@@ -16,9 +16,6 @@ static QString reason(HRESULT hr, Access how)
         const char *text;
     } texts[] = {
         { E_NOTIMPL, "is not implemented" },
-        { E_INVALIDARG, "doesn't take these arguments" },
-        { DISP_E_BADINDEX, "has no such item" },
-        { DISP_E_TYPEMISMATCH, "doesn't take these arguments" },
         { E_ACCESSDENIED, "is not allowed here" },
         { E_OUTOFMEMORY, "ran out of memory" },
         { STG_E_FILENOTFOUND, "can't find the file" },
@@ -34,6 +31,7 @@ static QString reason(HRESULT hr, Access how)
         { STG_E_PATHNOTFOUND, "can't find the folder" },
         { STG_E_INVALIDNAME, "doesn't take this file name" },
         { STG_E_FILEALREADYEXISTS, "would replace a file" },
+        { RenameInUse, "can't replace a presentation that is open" },
         { STG_E_INVALIDHEADER, "finds the file damaged" },
         { STG_E_READFAULT, "can't read the file" },
         { STG_E_WRITEFAULT, "can't write the file" },
@@ -52,6 +50,32 @@ static QString reason(HRESULT hr, Access how)
     return QStringLiteral("failed (0x%1)").arg(uint32_t(hr), 8, 16, QLatin1Char('0'));
 }
 
+/// As people write it; empty for what has no short form.
+static QString written(const VARIANT &value)
+{
+    const KVariant copy(value);
+    return value.vt == VT_BSTR ? QStringLiteral("“%1”").arg(copy.toQString().left(60))
+        : value.vt == VT_BOOL  ? QString::fromLatin1(value.boolVal ? "true" : "false")
+        : value.vt & VT_ARRAY  ? QStringLiteral("the list")
+        : value.vt == VT_UNKNOWN ? QStringLiteral("the object") : copy.toQString();
+}
+
+/// Names the values that a member refuses.
+static QString refusal(const std::vector<KVariant> &given, HRESULT hr, Access how, bool isItem)
+{
+    const bool refuses = hr == E_INVALIDARG || hr == DISP_E_BADINDEX || hr == DISP_E_TYPEMISMATCH;
+    if (!refuses || given.empty())
+        return refuses ? QStringLiteral("has no value here") : QString();
+    if (how == Access::Write)
+        return QStringLiteral("can't be ") + written(given[0]);
+    if (isItem)
+        return QStringLiteral("has no item ") + written(given[0]);
+    QStringList values;
+    for (const KVariant &value : given)
+        values.append(isMissingVariant(value) ? QString() : written(value));
+    return QStringLiteral("doesn't take (%1)").arg(values.join(QLatin1String(", ")));
+}
+
 /// Formats and texts go with the shape, and that with its slide.
 static bool isAlive(IUnknown *object)
 {
@@ -68,6 +92,30 @@ bool isMethod(IUnknown *object, const QString &name)
     const Interface *face = Interface::of(object);
     const Member *read = face ? face->find(name, Get) : nullptr;
     return read ? *read->types != 0 : face && face->find(name, Method); // some values are asked for with arguments
+}
+
+/// The table's functions expect the very interface that lists the member.
+static zbase::tv_stdptr<IUnknown> faceWith(IUnknown *object, const Interface *face, const Member *member)
+{
+    zbase::tv_stdptr<IUnknown> self;
+    for (const Interface *home = face; home && !self; home = home->base()) {
+        if (home->owns(member))
+            object->QueryInterface(home->iid(), self.putVoid());
+    }
+    // Not every class answers for its bases, but each interface begins with them.
+    if (!self)
+        object->QueryInterface(face->iid(), self.putVoid());
+    return self;
+}
+
+/// What an object can't be told it may be already: then nothing is wrong.
+static bool hasValue(IUnknown *object, const Interface *face, const QString &name, const KVariant &value)
+{
+    const Member *read = face->find(name, Get);
+    const auto self = read && !*read->types ? faceWith(object, face, read) : nullptr;
+    Call call({});
+    return self && SUCCEEDED(read->run(self.get(), call)) && call.result().vt != VT_UNKNOWN
+        && call.result().toQString() == value.toQString();
 }
 
 Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KVariant> arguments)
@@ -96,28 +144,26 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
     if (!isAlive(object))
         return fail(where + QStringLiteral(" can't be used: the object was deleted"), E_FAIL);
 
-    zbase::tv_stdptr<IUnknown> self;
-    // The table's functions expect the very interface that lists the member.
-    for (const Interface *home = face; home && !self; home = home->base()) {
-        if (home->owns(member))
-            object->QueryInterface(home->iid(), self.putVoid());
-    }
-    // Not every class answers for its bases, but each interface begins with them.
-    if (!self)
-        object->QueryInterface(face->iid(), self.putVoid());
+    const auto self = faceWith(object, face, member);
     if (!self)
         return fail(QStringLiteral("%1 is not implemented").arg(where), E_NOTIMPL);
 
-    Call call(std::move(arguments));
+    const bool isItem = how == Access::Call && member->flags & Default;
+    const auto failed = [&](HRESULT hr) {
+        const QString refused = refusal(arguments, hr, how, isItem);
+        return fail(where + QLatin1Char(' ') + (refused.isEmpty() ? reason(hr, how) : refused), hr);
+    };
+    Call call(arguments);
     const QString misfit = call.fit(*member);
     if (!misfit.isEmpty())
         return fail(where + QLatin1Char(' ') + misfit, E_INVALIDARG);
     outcome.code = member->run(self.get(), call);
+    if (FAILED(outcome.code) && how == Access::Write && hasValue(object, face, name, arguments[0]))
+        outcome.code = S_OK;
     if (FAILED(outcome.code))
-        return fail(where + QLatin1Char(' ') + reason(outcome.code, how), outcome.code);
-    const bool isItem = how == Access::Call && member->flags & Default;
+        return failed(outcome.code);
     if (isItem && call.result().vt == VT_UNKNOWN && !call.result().punkVal)
-        return fail(where + QLatin1Char(' ') + reason(DISP_E_BADINDEX, how), DISP_E_BADINDEX);
+        return failed(DISP_E_BADINDEX);
     outcome.value = call.result();
     outcome.outs = call.outs();
     return outcome;

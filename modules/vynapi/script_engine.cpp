@@ -4,8 +4,10 @@
 #include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
+#include "modules/vynapi/script_session.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/testsupport/recorder/view_recorder.h"
 
 #include <QQmlEngine>
 #include <QRegularExpression>
@@ -84,7 +86,13 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         const number = host.follow(fromScript(what).$object, (event, item) => handler(event, toScript(item)));
         return () => host.endFollowing(number);
     };
-    all.$call = (macro, given) => fromScript(macro(...given.map(toScript)));
+    all.$call = (macro, given) => {
+        try {
+            return fromScript(macro(...given.map(toScript)));
+        } catch (problem) {
+            throw problem instanceof Error ? problem : Object.assign(Error(problem), { lineNumber: 0 });
+        }
+    };
     all.print = (...given) => host.print(given.map(String).join(" "));
     all.runCommand = (name, value) => host.runCommand(name, value);
     all.commandState = name => host.commandState(name);
@@ -123,7 +131,9 @@ QString ScriptEngine::run(const QString &source, const QString &name)
 {
     m_name = name;
     begin();
-    return problemOf(m_engine.evaluate(source, name));
+    // Only who gets there answers the last value: what a script throws needn't be an error.
+    const QJSValue outcome = m_engine.evaluate(source + QLatin1String("\n;$call"), name);
+    return m_interrupted || outcome.isError() || outcome.isCallable() ? problemOf(outcome) : name + QStringLiteral(": ") + outcome.toString();
 }
 
 bool ScriptEngine::call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem)
@@ -246,8 +256,10 @@ QJSValue ScriptEngine::item(int object, int index)
     IUnknown *target = m_objects.at(object);
     const auto core = zbase::queryInterface<IKCoreObject>(target);
     auto *collection = dynamic_cast<IKCoreObjects *>(core.get());
-    if (collection && collection->GetCount())
-        return toScript(KVariant(static_cast<IUnknown *>(collection->GetItem(uint32_t(index)))));
+    if (IKCoreObject *found = collection ? collection->GetItem(uint32_t(index)) : nullptr)
+        return toScript(KVariant(static_cast<IUnknown *>(found)));
+    if (collection && collection->GetCount() && uint32_t(index) >= collection->GetCount())
+        return QJSValue(QJSValue::NullValue);
 
     // Some know their items only by number.
     const Interface *face = Interface::of(target);
@@ -305,6 +317,22 @@ int ScriptEngine::follow(int object, const QJSValue &handler)
 void ScriptEngine::print(const QString &text)
 {
     m_printer(text);
+}
+
+void ScriptEngine::allowReplay()
+{
+    QJSValue make = m_engine.evaluate(QStringLiteral("(host => file => host.replay(String(file)))"));
+    m_engine.globalObject().setProperty(QStringLiteral("replay"), make.call({ m_engine.newQObject(this) }));
+}
+
+void ScriptEngine::replay(const QString &file)
+{
+    const Visit visit(this);
+    commitOpenSteps(); // people, too, only get at documents between the steps of a script
+    keepPeopleOut();
+    const QString problem = KxVynDgRecordOp::instance().replay(file);
+    if (!problem.isEmpty())
+        m_engine.throwError(problem);
 }
 
 /// 0, and an error for the script, when nothing is called so.

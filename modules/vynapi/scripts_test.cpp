@@ -75,10 +75,11 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Name = 'x'", "Presentation.Name can only be read" },
         { "p.Slides.Add()", "Slides.Add lacks argument 1 (index): a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
-        { "p.Slides(7)", "Slides has no such item" },
+        { "p.Slides(7)", "Slides has no item 7" },
         { "Application.MacroEditor", "Application has no member “MacroEditor”" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
+        { "throw 'mine'", "script.js: mine" },
         { "let a = ;", "SyntaxError" },
     };
     for (const auto &c : cases) {
@@ -111,8 +112,16 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_EQ("Slide 1:\r\nGröße\r\nzwei\r\n\r\n\r\nSlide 2:\r\nbox\r\n", read("deck.txt").toStdString());
     EXPECT_TRUE(read("deck.pdf").startsWith("%PDF"));
     EXPECT_TRUE(read("two/Slide2.png").startsWith("\x89PNG"));
-    // Never a presentation under a name that says something else.
-    EXPECT_NE(std::string::npos, run(make + "p.SaveAs(folder + 'deck.odp')", { folder }).find("doesn't know this kind of file"));
+    // Never a presentation under a name that says something else, nor something else in a presentation's place.
+    const struct { const char *source, *problem; } refused[] = {
+        { "p.SaveAs(folder + 'deck.odp')", "doesn't know this kind of file" },
+        { "p.SaveAs(folder)", "doesn't take this file name" },
+        { "p.SaveAs(folder + 'own.pptx'); p.SaveAs(folder + 'own.pptx', '', 12)", "can't replace a presentation that is open" },
+        { "p.SaveAs(folder + 'own.pptx'); s.Export(folder + 'own.pptx', 'PNG')", "can't replace a presentation that is open" },
+    };
+    for (const auto &c : refused)
+        EXPECT_NE(std::string::npos, run(make + c.source, { folder }).find(c.problem)) << c.source;
+    EXPECT_TRUE(read("own.pptx").startsWith("PK"));
 }
 
 TEST_F(Scripts, hearWhatHappensToItems)

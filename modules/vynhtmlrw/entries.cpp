@@ -1,5 +1,6 @@
 // How the program reaches the writer of web pages.
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
@@ -14,7 +15,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QMap>
-#include <QSaveFile>
 #include <QUrl>
 #include <QUuid>
 
@@ -23,23 +23,6 @@
 using namespace vynhtmlrw;
 
 static constexpr uint32_t kSingleFile = 0xFFF0000C;
-
-static HRESULT resultOf(const QFileDevice &file)
-{
-    return file.error() == QFileDevice::NoError ? S_OK
-        : file.error() == QFileDevice::ResourceError ? STG_E_MEDIUMFULL
-                                                     : STG_E_WRITEFAULT;
-}
-
-static HRESULT writeFile(const QString &path, const QByteArray &bytes)
-{
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return STG_E_ACCESSDENIED;
-    file.write(bytes);
-    const HRESULT result = resultOf(file);
-    return file.commit() ? S_OK : FAILED(result) ? result : STG_E_WRITEFAULT;
-}
 
 static QByteArray inLines(const QByteArray &base64)
 {
@@ -84,7 +67,7 @@ public:
               "Content-Location: file:///presentation.html\r\n\r\n"
             + inLines(m_page.toBase64()) + "----page--\r\n";
         if (isFile)
-            return writeFile(QString::fromUtf16(medium->name), bytes);
+            return writeWholeFile(QString::fromUtf16(medium->name), bytes);
         return medium && medium->kind == MediumStream ? writeToStream(medium->stream, bytes) : E_INVALIDARG;
     }
 
@@ -99,11 +82,11 @@ private:
         for (auto picture = m_pictures.constBegin(); picture != m_pictures.constEnd(); ++picture) {
             if (work && work->IsCancelled())
                 return IoStoppedByUser;
-            const HRESULT stored = writeFile(folder.filePath(picture.key()), picture.value());
+            const HRESULT stored = writeWholeFile(folder.filePath(picture.key()), picture.value());
             if (FAILED(stored))
                 return stored;
         }
-        return writeFile(path, QByteArray(m_page).replace(m_folder, QUrl::toPercentEncoding(name)));
+        return writeWholeFile(path, QByteArray(m_page).replace(m_folder, QUrl::toPercentEncoding(name)));
     }
 
     /// Stands for the folder's name, which only the file's name tells.

@@ -4,6 +4,7 @@ void registerScriptObjects();
 void registerShapeObjects();
 void registerSlideImport();
 void registerSlideClipboard();
+void registerInkHelper();
 
 /// The running program's objects show scripts their members. Once, by registerParts().
 inline void registerAutomation()
@@ -12,4 +13,5 @@ inline void registerAutomation()
     registerShapeObjects();
     registerSlideImport();
     registerSlideClipboard();
+    registerInkHelper();
 }

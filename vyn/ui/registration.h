@@ -1,7 +1,6 @@
 #pragma once
 
 void registerDialogs();
-void registerTableSizeDialog();
 void registerChartTypes();
 void registerChartData();
 void registerDiagramLayouts();
@@ -13,7 +12,6 @@ void registerSlidePreview();
 inline void registerUserInterface()
 {
     registerDialogs();
-    registerTableSizeDialog();
     registerChartTypes();
     registerChartData();
     registerDiagramLayouts();

@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 
 #include <QFontInfo>
+#include <QHelpEvent>
 
 namespace {
 
@@ -172,11 +173,6 @@ void KApplication::setSplashScreen(KSplashScreen *splash)
     m_splash = splash;
 }
 
-KSplashScreen *KApplication::splashScreen() const
-{
-    return m_splash;
-}
-
 void KApplication::closeSplashScreen()
 {
     if (!m_splash)
@@ -238,6 +234,10 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     case QEvent::WindowActivate:
     case RunCommandEvent:
         m_idle->markDirty();
+        break;
+    case QEvent::ToolTip:
+        if (receiver->isWidgetType() && KToolTip::showPlainTipOf(static_cast<QWidget *>(receiver), *static_cast<QHelpEvent *>(event)))
+            return true;
         break;
     default:
         break;

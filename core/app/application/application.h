@@ -130,7 +130,6 @@ public:
     static bool isShield() { return false; }
 
     void setSplashScreen(KSplashScreen *splash);
-    KSplashScreen *splashScreen() const;
     void closeSplashScreen();
     /// Closes and deletes all main windows, in order, before the core goes.
     void cleanUpMainWindow();

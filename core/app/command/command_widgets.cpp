@@ -128,6 +128,7 @@ KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget 
     layout->setContentsMargins(px(3), 0, px(3), 0);
     layout->setSpacing(px(5));
     auto *label = new QLabel(command->getDrawText(), this);
+    label->setObjectName(FieldLabel);
     label->setMinimumWidth(px(54));
     label->setBuddy(control);
     control->setParent(this);
@@ -164,6 +165,32 @@ void KCommandCheckBox::nextCheckState()
         return;
     m_command->setCheckState(m_command->checkState() ? Qt::Unchecked : Qt::Checked);
     m_command->trigger();
+}
+
+KCommandRadioButton::KCommandRadioButton(KCommand *command, QWidget *parent)
+    : QRadioButton(parent)
+    , m_command(command)
+{
+    setFixedHeight(px(24));
+    setAutoExclusive(false); // none holds while several things differ
+    const auto sync = [this, command] {
+        setText(command->text());
+        setChecked(command->checkedHint());
+    };
+    connect(command, &KCommand::changed, this, sync);
+    sync();
+    followCommand(this, command);
+}
+
+bool KCommandRadioButton::event(QEvent *event)
+{
+    return showTip(m_command, this, event) || QRadioButton::event(event);
+}
+
+void KCommandRadioButton::nextCheckState()
+{
+    if (m_command)
+        m_command->trigger();
 }
 
 KCommandLineEdit::KCommandLineEdit(KLiteLineEditorCommand *command, QWidget *parent)

@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QRadioButton>
 
 class KCheckBoxCommand;
 class KComboBoxCommand;
@@ -55,6 +56,23 @@ protected:
 
 private:
     QPointer<KCheckBoxCommand> m_command;
+};
+
+/// The name of a field in the ribbon, in front of it. Those of a column are equally wide.
+inline const QString FieldLabel = QStringLiteral("fieldLabel");
+
+/// One of several commands of which one holds.
+class KCommandRadioButton : public QRadioButton {
+    Q_OBJECT
+public:
+    KCommandRadioButton(KCommand *command, QWidget *parent);
+
+protected:
+    bool event(QEvent *event) override;
+    void nextCheckState() override;
+
+private:
+    QPointer<KCommand> m_command;
 };
 
 class KCommandLineEdit : public QLineEdit {

@@ -163,10 +163,18 @@ void KLegacyBinding::refresh()
     ask(StateEnd, in);
 }
 
+/// Of the click that triggered the command.
+static OLECMDEXECOPT clickOption(KCommand *command)
+{
+    const bool untilCancelled = command->property("untilCancelled").toBool();
+    command->setProperty("untilCancelled", QVariant());
+    return untilCancelled ? ExecuteUntilCancelled : OLECMDEXECOPT_DODEFAULT;
+}
+
 void KLegacyBinding::click()
 {
     if (m_command->testFlag(KCommand::RunAtOnce))
-        run(OLECMDEXECOPT_DODEFAULT, this);
+        run(clickOption(m_command), this);
     else
         // The menu or button that was clicked must have closed before a dialog opens.
         QCoreApplication::postEvent(m_command, new KEvent(RunCommandEvent));
@@ -178,7 +186,7 @@ bool KLegacyBinding::handleEvent(QEvent *event)
         return false;
     if (!m_command->isCancelByIdMsoTriggered() && !m_command->testFlag(KCommand::DropDeferredRun)) {
         const KScropCommandTag_Executing mark(m_command);
-        run(OLECMDEXECOPT_DODEFAULT, this);
+        run(clickOption(m_command), this);
     }
     return true;
 }

@@ -27,6 +27,7 @@ void KFormatSpinboxPanelBase::init()
     layout->setContentsMargins(px(3), 0, px(3), 0);
     layout->setSpacing(px(5));
     auto *label = new QLabel(m_command->getDrawText(), this);
+    label->setObjectName(FieldLabel);
     label->setMinimumWidth(px(42));
     m_box = createSpinBox();
     m_box->setFixedSize(px(84), px(24));

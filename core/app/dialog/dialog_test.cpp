@@ -135,3 +135,11 @@ TEST(ShellDialog, isFilledBeforeItShowsAndGoesWithItsLastUser)
     zbase::tv_stdptr<IShellDialog> none;
     EXPECT_EQ(E_FAIL, KxApplication::instance()->NewDialog(0x7F02, nullptr, nullptr, nullptr, nullptr, none.put()));
 }
+
+/// A script or a timer may close the window that a question belongs to.
+TEST(MessageBox, outlivesItsWindow)
+{
+    auto *window = new QWidget;
+    prepareTestAnswers({ QVariant::fromValue(KDialogScript([window](QDialog *) { window->deleteLater(); })) });
+    EXPECT_EQ(AnswerNo, zMessageBox(window, "Go on?", {}, BoxYesNo));
+}

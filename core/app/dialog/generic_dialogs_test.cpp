@@ -1,4 +1,3 @@
-#include "core/app/dialog/bullets_dialog.h"
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
@@ -6,7 +5,6 @@
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/document_for_tests.h"
-#include "core/text/numbering.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
@@ -119,30 +117,6 @@ TEST(FontDialog, writesWhatChangedAndKeepsWhatDiffers)
         EXPECT_EQ(pos == 0, isBold != 0);
         EXPECT_LT(offset, 0) << "subscript";
     }
-}
-
-TEST(BulletsDialog, numbersGoOnFromTheirStart)
-{
-    Text text(QStringLiteral("one\rtwo"));
-    int wanted = TxNumberList;
-    KxBulletsNumberingDlg dialog;
-    dialog.initialize(text.all.get(), nullptr, nullptr, &wanted);
-    ASSERT_EQ(S_OK, dialog.dialogUpdate());
-    dialog.findChild<QSpinBox *>()->setValue(5);
-    dialog.accept();
-    const TxListFormat list = txListOf(TextTarget(text.all.get()));
-    EXPECT_EQ(TxNumberList, list.type);
-    EXPECT_EQ(5, list.first);
-    EXPECT_EQ("5.", numberText(list.sign, list.first));
-    EXPECT_EQ(1, text.stream->data().lists.size()) << "one list";
-
-    KxBulletsNumberingDlg other;
-    other.Set_ObjParam(text.all.get());
-    ASSERT_EQ(S_OK, other.dialogUpdate());
-    EXPECT_EQ(5, other.findChild<QSpinBox *>()->value());
-    other.findChild<KComboBox *>()->setCurrentIndex(0);
-    other.accept();
-    EXPECT_EQ(TxNoList, txListOf(TextTarget(text.all.get())).type);
 }
 
 TEST(HyperlinkDialog, completesAddressesAndMailLinks)

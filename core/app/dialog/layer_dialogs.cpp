@@ -1,7 +1,5 @@
 // Dialogs that the layer opens by number for everybody.
-#include "core/app/dialog/bullets_dialog.h"
 #include "core/app/dialog/font_dialog.h"
-#include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/registration.h"
@@ -19,8 +17,6 @@ IShellDialogInit *create(QWidget *parent)
 void registerLayerDialogs()
 {
     KxShellDialogFactory::registerDialog(KxFontDlg::Id, create<KxFontDlg>);
-    KxShellDialogFactory::registerDialog(KxBulletsNumberingDlg::Id, create<KxBulletsNumberingDlg>);
-    KxShellDialogFactory::registerDialog(KxParagraphDlg::Id, create<KxParagraphDlg>);
     KxShellDialogFactory::registerDialog(KxSymbolDlg::Id, create<KxSymbolDlg>);
     KxShellDialogFactory::registerDialog(KxPrintProgressDlg::Id, create<KxPrintProgressDlg>);
 }

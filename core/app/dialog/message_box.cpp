@@ -47,6 +47,29 @@ QMessageBox::Icon iconOf(uint32_t flags)
     }
 }
 
+/// Dialogs belong to the code that opened them. Their window may close meanwhile, by a timer or a script: that ends them,
+/// but must not delete them.
+class DialogKeeper : public QObject {
+public:
+    explicit DialogKeeper(QDialog *dialog)
+        : m_dialog(dialog)
+    {
+        for (QWidget *above = dialog->parentWidget(); above; above = above->parentWidget())
+            above->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::DeferredDelete && m_dialog->parentWidget())
+            m_dialog->setParent(nullptr);
+        return false;
+    }
+
+private:
+    QDialog *const m_dialog;
+};
+
 QVariantList answers()
 {
     return qApp->property(AnswersProperty).toList();
@@ -103,6 +126,7 @@ int runModal(QDialog *dialog)
     KxApplication *application = KxApplication::instance();
     if (application)
         application->enterModal();
+    const DialogKeeper keeper(dialog);
     const int result = dialog->exec();
     if (application)
         application->leaveModal();

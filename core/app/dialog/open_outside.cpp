@@ -55,19 +55,40 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     return isWeb(guessed) && isSite ? guessed : QUrl();
 }
 
+/// For the question: all of it, in the order in which it stands, and no wider than the screen.
+static QString readable(const QString &address)
+{
+    constexpr int Line = 70, Longest = 1400;
+    constexpr QChar MayBreak(0x200B);
+    QString shown;
+    for (const QChar c : address) {
+        const bool isHidden = !c.isPrint() || c.category() == QChar::Other_Format;
+        shown += isHidden ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+    }
+    if (shown.size() > Longest)
+        shown = shown.left(Longest - Line) + QStringLiteral(" … ") + shown.right(Line);
+    for (int at = shown.size() / Line * Line; at > 0; at -= Line)
+        shown.insert(at, MayBreak);
+    return shown;
+}
+
+bool mayOpenOutside(QWidget *parent, const QUrl &target)
+{
+    const bool isFile = target.isLocalFile();
+    if (isFile && zrt::zsafe::KProcess::checkLocalFileSafe(target.toLocalFile()))
+        return true;
+    const QString name = isFile ? QDir::toNativeSeparators(target.toLocalFile()) : target.toString(QUrl::FullyEncoded);
+    const QString question = isFile ? text("“%1” may start a program. Open it only if you know where this presentation comes from.")
+                                    : text("This link leaves the presentation and opens “%1”.");
+    return zMessageBox(parent, question.arg(readable(name)), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
+        == AnswerYes;
+}
+
 OutsideAnswer openOutside(QWidget *parent, const QUrl &target)
 {
     if (target.isEmpty())
         return OutsideFailed;
-    const bool isFile = target.isLocalFile();
-    if (!isFile || !zrt::zsafe::KProcess::checkLocalFileSafe(target.toLocalFile())) {
-        const QString name = isFile ? QDir::toNativeSeparators(target.toLocalFile()) : target.toString(QUrl::FullyEncoded);
-        const QString question = isFile
-            ? text("“%1” may start a program. Open it only if you know where this presentation comes from.")
-            : text("This link leaves the presentation and opens “%1”.");
-        if (zMessageBox(parent, question.arg(name), {}, BoxYesNo | BoxWarning | BoxSecondDefault, { text("Open"), text("Don't Open") })
-            != AnswerYes)
-            return OutsideRefused;
-    }
+    if (!mayOpenOutside(parent, target))
+        return OutsideRefused;
     return QDesktopServices::openUrl(target) ? OutsideOpened : OutsideFailed;
 }

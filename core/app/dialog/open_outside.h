@@ -11,7 +11,10 @@ QUrl outsideTarget(const QString &address, const QString &folder = {});
 /// A mail link with what people see of it in the mail program; nothing that attaches files.
 QUrl plainMailLink(const QUrl &url);
 
+/// The question before anything outside of a document is opened. People see the whole path or address; documents,
+/// pictures and media need none. Ask only for a click.
+bool mayOpenOutside(QWidget *parent, const QUrl &target);
+
 enum OutsideAnswer { OutsideOpened, OutsideRefused, OutsideFailed };
-/// The only way from a document's contents to other programs. Documents, pictures and media open at once; for all else
-/// people are asked first and see the whole path or address. Call it only for a click.
+/// The only way from a document's contents to other programs; asks first.
 OutsideAnswer openOutside(QWidget *parent, const QUrl &target);

@@ -6,6 +6,7 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QFile>
+#include <QMessageBox>
 #include <QTemporaryDir>
 
 namespace {
@@ -58,6 +59,28 @@ TEST(OpenOutside, asksForAllButDocuments)
     EXPECT_EQ(OutsideRefused, openOutside(nullptr, outsideTarget(QStringLiteral("http://example.org/?who=me"))));
     EXPECT_EQ(OutsideOpened, openOutside(nullptr, outsideTarget(QStringLiteral("www.example.org"))));
     EXPECT_EQ(1, desktop.opened.size());
+}
+
+TEST(OpenOutside, theQuestionShowsAllOfTheAddress)
+{
+    QString question;
+    const KDialogScript read = [&question](QDialog *dialog) {
+        question = qobject_cast<QMessageBox *>(dialog)->text();
+        EXPECT_LT(dialog->sizeHint().width(), 1000);
+        dialog->reject();
+    };
+    const QTemporaryDir folder;
+    QFile disguised(folder.filePath(QString::fromUtf8("bill\u202Efdp.exe")));
+    ASSERT_TRUE(disguised.open(QIODevice::WriteOnly));
+    const std::pair<QUrl, QString> cases[] = {
+        { QUrl::fromLocalFile(disguised.fileName()), "bill%E2%80%AEfdp.exe" },
+        { QUrl("http://example.org/" + QString(500, 'x') + "/the-end"), "/the-end" },
+    };
+    for (const auto &[target, shown] : cases) {
+        prepareTestAnswers({ QVariant::fromValue(read) });
+        EXPECT_EQ(OutsideRefused, openOutside(nullptr, target));
+        EXPECT_TRUE(question.remove(QChar(0x200B)).contains(shown)) << qPrintable(question);
+    }
 }
 
 TEST(OpenOutside, mailLinksAttachNothing)

@@ -9,6 +9,7 @@
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
 #include "core/layer/format_guard.h"
+#include "core/text/font_info.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
 
@@ -116,7 +117,7 @@ KxParagraphDlg::KxParagraphDlg(QWidget *parent)
     connect(m_rule, QOverload<int>::of(&QComboBox::activated), this, [this](int rule) {
         showRule(rule);
         if (rule >= Exactly)
-            m_at->setValue(rule == Exactly ? 12 : 3);
+            m_at->setValue(rule == Exactly ? KFontInfo(textsToFormat(objParam())).GetMinLineHeight() : 3);
     });
     connect(m_special, QOverload<int>::of(&QComboBox::activated), this, [this](int special) {
         m_by->setEnabled(special != NoSpecial);

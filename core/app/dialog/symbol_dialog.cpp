@@ -63,11 +63,6 @@ KSymbolGrid::KSymbolGrid(QWidget *parent)
     setCellSize(QSize(28, 28));
 }
 
-int KSymbolGrid::blockCount()
-{
-    return BlockCount;
-}
-
 QString KSymbolGrid::blockName(int block)
 {
     return KxSymbolDlg::tr(Blocks[block].name);

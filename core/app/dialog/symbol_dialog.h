@@ -23,7 +23,6 @@ public:
     void setFontAndBlock(const QString &family, int block);
     uint character(int cell) const { return m_characters.value(cell); }
     int cellOf(uint character) const { return m_characters.indexOf(character); }
-    static int blockCount();
     static QString blockName(int block);
     /// -1 when it lies in none.
     static int blockOf(uint character);

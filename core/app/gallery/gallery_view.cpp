@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/popup/popup.h"
+#include "core/app/popup/tool_tip.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon_group.h"
@@ -282,7 +283,7 @@ bool KGalleryView::event(QEvent *event)
         const int index = itemAt(help->pos());
         const KGalleryModelAbstractItem *item = m_model->element(index);
         if (item && !item->detail().isEmpty())
-            QToolTip::showText(help->globalPos(), item->detail(), this, itemRect(index));
+            KToolTip::showPlainText(help->globalPos(), item->detail(), this, itemRect(index));
         else
             QToolTip::hideText();
         return true;

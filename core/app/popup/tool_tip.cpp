@@ -5,9 +5,13 @@
 #include "core/app/command/command.h"
 #include "core/app/style/skin.h"
 
+#include <QAbstractItemView>
+#include <QHelpEvent>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QKeySequence>
+#include <QTabBar>
+#include <QTextDocument>
 #include <QToolTip>
 
 const KTip *KTips::getTip(const QString &key)
@@ -29,6 +33,25 @@ const KTip *KTips::getTip(const QString &key)
     }
     const auto found = m_tips.constFind(key);
     return found == m_tips.constEnd() ? nullptr : &*found;
+}
+
+void KToolTip::showPlainText(const QPoint &position, const QString &text, QWidget *anchor, const QRect &area)
+{
+    const bool isRisky = Qt::mightBeRichText(text);
+    QToolTip::showText(position, isRisky ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text, anchor, area);
+}
+
+bool KToolTip::showPlainTipOf(QWidget *widget, const QHelpEvent &event)
+{
+    QString tip = widget->toolTip();
+    if (const auto *list = qobject_cast<QAbstractItemView *>(widget->parentWidget()); list && list->viewport() == widget)
+        tip = list->indexAt(event.pos()).data(Qt::ToolTipRole).toString();
+    else if (const auto *tabs = qobject_cast<QTabBar *>(widget))
+        tip = tabs->tabToolTip(tabs->tabAt(event.pos()));
+    if (!Qt::mightBeRichText(tip))
+        return false;
+    showPlainText(event.globalPos(), tip, widget);
+    return true;
 }
 
 void KToolTip::showText(const QPoint &position, const QString &title, const QString &content, const QString &link, const QString &picture,

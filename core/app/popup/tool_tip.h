@@ -5,6 +5,7 @@
 #include <QVariantMap>
 
 class KCommand;
+class QHelpEvent;
 class QWidget;
 
 /// A tool tip with title, text, link and picture, found by the key that a command names.
@@ -35,6 +36,10 @@ private:
 
 class KToolTip {
 public:
+    /// The text as it stands. Names and hints from documents and files may look like markup, which would lead to any file.
+    static void showPlainText(const QPoint &position, const QString &text, QWidget *anchor = nullptr, const QRect &area = QRect());
+    /// For the tips that widgets and items of lists carry; false when nothing in them looks like markup.
+    static bool showPlainTipOf(QWidget *widget, const QHelpEvent &event);
     static void showText(const QPoint &position, const QString &title, const QString &content, const QString &link = QString(),
         const QString &picture = QString(), const QString &picturePosition = QString(), const QString &linkUrl = QString(),
         QWidget *anchor = nullptr, const QRect &area = QRect(), const QString & = QString(), bool = false,

@@ -247,11 +247,6 @@ KRbTabCommand *KRbTabWidget::tabCommand(int barIndex) const
     return tab < 0 ? nullptr : m_all.at(tab).command.data();
 }
 
-KRbTabCommand *KRbTabWidget::currentTab() const
-{
-    return tabCommand(m_tabs->currentIndex());
-}
-
 QWidget *KRbTabWidget::currentPage() const
 {
     return m_pages->currentWidget();

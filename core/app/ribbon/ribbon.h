@@ -67,7 +67,6 @@ public:
     KRbTabFileButton *fileButton() const { return m_file; }
     QWidget *quickAccessBar() const { return m_quick; }
 
-    KRbTabCommand *currentTab() const;
     /// Of a tab that is shown, as the bar counts them.
     KRbTabCommand *tabCommand(int barIndex) const;
     QWidget *currentPage() const;

@@ -1,10 +1,13 @@
 #include "core/app/ribbon/ribbon_group.h"
 
 #include "core/app/command/command.h"
+#include "core/app/command/command_widgets.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/icon_loader.h"
 
+#include <QLabel>
+#include <QMap>
 #include <QPainter>
 #include <QWheelEvent>
 
@@ -110,6 +113,38 @@ void KRbGroup::addCells()
             });
         }
         m_cells.append(cell);
+    }
+    alignFields();
+}
+
+void KRbGroup::alignFields()
+{
+    const bool hasRows = std::any_of(m_cells.begin(), m_cells.end(), [](const Cell &cell) { return cell.mark == KAbstractListCommand::NewLine; });
+    QMap<int, QVector<QLabel *>> columns;
+    int place = 0, first = 0;
+    for (const Cell &cell : m_cells) {
+        if (cell.mark == KAbstractListCommand::NewLine) {
+            place = 0;
+        } else if (!cell.widget || cell.tall || cell.form == KItemForm::Large) {
+            first += place / RowCount + 1;
+            place = 0;
+        } else if (!cell.corner) {
+            if (auto *label = cell.widget->findChild<QLabel *>(FieldLabel, Qt::FindDirectChildrenOnly))
+                columns[first + (hasRows ? place : place / RowCount)].append(label);
+            ++place;
+        }
+    }
+    for (const QVector<QLabel *> &labels : qAsConst(columns)) {
+        int width = 0, field = 0;
+        for (const QLabel *label : labels) {
+            width = qMax(width, qMax(label->sizeHint().width(), label->minimumWidth()));
+            field = qMax(field, label->buddy() ? label->buddy()->sizeHint().boundedTo(label->buddy()->maximumSize()).width() : 0);
+        }
+        for (QLabel *label : labels) {
+            label->setMinimumWidth(width);
+            if (labels.size() > 1 && label->buddy())
+                label->buddy()->setFixedWidth(field);
+        }
     }
 }
 

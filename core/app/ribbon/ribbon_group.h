@@ -46,6 +46,8 @@ private:
         bool corner = false; ///< opens the group's dialog from its title
     };
     void addCells();
+    /// One left edge and one width for the fields of a column.
+    void alignFields();
     void rebuild();
     KItemForm itemForm(const Cell &cell, Form form) const;
     QSize cellSize(const Cell &cell, Form form) const;

@@ -163,7 +163,8 @@ void KToolButton::mousePressEvent(QMouseEvent *event)
 
 void KToolButton::mouseDoubleClickEvent(QMouseEvent *event)
 {
-    // The second press of a quick pair counts as a click of its own, except where it means "stay on".
+    // The second press of a quick pair counts as a click of its own; to tools it says "stay on".
+    m_isSecondClick = event->button() == Qt::LeftButton;
     QAbstractButton::mousePressEvent(event);
 }
 
@@ -196,6 +197,7 @@ void KToolButton::runCommand()
     const QPointer<KCommand> command(m_command);
     if (command->isEnabled() || m_forceEnabled) {
         command->setEntrance(m_entrance);
+        command->setProperty("untilCancelled", std::exchange(m_isSecondClick, false));
         command->trigger();
     }
     if (self) {

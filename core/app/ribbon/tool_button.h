@@ -75,6 +75,7 @@ private:
     int m_style = ShowIcon;
     bool m_forceEnabled = false;
     bool m_ownIconSize = false;
+    bool m_isSecondClick = false;
 };
 
 /// Opens the drop-down of its command; as a split button its face runs something.

@@ -14,6 +14,7 @@ enum TaskPaneType : int {
     PaneCustomAnimation = 0x82203,
     PaneSlideTransition = 0x82204,
     PaneTableStyles = 0x82205,
+    PaneReuseSlides = 0x82206,
     PaneColorSchemes = 0x6008,
     PaneFormat = 0x6013,
     PaneObjectSelect = 0x6012,

@@ -117,7 +117,7 @@ KxSoftEdgesCombobox::KxSoftEdgesCombobox(bool text, KxFormatGroupContent *conten
 {
 }
 
-KxPrstFillModel::KxPrstFillModel(IKApplication *application, IZAV_DrawUtils *, IZavTextureMgr *, QWidget *parent)
+KxPrstFillModel::KxPrstFillModel(IKApplication *application, QWidget *parent)
     : KGalleryAbstractModel(application, parent)
 {
     setColumns(10);
@@ -130,9 +130,7 @@ bool KxPrstFillModel::prepareItems()
     _addNoFill();
     _addThemeColors();
     _addGradient();
-    _addOnlineGradient();
     _addPattern();
-    _addPicTexture();
     return true;
 }
 
@@ -211,7 +209,7 @@ KxPrstFillCombobox::KxPrstFillCombobox(KxFormatGroupContent *content, KGalleryAb
 {
     if (!model && content)
         model = content->createModel();
-    setModel(model ? model : new KxPrstFillModel(nullptr, nullptr, nullptr, this));
+    setModel(model ? model : new KxPrstFillModel(nullptr, this));
     setMaxViewNum(16);
     setPopupWidth(px(304));
 }

@@ -5,7 +5,6 @@
 
 class KxFormatGroupContent;
 struct IZAV_DrawUtils;
-struct IZavTextureMgr;
 
 class KxGalleryFormatCombobox : public KGalleryComboBox {
     Q_OBJECT
@@ -65,7 +64,7 @@ public:
 class KxPrstFillModel : public KGalleryAbstractModel {
     Q_OBJECT
 public:
-    KxPrstFillModel(IKApplication *application, IZAV_DrawUtils *drawUtils, IZavTextureMgr *textures, QWidget *parent);
+    KxPrstFillModel(IKApplication *application, QWidget *parent);
     bool prepareItems() override;
     /// The fill of an entry; null for others.
     drawing::Fill fillAt(int index) const;
@@ -75,9 +74,7 @@ protected:
     void _addNoFill();
     void _addThemeColors();
     void _addGradient();
-    void _addOnlineGradient() { }
     void _addPattern();
-    void _addPicTexture() { }
 
     int m_mode = 1; ///< 1: shapes, which may show the slide's background
     int m_count = 0; ///< items placed so far

@@ -232,19 +232,17 @@ void KFormatFieldsContent::onUpdateDataRequest()
     m_showing = true;
     for (int i = 0; i < m_rows.size(); ++i) {
         Common<QVariant> common;
+        if (const auto &applies = m_fields[size_t(i)].applies; items && applies) {
+            const bool isKnown = firstOf(items.get(), m_fields[size_t(i)].reach, applies);
+            for (QWidget *widget : { m_rows[i].label, m_rows[i].control }) {
+                if (widget)
+                    widget->setVisible(isKnown);
+            }
+        }
         if (items && m_rows[i].show)
             commonOf(*items, m_fields[size_t(i)].reach, &common, m_fields[size_t(i)].get);
         if (m_rows[i].show)
             m_rows[i].show(common.mixed ? QVariant() : common.value);
     }
     m_showing = false;
-}
-
-void KFormatFieldsContent::setFieldVisible(int index, bool visible)
-{
-    initUi();
-    for (QWidget *widget : { m_rows[index].label, m_rows[index].control }) {
-        if (widget)
-            widget->setVisible(visible);
-    }
 }

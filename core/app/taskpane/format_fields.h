@@ -27,6 +27,8 @@ struct KFormatField {
     double min = 0, max = 100;
     QStringList choices = {};
     FormatReach reach = FormatReach::Members;
+    /// Null: always. Else the field is hidden while the first item knows no such thing.
+    std::function<bool(FormatItem &)> applies = {};
 };
 
 class KFormatFieldsContent : public KxFormatGroupContent {
@@ -37,7 +39,6 @@ public:
     void initUi() override;
     /// The fields are about frames, also those of tables, charts and groups: place, size, names.
     void setOfFrames(bool on) { m_ofFrames = on; }
-    void setFieldVisible(int index, bool visible);
     const std::vector<KFormatField> &fields() const { return m_fields; }
 
     FormatTargetPtr target(bool forChange = false) const override;

@@ -12,6 +12,7 @@
 #include "core/drawing/gradients.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_tree.h"
+#include "core/drawing/textures.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/log.h"
 
@@ -21,6 +22,8 @@
 #include <QFormLayout>
 #include <QGuiApplication>
 #include <QHBoxLayout>
+#include <QPainter>
+#include <QPixmap>
 
 using namespace drawing;
 
@@ -30,6 +33,31 @@ constexpr double PointEmu = 12700;
 
 /// In the order of the buttons.
 constexpr drawing::FillType kTypes[] = { FillNone, FillSolid, FillGradient, FillPicture, FillPattern, FillBackground };
+
+class TextureItem : public KGalleryModelAbstractItem {
+public:
+    TextureItem(KGalleryAbstractModel *model, int texture)
+        : KGalleryModelAbstractItem(model)
+        , m_texture(texture)
+    {
+        const QString name = presetTextureDisplayName(textureName(texture));
+        setText(name);
+        setDetail(name);
+    }
+    QSize sizeHint(ViewType) const override { return { px(44), px(44) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        if (m_sample.isNull())
+            m_sample = QPixmap(textureFile(m_texture));
+        const QRect box = rect.adjusted(px(3), px(3), -px(3), -px(3));
+        painter->drawTiledPixmap(box, m_sample);
+        KDrawHelper::drawBorder(painter, box, KAppSkin::instance()->colors().line);
+    }
+
+private:
+    const int m_texture;
+    QPixmap m_sample; ///< read when it is first seen
+};
 
 void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
 {
@@ -213,12 +241,23 @@ QWidget *KxFormatGroupContent_Fill::picturePage()
     auto *sources = new QHBoxLayout;
     sources->addWidget(file);
     sources->addWidget(clipboard);
+    m_textures = fixed(new KGalleryComboBox(page));
+    auto *textures = new KGalleryAbstractModel(nullptr, m_textures);
+    textures->setColumns(6);
+    for (int texture = 1; texture <= TextureCount; ++texture)
+        textures->addElement(new TextureItem(textures, texture));
+    textures->setDirty(false);
+    m_textures->setModel(textures);
+    m_textures->setPopupWidth(px(6 * 44 + 12));
+    connect(m_textures, &KGalleryComboBox::indexClicked, this,
+        [this, textures](KGalleryModelAbstractItem *item) { cbTextureIndexClicked(textures->indexOf(item) + 1); });
     m_pictureTransparency = new KFormatPercent(0, 100, page);
     oneStepForDragging(m_pictureTransparency);
     m_tiled = fixed(new KFormatComboBox(page));
     m_tiled->addItems({ tr("Stretch"), tr("Tile") });
     form->addRow(new QLabel(tr("Insert picture from"), page));
     form->addRow(sources);
+    form->addRow(tr("Text&ure"), m_textures);
     form->addRow(tr("&Transparency"), m_pictureTransparency);
     form->addRow(tr("Placement"), m_tiled);
 
@@ -410,6 +449,7 @@ void KxFormatGroupContent_Fill::show(const Fill &fill)
     case FillPicture: {
         const auto *clear = fill.blip().effects().find<AlphaModulateFixedEffect>();
         m_pictureTransparency->setValue(clear ? qRound(100 - 100 * clear->amount) : 0);
+        m_textures->setCurrentIndex(qMax(-1, textureOf(fill.blip().blipAtom()) - 1), false);
         m_tiled->setCurrentIndex(fill.isStretched() ? 0 : 1);
         m_stretchRows->setVisible(fill.isStretched());
         m_tileRows->setVisible(!fill.isStretched());
@@ -615,10 +655,22 @@ void KxFormatGroupContent_Fill::cbPicMirrorTypeCurrentIndexChanged(int index)
     changeFill([=](Fill &fill) { fill.setTileFlip(TileFlipMode(index)); });
 }
 
+/// Where pictures go that the fill shall get.
+static IKPictureStore *picturesFor(const FormatTargetPtr &target)
+{
+    return pictureStoreOf(firstOf(target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
+}
+
+void KxFormatGroupContent_Fill::cbTextureIndexClicked(int texture)
+{
+    BlipAtomPtr picture;
+    if (SUCCEEDED(createTexture(picturesFor(target()), texture, picture.put())))
+        changeFill([&](Fill &fill) { fill = filledWith(picture.get(), true); }, FormatReach::AsSelected);
+}
+
 void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &image)
 {
-    const AbstractShape *host = firstOf(target().get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); });
-    IKPictureStore *pictures = pictureStoreOf(host);
+    IKPictureStore *pictures = picturesFor(target());
     if (!pictures)
         return;
     BlipAtomPtr atom;

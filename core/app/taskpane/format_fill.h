@@ -9,12 +9,12 @@ class KDoubleSpinBoxBase;
 class KFormatComboBox;
 class KFormatPercent;
 class KFormatPopupButton;
+class KGalleryComboBox;
 class KPatternGrid;
 class QAbstractButton;
 class QButtonGroup;
 class QDial;
 class QSpinBox;
-struct IZavTexture;
 
 class KxFormatGroupContent_Fill : public KxFormatGroupContent {
     Q_OBJECT
@@ -69,9 +69,8 @@ public Q_SLOTS:
     virtual void cbPicMirrorTypeCurrentIndexChanged(int index);
     virtual void pbFromFileClicked();
     virtual void pbFromClipboardClicked();
-    virtual void pbFromOnlineClicked() { }
-    virtual void cbFromTextureClicked(IZavTexture *texture) { }
-    virtual void cbTextureIndexClicked(int index) { }
+    /// One of the ready-made ones, from 1.
+    virtual void cbTextureIndexClicked(int texture);
     virtual void gradientLinearItemSelected(int index);
     virtual void gradientRadialItemSelected(int index);
     virtual void gradientRectItemSelected(int index);
@@ -98,6 +97,7 @@ private:
     KCheckBox *m_hideBackground = nullptr;
     KColorCombobox *m_color = nullptr, *m_fore = nullptr, *m_back = nullptr;
     KFormatPercent *m_transparency = nullptr, *m_pictureTransparency = nullptr;
+    KGalleryComboBox *m_textures = nullptr;
     KFormatPopupButton *m_gradients[4] {}; ///< linear, radial, rectangle, path
     QDial *m_dial = nullptr;
     KDoubleSpinBoxBase *m_angle = nullptr, *m_tile[4] {}; ///< offset x, y, scale x, y

@@ -499,6 +499,13 @@ F frameField(const char *label, F::Kind kind, Get get, Set set, double min = 0, 
         min, max, choices };
 }
 
+/// Cells wrap and grow by themselves.
+F notForCells(F field)
+{
+    field.applies = [](Item &item) { return !item.host()->hasTable(); };
+    return field;
+}
+
 std::vector<F> textBoxFields()
 {
     using P = AbstractTextFrameProperty;
@@ -515,9 +522,9 @@ std::vector<F> textBoxFields()
             [](P &p, const QVariant &value) { p.setVerticalType(TextVerticalType(value.toInt())); }, 0, 0,
             { tr("Horizontal"), tr("Rotate all text 90\u00B0"), tr("Rotate all text 270\u00B0"), tr("Stacked"), tr("Vertical (East Asian)"),
                 tr("Vertical (Mongolian)"), tr("Stacked right-to-left") }),
-        frameField(QT_TR_NOOP("&Autofit"), F::Choice, [](const P &p) { return int(p.autoFit()); },
+        notForCells(frameField(QT_TR_NOOP("&Autofit"), F::Choice, [](const P &p) { return int(p.autoFit()); },
             [](P &p, const QVariant &value) { p.setAutoFit(TextAutoFit(value.toInt())); }, 0, 0,
-            { tr("Do not Autofit"), tr("Shrink text on overflow"), tr("Resize shape to fit text") }),
+            { tr("Do not Autofit"), tr("Shrink text on overflow"), tr("Resize shape to fit text") })),
         frameField(QT_TR_NOOP("&Left margin"), F::Length, [](const P &p) { return double(p.textInsetLeft()); },
             [](P &p, const QVariant &value) { p.setTextInsetLeft(value.toInt()); }, 0, 55.87),
         frameField(QT_TR_NOOP("&Right margin"), F::Length, [](const P &p) { return double(p.textInsetRight()); },
@@ -526,12 +533,12 @@ std::vector<F> textBoxFields()
             [](P &p, const QVariant &value) { p.setTextInsetTop(value.toInt()); }, 0, 55.87),
         frameField(QT_TR_NOOP("&Bottom margin"), F::Length, [](const P &p) { return double(p.textInsetBottom()); },
             [](P &p, const QVariant &value) { p.setTextInsetBottom(value.toInt()); }, 0, 55.87),
-        frameField(QT_TR_NOOP("&Wrap text in shape"), F::Check, [](const P &p) { return p.textWrap() == TextWrapEnum::Square; },
-            [](P &p, const QVariant &value) { p.setTextWrap(value.toBool() ? TextWrapEnum::Square : TextWrapEnum::None); }),
-        frameField(QT_TR_NOOP("&Columns"), F::Number, [](const P &p) { return qMax(1, p.column()); },
-            [](P &p, const QVariant &value) { p.setColumn(value.toInt()); }, 1, 16),
-        frameField(QT_TR_NOOP("Column &spacing"), F::Length, [](const P &p) { return double(p.columnSpacing()); },
-            [](P &p, const QVariant &value) { p.setColumnSpacing(value.toInt()); }, 0, 40.6),
+        notForCells(frameField(QT_TR_NOOP("&Wrap text in shape"), F::Check, [](const P &p) { return p.textWrap() == TextWrapEnum::Square; },
+            [](P &p, const QVariant &value) { p.setTextWrap(value.toBool() ? TextWrapEnum::Square : TextWrapEnum::None); })),
+        notForCells(frameField(QT_TR_NOOP("&Columns"), F::Number, [](const P &p) { return qMax(1, p.column()); },
+            [](P &p, const QVariant &value) { p.setColumn(value.toInt()); }, 1, 16)),
+        notForCells(frameField(QT_TR_NOOP("Column &spacing"), F::Length, [](const P &p) { return double(p.columnSpacing()); },
+            [](P &p, const QVariant &value) { p.setColumnSpacing(value.toInt()); }, 0, 40.6)),
     };
 }
 

@@ -444,11 +444,6 @@ void KxFormatOption::addProperty(KxFormatProperty *property)
     m_tabs->setVisible(m_shown.size() > 1);
 }
 
-KxFormatProperty *KxFormatOption::currentProperty() const
-{
-    return m_shown.value(m_tabs->selectedItem());
-}
-
 void KxFormatOption::updateTabs()
 {
     for (int i = 0; i < m_shown.size(); ++i) {
@@ -526,11 +521,6 @@ void KxFormattingTp::_addOption(KxFormatOption *option)
 void KxFormattingTp::setActiveOption(int index)
 {
     m_tabs->setSelectedItem(index);
-}
-
-KxFormatOption *KxFormattingTp::activeOption() const
-{
-    return m_options.value(m_tabs->selectedItem());
 }
 
 bool KxFormattingTp::taskpaneUpdate(IUnknown *environment, IUnknown *object)

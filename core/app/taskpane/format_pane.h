@@ -210,7 +210,6 @@ public:
     KxFormatProperty *getProperty(FormatPropertyType type);
     void addProperty(KxFormatProperty *property);
     const QList<KxFormatProperty *> &properties() const { return m_shown; }
-    KxFormatProperty *currentProperty() const;
     /// Shows the tabs that have something to say now.
     void updateTabs();
 
@@ -250,7 +249,6 @@ public:
     void _addOption(KxFormatOption *option);
     const QList<KxFormatOption *> &options() const { return m_options; }
     void setActiveOption(int index);
-    KxFormatOption *activeOption() const;
     void formatTypeChanged(FormatTypes types) { m_types = types; }
     /// Everything grey and no selection held.
     void disable();

@@ -31,13 +31,14 @@ public:
         if (auto *view = qobject_cast<KGallery *>(content))
             view->setGalleryViewWidth(px(300));
         column->addWidget(content, 1);
-        auto *rows = new QVBoxLayout;
+        auto *rows = new QGridLayout;
         rows->setContentsMargins(px(12), px(8), px(12), px(12));
+        rows->setColumnStretch(2, 1);
         for (KCommand *command : below) {
             QWidget *widget = command->requestWidget(this, KCommand::PocketWidget);
             if (auto *item = dynamic_cast<KRibbonItem *>(widget))
                 item->setItemForm(KItemForm::Medium);
-            rows->addWidget(widget, 0, Qt::AlignLeft);
+            rows->addWidget(widget, rows->count() / 2, rows->count() % 2, Qt::AlignLeft);
         }
         if (!below.isEmpty())
             column->addLayout(rows);

@@ -90,7 +90,7 @@ void KxTaskPaneCommand::update()
 {
     const KxMainWindow *window = mainWindow();
     const KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
-    const bool hasPane = metaObject() != &KxTaskPaneCommand::staticMetaObject; // what it shows comes with the subclass
+    const bool hasPane = factoryName() != QLatin1String("KxTaskPaneCommand"); // what it shows comes with the subclass
     setVisible(hasPane);
     setEnabled(hasPane && container && !container->isLock());
     setCheckedHint(container && container->isActivated(this));

@@ -21,6 +21,7 @@ public:
         return m_drag;
     }
     bool isOwnDrag(const QMimeData *data) const override { return m_drag && data && m_drag->mimeData() == data; }
+    bool isOverOther() const override;
 
 private:
     QPointer<QWidget> m_source;

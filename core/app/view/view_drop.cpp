@@ -1,8 +1,10 @@
+#include "core/app/view/data_transfer.h"
 #include "core/app/view/keys.h"
 #include "core/app/view/view.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/layer_control.h"
 
+#include <QApplication>
 #include <QDropEvent>
 
 namespace {
@@ -50,6 +52,13 @@ bool accepts(const DropPlace &place, const QMimeData *data, ZavDropParam *param)
     return place.control->canDropText(data) || place.control->canDrop(data);
 }
 
+}
+
+bool KxDataTransfer::isOverOther() const
+{
+    const auto *own = qobject_cast<KxView *>(m_source.data());
+    const auto *other = qobject_cast<KxView *>(QApplication::widgetAt(QCursor::pos()));
+    return own && other && own->coreView() && other->coreView() && own->coreView()->GetWindow() != other->coreView()->GetWindow();
 }
 
 void KxView::dragOver(QDropEvent *event, bool entering)

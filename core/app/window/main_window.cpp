@@ -307,7 +307,7 @@ void KxMainWindow::moveFocus(int direction)
     }
     for (int i = 1; i < stops.size(); ++i) {
         if (QWidget *next = takerOfKeys(stops.at((at + i * direction + i * stops.size()) % stops.size()))) {
-            next->setFocus(Qt::TabFocusReason);
+            next->setFocus(Qt::ShortcutFocusReason);
             return;
         }
     }

@@ -53,11 +53,6 @@ QShortcut *KShortcuts::shortcutAt(const QString &keys) const
     return m_shortcuts.value(keys);
 }
 
-KCommand *KShortcuts::commandAt(const QString &keys) const
-{
-    return m_commands.value(keys);
-}
-
 void KShortcuts::setEnabled(const QString &commandName, bool on)
 {
     for (auto entry = m_commands.constBegin(); entry != m_commands.constEnd(); ++entry) {

@@ -19,7 +19,6 @@ public:
 
     /// By portable text, such as "Ctrl+B"; null when nothing has these keys.
     QShortcut *shortcutAt(const QString &keys) const;
-    KCommand *commandAt(const QString &keys) const;
     void add(const QKeySequence &keys, const std::function<void()> &action);
     /// Switches the shortcuts of one command.
     void setEnabled(const QString &commandName, bool on);

@@ -18,13 +18,6 @@ void KxViews::addView(KxView *view)
         m_views.append(view);
 }
 
-void KxViews::removeView(KxView *view)
-{
-    m_views.removeOne(view);
-    if (m_active == view)
-        m_active = nullptr;
-}
-
 void KxViews::setActiveView(KxView *view)
 {
     addView(view);
@@ -418,9 +411,15 @@ void KMdiArea::vertTileSubWindows(bool sideBySide)
 void KMdiArea::cascadeSubWindows(bool)
 {
     m_arranged = true;
-    for (QMdiSubWindow *window : subWindowList())
-        window->showNormal();
-    QMdiArea::cascadeSubWindows();
+    const QList<QMdiSubWindow *> windows = subWindowList(StackingOrder);
+    // Each title stays in sight, and there is room to work in.
+    constexpr int Most = 8;
+    const int step = px(28), steps = qMin(windows.size(), Most) - 1;
+    const QSize size = (viewport()->size() - QSize(step, step) * steps).expandedTo(viewport()->size() / 2);
+    for (int i = 0; i < windows.size(); ++i) {
+        windows.at(i)->showNormal();
+        windows.at(i)->setGeometry(QRect(QPoint(step, step) * (i % Most), size));
+    }
 }
 
 void KMdiArea::resizeMdiArea()

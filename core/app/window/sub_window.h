@@ -17,7 +17,6 @@ class KCommand;
 class KxViews {
 public:
     void addView(KxView *view);
-    void removeView(KxView *view);
     void setActiveView(KxView *view);
     KxView *activeView() const { return m_active; }
     const QVector<KxView *> &views() const { return m_views; }

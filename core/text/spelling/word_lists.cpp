@@ -1,11 +1,12 @@
 #include "core/text/spelling/word_lists.h"
 
+#include "core/base/files.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
+#include <QFile>
 #include <QTextCodec>
 
 constexpr qint64 kLargestFile = 8 * 1024 * 1024;
@@ -112,9 +113,8 @@ bool WordLists::write(int list, const QStringList &words)
 {
     const QString path = m_lists[list].path;
     QDir().mkpath(QFileInfo(path).path());
-    QSaveFile file(path);
     const QByteArray text = words.isEmpty() ? QByteArray() : words.join(QLatin1Char('\n')).toUtf8() + '\n';
-    if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
+    if (FAILED(writeWholeFile(path, text)))
         return false;
     readAll();
     return true;

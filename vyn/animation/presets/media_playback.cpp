@@ -78,6 +78,20 @@ static void writeCommands(SlideTiming &timing, unsigned shape, bool isVideo, con
     }
 }
 
+void setMediaLength(SlideTiming &timing, unsigned shape, double milliseconds)
+{
+    const MarkupElement *use = timing.medium(shape);
+    if (use && use->number("numSld", 1) > 1)
+        return; // nothing waits for what goes on
+    for (EffectSequence &sequence : timing.sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            const AnimationPreset *preset = runsMedium(effect, shape) ? presetOf(effect) : nullptr;
+            if (preset && preset->number == StartsMedium)
+                effect.setDuration(std::max(milliseconds, 1.0));
+        }
+    }
+}
+
 void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds)
 {
     const bool isNew = !timing.medium(shape);

@@ -16,5 +16,7 @@ struct MediaPlayback {
 inline constexpr int AllSlides = 999; ///< more than most presentations have, as files say it
 
 MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape);
+/// Other effects wait for it as long as it plays: its cut may have changed.
+void setMediaLength(SlideTiming &timing, unsigned shape, double milliseconds);
 /// With the effects that begin it, alone or with a click on it. milliseconds: how long the medium takes.
 void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds);

@@ -1,5 +1,6 @@
 #include "vyn/animation/timing/sounds.h"
 
+#include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
@@ -70,7 +71,7 @@ bool SlideSound::isSameAs(const SlideSound &other) const
 SlideSound soundOfFile(const QString &path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openToRead(file))
         return {};
     // Files hold the sounds of slides and effects as WAV; whatever else stood there would make them invalid.
     const QByteArray bytes = file.readAll();

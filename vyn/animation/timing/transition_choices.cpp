@@ -8,7 +8,7 @@
 namespace {
 
 constexpr TransitionChoice kChoices[] = {
-    { "No switching effect", 0, -1, "No switching effect", "No Transition" },
+    { "None", 0, -1, "None", "No Transition" },
     { "Morph", 3954, 2000, "Objects", "Move entire objects(like pictures and shape)." },
     { nullptr, 3955, 2000, "Words",
         "Move objects and individual words.\n\nFor this to work, keep the capitalization the same." },
@@ -16,7 +16,7 @@ constexpr TransitionChoice kChoices[] = {
         "Move objects and individual letters.\n\nFor this work, keep the capitalization the same." },
     { "Fade", 3849, 700, "Fade Smooth", "Fade Smoothly" },
     { nullptr, 1793, 1000, "Through Black", "Fade Through Black" },
-    { "Reveral", 257, 100, "Cut", "Cut" },
+    { "Cut", 257, 100, "Cut", "Cut" },
     { nullptr, 258, 500, "Cut Black", "Cut Through Black" },
     { "Wipe", 2817, 1000, "Wipe Left", "Wipe Left" },
     { nullptr, 2820, 1000, "Wipe Down", "Wipe Down" },

@@ -60,6 +60,10 @@ struct IKPaneInfo : IUnknown {
     /// The paragraph that is being edited, without its mark; both ends of the selection are positions in it. E_FAIL
     /// while no text is edited.
     virtual HRESULT GetEditedParagraph(QString *text, int *anchor, int *cursor) = 0;
+    /// By such positions.
+    virtual HRESULT SelectInParagraph(int start, int length) = 0;
+    /// What letters typed at the caret look like, in pixels of the pane.
+    virtual HRESULT GetTypingFont(QFont *font) = 0;
 
     // Between the two, the pane's tool changes the slide.
     virtual HRESULT BeginUpdate() = 0;

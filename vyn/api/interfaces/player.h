@@ -4,6 +4,7 @@
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
+#include "vyn/api/interfaces/show_input.h"
 
 #include <QImage>
 #include <QStringList>
@@ -12,6 +13,7 @@ struct IKView;
 struct ISlide;
 struct ISlideBase;
 struct IViewEvent;
+class FilmedMedia;
 class SlideTiming;
 namespace vynoldapi {
 struct SlideShowView;
@@ -85,6 +87,13 @@ struct IKPreviewPara : IUnknown {
 };
 Z_NAMED_IID(IKPreviewPara)
 
+/// A show that becomes a film: all that plays in it is noted there instead of being heard, and nothing but what it is told
+/// to repeat moves it on. Its parameter answers this beside IKPlayerCtrlPara.
+struct IKFilmPara : IUnknown {
+    virtual FilmedMedia *GetMedia() = 0;
+};
+Z_NAMED_IID(IKFilmPara)
+
 /// Plays one show. Called in this order: prepare, createView, then, once the window stands, windowReady, showReady
 /// and play; stop ends it for good.
 struct IKPlayerControl : IUnknown {
@@ -117,6 +126,9 @@ struct IKShowProgress : IUnknown {
     virtual HRESULT GetPlayedClick(int *click, int *milliseconds) = 0;
     /// Paints the show in the pane's size and takes the speaker's mouse and keys there. Out with a reference.
     virtual HRESULT CreatePodium(IKView *pane, IViewEvent **out) = 0;
+    /// Hears all that must happen again for the same show to be seen. Null: nobody does.
+    virtual void SetListener(const ShowListener &listener) = 0;
+    virtual HRESULT Repeat(const ShowInput &input) = 0;
 };
 Z_NAMED_IID(IKShowProgress)
 

@@ -5,7 +5,7 @@
 
 // Number, name (also in the file), flags, value at first. Numbers never change: scripts know them.
 #define VYN_SETTINGS(Number, Text)                                                                                     \
-    Number(1, ShowStartUpTaskPane, Kept, 0) Number(2, ShowLayoutTaskpaneWhenInsertSlide, Kept, 1) Number(              \
+    Number(1, ShowStartUpTaskPane, Kept, 0) Number(2, ShowLayoutTaskpaneWhenInsertSlide, Kept, 0) Number(              \
         3, ShowStatusBar, Kept, 1) Number(4, ShowRulerVertical, Kept, 1) Number(5, ShowRuler, Kept, 0) Number(6,       \
         ShowGridLine, Kept, 0) Number(7, ShowGuideLine, Kept, 0) Number(8, ObjectFollowGuideLine, Kept, 0) Number(9,   \
         SlideShowPromptToKeepAnnotation, Kept, 1) Number(10, SlideShowRightClickMemu, Kept, 1) Number(11,              \

@@ -85,6 +85,20 @@ QStringList backup::findLost(const QString &folder)
     return lost;
 }
 
+QVector<backup::Copy> backup::findAll(const QString &folder)
+{
+    QVector<Copy> all;
+    for (const QString &place : { QString(), QLatin1Char('/') + Aside, QLatin1Char('/') + Originals }) {
+        for (const QFileInfo &file : QDir(folder + place).entryInfoList(QDir::Files)) {
+            QString document;
+            if (file.size() && _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &document))
+                all.append({ file.absoluteFilePath(), document, file.lastModified() });
+        }
+    }
+    std::sort(all.begin(), all.end(), [](const Copy &a, const Copy &b) { return a.time > b.time; });
+    return all;
+}
+
 void backup::putAside(const QString &path)
 {
     const QFileInfo file(path);

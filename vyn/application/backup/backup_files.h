@@ -1,5 +1,7 @@
 #pragma once
+#include <QDateTime>
 #include <QStringList>
+#include <QVector>
 
 /// Backups of open documents lie in one folder. A running program holds those of its documents, so the ones that nobody
 /// holds tell of work that a crash took away.
@@ -13,6 +15,12 @@ void remove(const QString &path);
 
 /// The latest backup of each document that nobody holds; older ones and broken ones leave the list.
 QStringList findLost(const QString &folder);
+struct Copy {
+    QString path, document;
+    QDateTime time;
+};
+/// All that the folder holds, the newest first: backups, those that were put aside, and files as they were at first.
+QVector<Copy> findAll(const QString &folder);
 /// Not offered again, but kept for a while.
 void putAside(const QString &path);
 /// A copy of the file as it was before the program changed it.

@@ -205,10 +205,14 @@ HRESULT KRecentFiles::Item(int32_t index, RecentFile **result)
     return zbase::share(itemAt(uint32_t(index - 1)), result);
 }
 
-HRESULT KRecentFiles::Add(vynoldapi::_Presentation *document, BOOL readOnly, RecentFile **result)
+HRESULT KRecentFiles::Add(VARIANT document, BOOL readOnly, RecentFile **result)
 {
+    const VariantArg given(document);
+    if (given.isText())
+        return add(toQString(given.toBstr()), readOnly, result);
     zbase::tv_bstr path;
-    if (!document || FAILED(document->get_FullName(path.put())))
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(given.toUnknown());
+    if (!presentation || FAILED(presentation->get_FullName(path.put())))
         return E_FAIL;
     return add(path.toQString(), readOnly, result);
 }

@@ -56,7 +56,7 @@ public:
     HRESULT put_Maximum(int32_t value) override;
     HRESULT FindPath(BSTR path, vynoldapi::RecentFile **result) override;
     HRESULT Item(int32_t index, vynoldapi::RecentFile **result) override;
-    HRESULT Add(vynoldapi::_Presentation *document, BOOL readOnly, vynoldapi::RecentFile **result) override;
+    HRESULT Add(VARIANT document, BOOL readOnly, vynoldapi::RecentFile **result) override;
 
 private:
     int indexOfPath(const QString &path) const; ///< -1 when it isn't there

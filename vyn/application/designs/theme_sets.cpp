@@ -1,5 +1,6 @@
 #include "vyn/application/designs/theme_sets.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/markup/dml.h"
 #include "core/runtime/dirs.h"
@@ -11,7 +12,6 @@
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QSaveFile>
 
 #include <algorithm>
 
@@ -148,7 +148,6 @@ HRESULT keepSet(const ThemeSet &set)
     dml::writeTheme(c, theme.get());
     const QString folder = folderOf(set.colors != nullptr);
     QDir().mkpath(folder);
-    QSaveFile file(folder + QLatin1Char('/') + QString(set.name).replace(QLatin1Char('/'), QLatin1Char('_')) + QStringLiteral(".xml"));
-    const QByteArray bytes = out.finish();
-    return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.commit() ? S_OK : STG_E_ACCESSDENIED;
+    const QString name = QString(set.name).replace(QLatin1Char('/'), QLatin1Char('_')) + QStringLiteral(".xml");
+    return writeWholeFile(folder + QLatin1Char('/') + name, out.finish());
 }

@@ -7,6 +7,7 @@
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -319,33 +320,39 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
 }
 
-HRESULT openByUser(KVApplication *application)
+/// What the user picks; empty for nothing.
+static QStringList chooseFiles(
+    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, int options)
 {
     const auto shell = application->shellService();
-    if (!shell)
-        return E_FAIL;
-    constexpr int SeveralFiles = 0x200;
-    IKSettings *settings = application->settings();
-    const QString last = settings->text(Setting::LastOpenFilePath);
-    const QString patterns = openPatterns().join(QLatin1Char(';'));
     KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), text("Open"));
-    parameters.addString(
-        QStringLiteral("InitialDir"), QFileInfo(last).isDir() ? last : settings->text(Setting::DefaultFileLocation));
+    parameters.addString(QStringLiteral("Title"), title);
+    parameters.addString(QStringLiteral("InitialDir"), folder);
     parameters.addString(QStringLiteral("Filter"),
-        QStringList { text("Presentations"), patterns, text("All files"), QStringLiteral("*.*") }.join(
-            QLatin1Char('|')));
-    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
+        QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|')));
+    parameters.addString(QStringLiteral("Options"), QString::number(options));
     tv_stdptr<IROStringsMap> answer;
-    if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return S_FALSE;
+    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
+        return {};
     const QString chosen = mapValue(answer.get(), u"FileNames");
     // A name may hold what stands between several.
-    const QStringList paths =
-        QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+}
+
+static QString lastFolder(KVApplication *application)
+{
+    const QString last = application->settings()->text(Setting::LastOpenFilePath);
+    return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+}
+
+HRESULT openByUser(KVApplication *application)
+{
+    constexpr int SeveralFiles = 0x200;
+    const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
+        openPatterns().join(QLatin1Char(';')), SeveralFiles);
     for (const QString &path : paths) {
-        settings->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
+        application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
         application->presentations()->startOpening(path, {});
     }
-    return S_OK;
+    return paths.isEmpty() ? S_FALSE : S_OK;
 }

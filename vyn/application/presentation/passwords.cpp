@@ -10,6 +10,8 @@ namespace {
 /// How files are encrypted. Nothing weaker is offered.
 constexpr char Provider[] = "AES", Algorithm[] = "AES-256";
 constexpr int KeyLength = 256;
+/// What scripts read. Setting it back keeps the password.
+constexpr char Hidden[] = "********";
 
 tv_stdptr<IKDocumentPasswords> passwordsOf(KPresentation *document)
 {
@@ -31,14 +33,14 @@ HRESULT answer(BSTR *result, const char *text)
 
 HRESULT KVPresentation::get_Password(BSTR *result)
 {
-    return answer(result, "********");
+    return answer(result, Hidden);
 }
 
 HRESULT KVPresentation::put_Password(BSTR value)
 {
     const auto passwords = passwordsOf(coreDocument());
     const QString text = bstrToQString(value);
-    if (!passwords || passwords->openPassword() == text)
+    if (!passwords || passwords->openPassword() == text || text == QLatin1String(Hidden))
         return S_FALSE;
     passwords->setOpenPassword(text);
     return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
@@ -48,7 +50,7 @@ HRESULT KVPresentation::put_WritePassword(BSTR value)
 {
     const auto passwords = passwordsOf(coreDocument());
     const QString text = bstrToQString(value);
-    if (!passwords || (text.isEmpty() ? !passwords->hasModifyPassword() : passwords->isModifyPassword(text)))
+    if (!passwords || text == QLatin1String(Hidden) || (text.isEmpty() ? !passwords->hasModifyPassword() : passwords->isModifyPassword(text)))
         return S_FALSE;
     passwords->setModifyPassword(text);
     return put_Saved(oldapi::ZavTriState(VARIANT_FALSE));

@@ -1,5 +1,4 @@
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/saving/presentation_saving.h"
 
 #include "core/layer/document_rights.h"
 #include "core/runtime/log.h"
@@ -8,8 +7,11 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/extra_colors.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/protection.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -135,6 +137,13 @@ HRESULT KVPresentation::initModel()
 
 // ---- The end ----
 
+KMediaGraphs &KVPresentation::media()
+{
+    if (!m_media)
+        m_media = std::make_unique<KMediaGraphs>(this);
+    return *m_media;
+}
+
 void KVPresentation::Destroy()
 {
     const tv_stdptr<KVPresentation> hold(this);
@@ -153,6 +162,7 @@ void KVPresentation::_OnDestroy()
     m_viewStates.detach();
     m_windows.reset();
     m_showWindows.reset();
+    m_media.reset();
     m_extraColors.reset();
     m_printOptions.reset();
     m_permission.reset();
@@ -246,6 +256,8 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
         return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
     if (id == iidOf<vynoldapi::ExtraColors>())
         return get_ExtraColors(reinterpret_cast<vynoldapi::ExtraColors **>(out));
+    if (const DocumentServiceMaker make = documentService(id))
+        return make(this, out);
     return QueryInterface(id, out);
 }
 

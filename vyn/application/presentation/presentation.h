@@ -19,6 +19,7 @@
 
 class KPresentation;
 class KPresentationSaving;
+class KMediaGraphs;
 class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
@@ -96,6 +97,8 @@ public:
     KPresentationUndo &undo() { return m_undo; }
     KPresentationAutoSave &autoSave() { return m_autoSave; }
     KPresentationSaving &saving() { return *m_saving; }
+    /// What plays on its slides.
+    KMediaGraphs &media();
     KPresentationNotices &notices() { return m_notices; }
     KPresDocProtection &protection(); ///< not after closing
     /// Whoever wants a say in what people may do with it; null when nobody ever wanted.
@@ -294,6 +297,7 @@ private:
     ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     std::unique_ptr<KPresentationSaving> m_saving;
+    std::unique_ptr<KMediaGraphs> m_media; ///< made when something plays
     KPresentationNotices m_notices;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it

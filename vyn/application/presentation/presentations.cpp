@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/presentations.h"
 
 #include "core/api/enums.h"
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/runtime/log.h"
 #include "core/runtime/running_work.h"
@@ -15,7 +16,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 
 using vynoldapi::_Presentation;
@@ -241,9 +241,10 @@ HRESULT KVPresentations::Compare(BSTR first, BSTR second, BSTR report, VARIANT_B
     if (FAILED(hr))
         return hr;
     const QString text = differences(one.document(), other.document());
-    QSaveFile file(bstrToQString(report));
-    if (!text.isEmpty() && !(file.open(QIODevice::WriteOnly) && file.write(text.toLocal8Bit()) >= 0 && file.commit()))
-        return E_FAIL;
+    if (!text.isEmpty())
+        hr = writeWholeFile(bstrToQString(report), text.toLocal8Bit());
+    if (FAILED(hr))
+        return hr;
     if (result)
         *result = text.isEmpty() ? VARIANT_FALSE : VARIANT_TRUE;
     return S_OK;

@@ -12,7 +12,7 @@ class KPresDocProtection : public IKPresDocumentProtection {
     Z_MAP_END
 public:
     /// Each grants something; without it the operation is forbidden.
-    enum Flag : uint32_t { MayEdit = 1, MayPrint = 2, MayCopy = 4, MaySave = 8, Flag5 = 0x20, MayExport = 0x40 };
+    enum Flag : uint32_t { MayEdit = 1, MayCopy = 2, MayPrint = 4, MaySave = 8, MayRunMacros = 0x20, MayExport = 0x40 };
 
     /// Belongs to the presentation, so it doesn't hold it.
     explicit KPresDocProtection(KVPresentation *presentation)
@@ -31,9 +31,9 @@ public:
     int IsProtected() override { return lacksRight(0) || m_flags != ~0u; }
     int IsEditRestricted() override { return lacksRight(2) || IsEditDisabled(); }
     int IsSaveRestricted() override { return lacksRight(4); }
-    int IsRestricted2() override { return lacksRight(0x10) || !(m_flags & MayCopy); }
-    int IsRestricted1() override { return lacksRight(8) || !(m_flags & MayPrint); }
-    int IsRestricted5() override { return lacksRight(0x20) || !(m_flags & Flag5); }
+    int IsRestricted2() override { return lacksRight(0x10) || !(m_flags & MayPrint); }
+    int IsRestricted1() override { return lacksRight(8) || !(m_flags & MayCopy); }
+    int IsRestricted5() override { return lacksRight(0x20) || !(m_flags & MayRunMacros); }
     int IsExportRestricted() override { return lacksRight(0x80) || !(m_flags & MayExport); }
     int IsReadOnly2() override { return IsReadOnly(); }
     int IsSaveDisabled() override { return !(m_flags & MaySave); }

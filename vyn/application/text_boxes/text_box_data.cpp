@@ -164,7 +164,10 @@ HRESULT TextBoxDataMgr::save()
     QFile file(fresh);
     const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(package) == package.size() && file.flush();
     file.close();
-    const HRESULT hr = isWritten ? zReplaceFile(m_file, fresh) : E_FAIL;
+    KFileReplacement replacement(m_file, fresh);
+    HRESULT hr = isWritten ? replacement.prepare() : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = replacement.replace();
     if (FAILED(hr))
         QFile::remove(fresh);
     return hr;

@@ -3,6 +3,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
 #include "core/store/trans_guard.h"
@@ -105,8 +106,14 @@ bool isOpen(const CommandCall &call)
     auto *presentation = call.window ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
     if (!presentation || !presentation->coreDocument())
         return true;
+    static constexpr struct {
+        CommandGate gate;
+        DocumentRight right;
+    } needs[] = { { Copies, RightCopy }, { Prints, RightPrint }, { RunsMacros, RightRunMacros }, { Saves, RightSave }, { SavesAs, RightSaveAs } };
     return (!presentation->IsBusy() || commandMay(call.id, WhileBusy))
-        && (presentation->coreDocument()->canEdit() || commandMay(call.id, WhileProtected));
+        && (presentation->coreDocument()->canEdit() || commandMay(call.id, WhileProtected))
+        && std::all_of(std::begin(needs), std::end(needs),
+            [&](const auto &need) { return !commandMay(call.id, need.gate) || mayDo(presentation, need.right); });
 }
 
 /// A drag that a command interrupts would end with the wrong shapes.
@@ -291,7 +298,7 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
             return answer(out, 1);
     }
     if (place.pane && call.id == CmdSelectObjects)
-        return kind ? answer(out, 1) : S_OK;
+        return !kind ? S_OK : kind == StateVisible || kind == StateEnabled || kind == StateChecked ? answer(out, 1) : HRESULT(NotHandled);
     if (!place.window && kind == StateVisible
         && std::find(std::begin(kMasterCommands), std::end(kMasterCommands), call.id) != std::end(kMasterCommands))
         return answer(out, 0);

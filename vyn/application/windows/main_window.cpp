@@ -180,10 +180,3 @@ void KVMainWindow::setFullScreen(bool on)
     FireCoreNotify(&notify);
 }
 
-void KVMainWindow::setTaskPaneVisible(bool visible)
-{
-    if (std::exchange(m_taskPaneVisible, visible) == visible)
-        return;
-    zavMainWindowNotify notify(NotifyMainWindowCreated, this);
-    FireCoreNotify(&notify);
-}

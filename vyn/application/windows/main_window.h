@@ -36,7 +36,6 @@ public:
     ICommandDispatcherEx *commandDispatcher() const;
     TaskPaneData &taskPaneData() { return *m_taskPaneData; }
     bool isTaskPaneVisible() const { return m_taskPaneVisible; }
-    void setTaskPaneVisible(bool visible);
     bool isFullScreen() const { return m_fullScreen; }
     void setFullScreen(bool on);
 

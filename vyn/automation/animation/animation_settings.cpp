@@ -366,7 +366,8 @@ HRESULT KVAnimationSettings::get_TextLevelEffect(int32_t *result)
 
 HRESULT KVAnimationSettings::put_TextLevelEffect(int32_t value)
 {
-    if (value == Mixed)
+    int32_t now = Mixed;
+    if (value == Mixed || (SUCCEEDED(get_TextLevelEffect(&now)) && now == value))
         return S_OK;
     return change("put_TextLevelEffect", value, [this, value](SlideTiming &timing, unsigned shape, int id) {
         if (drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr)

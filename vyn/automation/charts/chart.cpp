@@ -1,5 +1,6 @@
 // A chart as scripts see it, with its areas and its data table.
 #include "core/chart/chart_switches.h"
+#include "core/chart/chart_template.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
@@ -7,8 +8,9 @@
 #include "core/markup/package.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/application/application.h"
-#include "vyn/automation/charts/chart_titles.h"
+#include "vyn/automation/charts/chart_object.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/charts/old_chart_types.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -24,7 +26,6 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QPainter>
-#include <QSaveFile>
 
 using namespace chart;
 using namespace oldapi;
@@ -38,18 +39,21 @@ constexpr ChartWord kBlanks[] = { { "gap", 1 }, { "zero", 2 }, { "span", 3 } };
 class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
     CHART_INTERFACES(KVynChartArea, ChartArea)
     HRESULT Delete(VARIANT *) override { return E_ACCESSDENIED; }
-    HRESULT Copy(VARIANT *result) override
+    template <class Call> HRESULT withFrame(VARIANT *result, Call &&call)
     {
         for (IKCoreObject *parent = GetParent(); parent; parent = parent->GetParent()) {
             if (const auto shape = zbase::queryInterface<vynoldapi::Shape>(parent)) {
+                const HRESULT hr = call(*shape);
                 if (result)
-                    giveVariant(result, true);
-                return shape->Copy();
+                    giveVariant(result, SUCCEEDED(hr));
+                return hr;
             }
         }
         return E_ACCESSDENIED;
     }
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT RemoveChart(VARIANT *result) override { return withFrame(result, [](vynoldapi::Shape &shape) { return shape.Delete(); }); }
+    HRESULT Copy(VARIANT *result) override { return withFrame(result, [](vynoldapi::Shape &shape) { return shape.Copy(); }); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     CHART_SHADOW
     // Its place is that of the frame on the slide.
 #define FRAME(Name, side)                                                                                              \
@@ -59,7 +63,7 @@ class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
     }                                                                                                                  \
     HRESULT put_##Name(double value) override                                                                          \
     {                                                                                                                  \
-        return change(#Name, [&](Node &, Node &) { return setSide(chart()->frame(), ShapeSide::side, float(value)); }); \
+        return change(#Name, value, [&](Node &, Node &) { return setSide(chart()->frame(), ShapeSide::side, float(value)); }); \
     }
     FRAME(Left, Left)
     FRAME(Top, Top)
@@ -89,7 +93,7 @@ class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
     HRESULT get_##Name(double *result) override { return read(result, [this](const Node &) { return outside().getter(); }); } \
     HRESULT put_##Name(double value) override                                                                          \
     {                                                                                                                  \
-        return !std::isfinite(value) ? E_INVALIDARG : change(#Name, [&](Node &plot, Node &) {                          \
+        return !std::isfinite(value) ? E_INVALIDARG : change(#Name, value, [&](Node &plot, Node &) {                          \
             const QRectF inner = placeOfPart(chart(), part()), before = outside();                                     \
             QRectF all = before;                                                                                       \
             all.setter(value);                                                                                         \
@@ -108,7 +112,7 @@ class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
     }
     HRESULT put_Position(int32_t value) override
     {
-        return change("Position", [&](Node &plot, Node &) { return placePart(plot, chart(), part(), value == PlacedByHand ? value : int(PlacedByItself)); });
+        return change("Position", value, [&](Node &plot, Node &) { return placePart(plot, chart(), part(), value == PlacedByHand ? value : int(PlacedByItself)); });
     }
 };
 
@@ -118,80 +122,16 @@ class KVynDataTable : public KChartPart<vynoldapi::DataTable> {
     CHART_FLAG(HasBorderHorizontal, "c:showHorzBorder", false)
     CHART_FLAG(HasBorderVertical, "c:showVertBorder", false)
     CHART_FLAG(HasBorderOutline, "c:showOutline", false)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
 };
 
-/// Old galleries have a number for each family and one for each of its kinds. Unknown ones change nothing.
-void changeToGallery(Node &root, int gallery, int format)
-{
-    constexpr int families[] = { 0, 1, 2, 3, 4, 5, -4151, -4169, -4111, -4098, 60, -4100, -4101, -4102, -4103 }, Combined = -4111;
-    constexpr struct {
-        int family, format, type;
-    } kinds[] = { { 1, 2, 77 }, { 1, 1, 76 }, { 1, 3, 76 }, { 1, 4, 76 }, { 1, 5, 76 }, { 2, 3, 58 }, { 2, 9, 58 }, { 2, 5, 59 }, { 2, 10, 59 }, { 2, -1, 57 },
-        { 3, 3, 52 }, { 3, 9, 52 }, { 3, 5, 53 }, { 3, 10, 53 }, { 3, -1, 51 }, { 4, 2, 4 }, { 4, 8, 0 }, { 4, 9, 89 }, { 4, -1, 65 }, { 5, 4, 69 },
-        { -4169, 0, 72 }, { -4169, 2, 74 }, { -4169, 6, 75 } };
-    const int family = gallery >= 0 && gallery < int(std::size(families)) ? families[gallery] : gallery;
-    if (family != Combined) {
-        const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto &kind) { return kind.family == family && (kind.format == format || kind.format < 0); });
-        if (const ChartType type = chartTypeFromApi(found == std::end(kinds) ? family : found->type))
-            changeType(root, type);
-        return;
-    }
-    // The second half of the series gets a kind, or axes, of its own.
-    constexpr struct {
-        int first, second;
-        bool secondary;
-    } pairs[] = { { 51, 4, false }, { 51, 4, true }, { 4, 4, true }, { 1, 51, false } };
-    const std::vector<Node *> all = seriesOf(root);
-    if (all.size() < 2 || format < 1 || format > int(std::size(pairs)))
-        return;
-    std::vector<int> indexes;
-    for (const Node *series : all)
-        indexes.push_back(int(series->number("c:idx")));
-    changeType(root, chartTypeFromApi(pairs[format - 1].first));
-    for (size_t i = all.size() / 2 + all.size() % 2; i < indexes.size(); ++i)
-        changeSeriesType(root, indexes[i], chartTypeFromApi(pairs[format - 1].second), pairs[format - 1].secondary);
-}
-
-/// Templates are small packages with the markup of a chart.
-std::unique_ptr<Node> readTemplate(const QString &path)
-{
-    const auto package = opc::Package::open(path);
-    for (const QString &part : package ? package->partNames() : QStringList()) {
-        if (!package->contentType(part).endsWith(QLatin1String("chart+xml")))
-            continue;
-        std::unique_ptr<Node> root = Node::parse(package->read(part));
-        if (root && root->is("c:chartSpace") && !seriesOf(*root).empty())
-            return root;
-    }
-    return nullptr;
-}
-
-bool writeTemplate(const QString &path, const Node &chart)
-{
-    const std::unique_ptr<Node> root = chart.clone();
-    for (const char *name : { "c:externalData", "c:userShapes" })
-        root->remove(name);
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return false;
-    opc::PackageWriter writer(&file);
-    const QString part = QStringLiteral("chart/chart.xml");
-    writer.add(part, QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), root->toMarkup());
-    opc::Relationships ways;
-    ways.append({ QStringLiteral("rId1"), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"), part, false });
-    writer.setRelationships(QString(), ways);
-    return writer.finish() && file.commit();
-}
-
-QString templatePath(BSTR name)
-{
-    const QString path = bstrToQString(name);
-    return path.endsWith(QLatin1String(".crtx"), Qt::CaseInsensitive) ? path : path + QLatin1String(".crtx");
-}
-
 class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
-    CHART_INTERFACES(KVynChartData, ChartData)
+    Z_MAP_BEGIN(KVynChartData)
+    Z_ITEM(vynoldapi::ChartData)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    const char *apiName() const override { return "ChartData"; }
     HRESULT Activate() override
     {
         constexpr ULONG EditData = 45027;
@@ -208,6 +148,7 @@ class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
     {
         return read(result, [this](const Node &) { return chart()->linkedFile().isEmpty() ? VARIANT_FALSE : VARIANT_TRUE; });
     }
+    HRESULT get_Workbook(vynoldapi::ChartWorkbook **result) override { return element() ? createChartWorkbook(this, chart(), result) : E_ACCESSDENIED; }
 };
 
 class KVynChart : public KChartPart<vynoldapi::Chart> {
@@ -223,7 +164,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT SaveChartTemplate(BSTR fileName) override
     {
-        return !element() ? E_ACCESSDENIED : writeTemplate(templatePath(fileName), *element()) ? S_OK : E_FAIL;
+        return element() ? saveTemplate(*chart(), templatePath(bstrToQString(fileName))) : E_ACCESSDENIED;
     }
     template <class Object, class I> HRESULT give(Part which, I **result)
     {
@@ -241,11 +182,15 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {
-        return change("HasTitle", [&](Node &, Node &root) { return setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString()), S_OK; });
+        return change("HasTitle", value, [&](Node &, Node &root) {
+            if (bool(root.find("c:chart/c:title")) != bool(value))
+                setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString());
+            return S_OK;
+        });
     }
     HRESULT get_ChartTitle(ZavChartTitle **result) override
     {
-        return element() && element()->find("c:chart/c:title") ? createChartTitle(this, chart(), result) : E_ACCESSDENIED;
+        return element() && element()->find("c:chart/c:title") ? VynChartShapeTreeApiFactory::CreateChartTitle(this, chart(), result) : E_ACCESSDENIED;
     }
     CHART_NUMBER(int32_t, DepthPercent, "c:chart/c:view3D/c:depthPercent", 100, 20, 2000)
     CHART_NUMBER(int32_t, Elevation, "c:chart/c:view3D/c:rotX", 15, -90, 90)
@@ -288,21 +233,32 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT ChartGroups(VARIANT index, IKCoreObject **result) override { return element() ? chartGroups(this, chart(), index, result) : E_ACCESSDENIED; }
     HRESULT SeriesCollection(VARIANT index, IKCoreObject **result) override { return element() ? chartSeries(this, chart(), index, -1, result) : E_ACCESSDENIED; }
     HRESULT FullSeriesCollection(VARIANT index, IKCoreObject **result) override { return element() ? allChartSeries(this, chart(), index, result) : E_ACCESSDENIED; }
-    CHART_NOTHING(int32_t, SubType)
-    HRESULT get_Type(int32_t *result) override
+    HRESULT get_SubType(int32_t *result) override
     {
-        ZavChartType type;
-        const HRESULT hr = result ? get_ChartType(&type) : E_INVALIDARG;
-        if (SUCCEEDED(hr))
-            *result = int32_t(type);
-        return hr;
+        int32_t found = 0;
+        const HRESULT hr = read(&found, [](const Node &root) { return int32_t(oldSubTypeOf(typeOf(root))); });
+        if (!result || FAILED(hr) || !found)
+            return result ? E_ACCESSDENIED : E_INVALIDARG;
+        *result = found;
+        return S_OK;
     }
-    HRESULT put_Type(int32_t value) override { return put_ChartType(ZavChartType(value)); }
+    HRESULT put_SubType(int32_t value) override
+    {
+        const ChartType type = element() ? withOldSubType(typeOf(*element()), value) : NoChartType;
+        return type ? put_ChartType(ZavChartType(kindOf(type).api)) : element() ? E_INVALIDARG : E_ACCESSDENIED;
+    }
+    HRESULT get_Type(int32_t *result) override { return read(result, [](const Node &root) { return int32_t(oldTypeOf(typeOf(root))); }); }
+    HRESULT put_Type(int32_t value) override
+    {
+        const int type = chartTypeOfOldType(value);
+        return type ? put_ChartType(ZavChartType(type)) : E_INVALIDARG;
+    }
     HRESULT get_ChartType(ZavChartType *result) override { return read(result, [](const Node &root) { return ZavChartType(kindOf(typeOf(root)).api); }); }
     HRESULT put_ChartType(ZavChartType value) override
     {
-        const ChartType type = chartTypeFromApi(value);
-        return !type ? E_INVALIDARG : change("ChartType", [&](Node &, Node &root) { return changeType(root, type), S_OK; });
+        // Combined kinds have too many shapes for a number each.
+        const ChartType type = value >= 113 && value <= 116 ? NoChartType : chartTypeFromApi(value);
+        return !type ? E_INVALIDARG : change("ChartType", value, [&](Node &, Node &root) { return changeType(root, type), S_OK; });
     }
     HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator) override
     {
@@ -325,7 +281,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         return read(result, [](const Node &root) { return root.find("c:chart/c:plotArea/c:dTable") ? VARIANT_TRUE : VARIANT_FALSE; });
     }
-    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", [&](Node &, Node &root) { return setDataTable(root, value, true), S_OK; }); }
+    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", value, [&](Node &, Node &root) { return setDataTable(root, value, true), S_OK; }); }
     HRESULT SetSourceData(VARIANT source, VARIANT plotBy) override
     {
         const Range range = Range::parse(KVariant(source).toQString());
@@ -350,18 +306,18 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const HRESULT hr = get_PlotBy(&now);
         if (FAILED(hr) || value < 1 || value > 2 || !book)
             return FAILED(hr) ? hr : E_INVALIDARG;
-        return now == value ? S_OK : change("PlotBy", [&](Node &, Node &root) { return switchRowsAndColumns(root, *book) ? S_OK : E_FAIL; });
+        return now == value ? S_OK : change("PlotBy", value, [&](Node &, Node &root) { return switchRowsAndColumns(root, *book) ? S_OK : E_FAIL; });
     }
     HRESULT get_HasLegend(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:legend") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasLegend(VARIANT_BOOL value) override
     {
-        return change("HasLegend", [&](Node &, Node &root) {
+        return change("HasLegend", value, [&](Node &, Node &root) {
             if (!value || !root.find("c:chart/c:legend"))
                 setLegend(root, value ? 'r' : 0);
             return S_OK;
         });
     }
-    HRESULT get_Legend(ZavLegend **result) override { return element() && element()->find("c:chart/c:legend") ? createLegend(this, chart(), result) : E_ACCESSDENIED; }
+    HRESULT get_Legend(ZavLegend **result) override { return element() && element()->find("c:chart/c:legend") ? VynChartShapeTreeApiFactory::CreateLegend(this, chart(), result) : E_ACCESSDENIED; }
     HRESULT Axes(VARIANT type, int32_t group, IKCoreObject **result) override { return element() ? chartAxes(this, chart(), type, group, result) : E_ACCESSDENIED; }
     HRESULT get_HasAxis(VARIANT type, VARIANT group, VARIANT *result) override
     {
@@ -388,7 +344,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT put_AutoScaling(VARIANT_BOOL value) override
     {
-        return change("AutoScaling", [&](Node &, Node &root) {
+        return change("AutoScaling", value, [&](Node &, Node &root) {
             Node *view = root.find("c:chart/c:view3D");
             if (view && value)
                 view->remove("c:hPercent");
@@ -460,7 +416,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
                 return;
             const QRectF bounds = visual->boundingRectSelf();
             image = QImage((bounds.size() / TwipsPerPixel).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-            image.fill(Qt::white);
+            image.fill(Qt::transparent);
             zpt::PainterExt painter(&image);
             painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
             painter->scale(1 / TwipsPerPixel, 1 / TwipsPerPixel);
@@ -473,6 +429,14 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const QString path = bstrToQString(fileName), wanted = KVariant(filter).toQString().toLower();
         const bool isKnown = QStringList { "bmp", "png", "gif", "jpg", "jpeg" }.contains(wanted);
         const bool canTell = VariantArg(filter).isMissing() ? !QFileInfo(path).suffix().isEmpty() : !wanted.isEmpty();
+        const QString format = isKnown ? wanted : QFileInfo(path).suffix().toLower();
+        if (QStringList { "bmp", "jpg", "jpeg" }.contains(format)) {
+            // These know no clear ground.
+            QImage paper(image.size(), QImage::Format_RGB32);
+            paper.fill(Qt::white);
+            QPainter(&paper).drawImage(0, 0, image);
+            image = paper;
+        }
         const bool done = canTell && image.save(path, isKnown ? wanted.toLatin1().constData() : nullptr);
         if (result)
             *result = done ? VARIANT_TRUE : VARIANT_FALSE;
@@ -481,8 +445,9 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     HRESULT SetDefaultChart(VARIANT) override { return E_NOTIMPL; }
     HRESULT ApplyChartTemplate(BSTR fileName) override
     {
-        const std::unique_ptr<Node> other = readTemplate(templatePath(fileName));
-        return !other ? E_FAIL : change("ApplyChartTemplate", [&](Node &, Node &root) { return applyTemplate(root, *other), S_OK; });
+        if (!element())
+            return E_ACCESSDENIED;
+        return apiCall(this, documentOf(chart()), { apiName(), "ApplyChartTemplate" }, [&] { return applyTemplate(*chart(), templatePath(bstrToQString(fileName))); });
     }
     HRESULT get_ChartStyle(VARIANT *result) override { return element() ? giveVariant(result, int32_t(element()->number("c:style", 2))) : E_ACCESSDENIED; }
     /// 1 to 48: by the theme's colours and styles, without formats of single elements; from 201 one of the ready looks.
@@ -492,7 +457,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const int style = VariantArg(value).toLong();
         if (style < 1 || (style > Classic && style < FirstModern) || style > LastModern)
             return E_INVALIDARG;
-        return change("ChartStyle", [&](Node &, Node &root) {
+        return change("ChartStyle", value, [&](Node &, Node &root) {
             if (style > Classic) {
                 applyStyle(root, (style - FirstModern) % StyleCount + 1);
                 return S_OK;
@@ -509,7 +474,18 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         constexpr int Last = 11;
         return layout < 0 || layout > Last ? E_INVALIDARG : change("ApplyLayout", [&](Node &, Node &root) { return applyLayout(root, layout), S_OK; });
     }
-    HRESULT get_SelectedElement(IKCoreObject **) override { return E_NOTIMPL; }
+    /// The chart itself when nothing in it is selected.
+    HRESULT get_SelectedElement(IKCoreObject **result) override
+    {
+        const PartRef selected = element() ? chart()->selectedElement() : PartRef();
+        if (!result || !element())
+            return result ? E_ACCESSDENIED : E_INVALIDARG;
+        if (selected.part != Part::None)
+            return VynChartShapeTreeApiFactory::CreateElement(this, chart(), selected, result);
+        AddRef();
+        *result = this;
+        return S_OK;
+    }
     /// Takes over what the cells say.
     HRESULT Refresh() override
     {
@@ -565,12 +541,33 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         return hr;
     }
     HRESULT DeleteHiddenContent() override { return element() ? S_OK : E_ACCESSDENIED; }
-    HRESULT get_ChartColor(VARIANT *result) override { return element() ? giveVariant(result, int32_t(10)) : E_ACCESSDENIED; }
+    HRESULT get_ChartColor(VARIANT *result) override { return element() ? giveVariant(result, int32_t(chart()->colorStyle())) : E_ACCESSDENIED; }
+    /// From 10 on the sets that people choose from; the first ones are older names for the colourful ones among them.
     HRESULT put_ChartColor(VARIANT value) override
     {
-        constexpr int First = 10;
-        const int palette = VariantArg(value).toLong() - First + 1;
-        return palette < 1 || palette > PaletteCount ? E_INVALIDARG : change("ChartColor", [&](Node &, Node &root) { return applyPalette(root, palette), S_OK; });
+        constexpr int First = 10, Last = 26, Colorful = 4;
+        const int number = KVariant(value).toQString().toInt(), palette = number >= First ? number - First + 1 : (number - 1) % Colorful + 1;
+        if (number < 1 || number > Last || !element())
+            return element() ? E_INVALIDARG : E_ACCESSDENIED;
+        return apiCall(this, documentOf(chart()), { apiName(), "ChartColor" }, [&] {
+            chart()->setColorStyle(number);
+            return chart()->edit([&](Node &root) { return applyPalette(root, palette), S_OK; });
+        });
+    }
+    // Pivot tables and their charts are nothing that presentations hold.
+    HRESULT IsPivotChart(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
+    HRESULT get_HasPivotFields(VARIANT_BOOL *result) override { return IsPivotChart(result); }
+    HRESULT put_HasPivotFields(VARIANT_BOOL) override { return E_ACCESSDENIED; }
+    HRESULT get_ShowAllFieldButtons(VARIANT_BOOL *result) override { return IsPivotChart(result); }
+    HRESULT put_ShowAllFieldButtons(VARIANT_BOOL) override { return E_ACCESSDENIED; }
+    HRESULT get_ParentShape(IKCoreObject **result) override
+    {
+        IKCoreObject *shape = GetParent();
+        if (!result || !shape)
+            return result ? E_ACCESSDENIED : E_INVALIDARG;
+        shape->AddRef();
+        *result = shape;
+        return S_OK;
     }
     HRESULT ClearToMatchColorStyle() override { return change("ClearToMatchColorStyle", [](Node &, Node &root) { return applyPalette(root, 1), S_OK; }); }
 
@@ -595,4 +592,25 @@ HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, ZavChar
 {
     KCTChartLayer *chart = chartOf(shape);
     return chart ? createChartObject<KVynChart>(out, parent, chart, PartRef { Part::ChartArea }) : E_FAIL;
+}
+
+HRESULT VynChartShapeTreeApiFactory::createArea(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::PlotArea: return createChartObject<KVynPlotArea>(out, parent, chart, part);
+    case Part::DataTable: return createChartObject<KVynDataTable>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
+}
+
+HRESULT VynChartShapeTreeApiFactory::CreateElement(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    for (const auto make : { createArea, createTitle, createAxis, createOfSeries }) {
+        const HRESULT hr = make(parent, chart, part, out);
+        if (hr != S_FALSE)
+            return hr;
+    }
+    return E_FAIL;
 }

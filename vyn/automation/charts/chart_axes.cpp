@@ -4,7 +4,6 @@
 #include "core/api/chart_axis.h"
 #include "core/chart/chart_layout.h"
 #include "vyn/api/framework/index_argument.h"
-#include "vyn/automation/charts/chart_titles.h"
 
 using namespace chart;
 using namespace oldapi;
@@ -29,7 +28,7 @@ class KVynGridlines : public KChartPart<vynoldapi::Gridlines> {
 
 class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     CHART_INTERFACES(KVynTickLabels, TickLabels)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT get_NumberFormat(BSTR *result) override
     {
         const Node *axis = element(), *format = axis ? axis->find("c:numFmt") : nullptr;
@@ -40,7 +39,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         const QString code = bstrToQString(value);
         if (code.isEmpty())
             return E_INVALIDARG;
-        return change("NumberFormat", [&](Node &axis, Node &) {
+        return change("NumberFormat", value, [&](Node &axis, Node &) {
             axis.make("c:numFmt")->setAttribute("formatCode", code);
             axis.make("c:numFmt")->setAttribute("sourceLinked", "0");
             return S_OK;
@@ -55,7 +54,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     }
     HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
     {
-        return change("NumberFormatLinked", [&](Node &axis, Node &) {
+        return change("NumberFormatLinked", value, [&](Node &axis, Node &) {
             Node *format = axis.make("c:numFmt");
             if (format->attribute("formatCode").isEmpty())
                 format->setAttribute("formatCode", "General");
@@ -69,7 +68,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         const HRESULT hr = get_NumberFormat(text.put());
         return FAILED(hr) ? hr : giveVariant(result, text.toQString());
     }
-    HRESULT put_NumberFormatLocal(VARIANT value) override { return put_NumberFormat(VariantArg(value).toBstr()); }
+    HRESULT put_NumberFormatLocal(VARIANT value) override { return VariantArg(value).isText() ? put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG; }
     HRESULT get_Orientation(int32_t *result) override
     {
         return read(result, [](const Node &axis) {
@@ -80,7 +79,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     }
     HRESULT put_Orientation(int32_t value) override
     {
-        return change("Orientation", [&](Node &axis, Node &) {
+        return change("Orientation", value, [&](Node &axis, Node &) {
             const bool done = turnWords(axis, value == PlacedByItself ? int(TurnLevel) : value);
             if (value == PlacedByItself)
                 axis.find("c:txPr/a:bodyPr")->removeAttribute("rot");
@@ -89,17 +88,29 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
     }
     HRESULT get_LabelLevelCount(int32_t *result) override
     {
-        return read(result, [this](const Node &) {
+        return read(result, [this](const Node &axis) {
             const auto source = chart()->source();
+            if (!axis.is("c:catAx"))
+                return 0;
             return source->groups.empty() || source->groups[0].series.empty() ? 1 : int32_t(1 + source->groups[0].series[0].outerLevels.size());
         });
     }
     CHART_NUMBER(int32_t, Offset, "c:lblOffset", 100, 0, 1000)
+    /// They have the whole axis.
+    HRESULT Delete(VARIANT *result) override
+    {
+        const auto axis = GetParent() ? zbase::queryInterface<ZavAxis>(GetParent()) : nullptr;
+        return axis ? axis->Delete(result) : KChartPart::Delete(result);
+    }
     HRESULT get_MultiLevel(VARIANT_BOOL *result) override
     {
-        return read(result, [](const Node &axis) { return axis.flag("c:noMultiLvlLbl") ? VARIANT_FALSE : VARIANT_TRUE; });
+        return element() && !element()->is("c:catAx") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.flag("c:noMultiLvlLbl") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
-    HRESULT put_MultiLevel(VARIANT_BOOL value) override { return writeFlag("MultiLevel", "c:noMultiLvlLbl", value ? VARIANT_FALSE : VARIANT_TRUE); }
+    HRESULT put_MultiLevel(VARIANT_BOOL value) override
+    {
+        const bool isTruth = value == VARIANT_TRUE || value == VARIANT_FALSE;
+        return isTruth ? writeFlag("MultiLevel", "c:noMultiLvlLbl", value ? VARIANT_FALSE : VARIANT_TRUE) : E_INVALIDARG;
+    }
 };
 
 class KVynAxis : public KChartPart<vynoldapi::Axis> {
@@ -115,7 +126,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         return change(method, [&](Node &axis, Node &root) {
             Node *crossed = findAxis(root, int64_t(axis.number("c:crossAx")));
-            return crossed ? edit(*crossed) : E_FAIL;
+            return crossed ? edit(axis, *crossed) : E_FAIL;
         });
     }
     const Node *crossed() const
@@ -145,25 +156,37 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
         return side == QLatin1String("l") || side == QLatin1String("r");
     }
 
+    /// Kinds of axes differ in what they have.
+    bool has(const char *path) const { return !element() || allows(chart()->shown(), *element(), path); }
+    template <class T> HRESULT readNumber(T *result, const char *path, double missing) const { return has(path) ? KChartPart::readNumber(result, path, missing) : E_INVALIDARG; }
+    template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
+    {
+        return has(path) ? KChartPart::readWord(result, path, words, missing) : E_INVALIDARG;
+    }
+
     HRESULT get_AxisBetweenCategories(VARIANT_BOOL *result) override
     {
+        if (crossed() && (element()->is("c:valAx") || !crossed()->is("c:valAx")))
+            return E_INVALIDARG;
         return read(result, [this](const Node &) { return crossed() && crossed()->value("c:crossBetween") == QLatin1String("midCat") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
     HRESULT put_AxisBetweenCategories(VARIANT_BOOL value) override
     {
-        return changeCrossed("AxisBetweenCategories", [&](Node &other) {
-            return other.is("c:valAx") ? (other.set("c:crossBetween", value ? "between" : "midCat"), S_OK) : E_INVALIDARG;
+        return changeCrossed("AxisBetweenCategories", [&](Node &axis, Node &other) {
+            return other.is("c:valAx") && !axis.is("c:valAx") ? (other.set("c:crossBetween", value ? "between" : "midCat"), S_OK) : E_INVALIDARG;
         });
     }
     HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary() ? 2 : 1; }); }
     HRESULT get_AxisTitle(ZavAxisTitle **result) override
     {
-        return element() && element()->find("c:title") ? createAxisTitle(this, chart(), part().axis, result) : E_ACCESSDENIED;
+        return element() && element()->find("c:title") ? VynChartShapeTreeApiFactory::CreateAxisTitle(this, chart(), part().axis, result) : E_ACCESSDENIED;
     }
     HRESULT get_CategoryNames(VARIANT *result) override
     {
         if (!element())
             return E_ACCESSDENIED;
+        if (element()->is("c:valAx") || element()->is("c:serAx"))
+            return E_INVALIDARG;
         std::vector<KVariant> names;
         for (const Group &group : chart()->source()->groups) {
             for (const Series &series : group.series) {
@@ -180,7 +203,9 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
             names.append(name.toQString());
         if (names.isEmpty())
             return E_INVALIDARG;
-        return change("CategoryNames", [&](Node &, Node &root) {
+        return change("CategoryNames", value, [&](Node &axis, Node &root) {
+            if (axis.is("c:valAx") || axis.is("c:serAx"))
+                return E_INVALIDARG;
             for (Node *series : seriesOf(root)) {
                 if (!series->find("c:yVal"))
                     setTexts(*series->make("c:cat"), names);
@@ -190,11 +215,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_Crosses(int32_t *result) override
     {
-        constexpr int Custom = -4114;
         return read(result, [this](const Node &) {
             const Node *other = crossed();
             if (other && other->find("c:crossesAt"))
-                return int32_t(Custom);
+                return int32_t(PlacedByHand);
             for (const ChartWord &word : kCrossings) {
                 if (other && other->value("c:crosses", QStringLiteral("autoZero")) == QLatin1String(word.word))
                     return int32_t(word.number);
@@ -206,16 +230,23 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         for (const ChartWord &word : kCrossings) {
             if (word.number == value)
-                return changeCrossed("Crosses", [&](Node &other) { return other.remove("c:crossesAt"), other.set("c:crosses", word.word), S_OK; });
+                return changeCrossed("Crosses", [&](Node &, Node &other) { return other.remove("c:crossesAt"), other.set("c:crosses", word.word), S_OK; });
         }
-        return E_INVALIDARG;
+        return value != PlacedByHand ? E_INVALIDARG : changeCrossed("Crosses", [](Node &axis, Node &other) {
+            // Categories have no place 0.
+            if (!axis.is("c:catAx") && !other.find("c:crossesAt"))
+                other.remove("c:crosses"), other.set("c:crossesAt", 0);
+            return S_OK;
+        });
     }
     HRESULT get_CrossesAt(double *result) override { return read(result, [this](const Node &) { return crossed() ? crossed()->number("c:crossesAt") : 0; }); }
     HRESULT put_CrossesAt(double value) override
     {
         if (!std::isfinite(value))
             return E_INVALIDARG;
-        return changeCrossed("CrossesAt", [&](Node &other) { return other.remove("c:crosses"), other.set("c:crossesAt", value), S_OK; });
+        return changeCrossed("CrossesAt", [&](Node &axis, Node &other) {
+            return axis.is("c:catAx") && value < 1 ? E_FAIL : (other.remove("c:crosses"), other.set("c:crossesAt", value), S_OK);
+        });
     }
 #define LINES(Name, path, which)                                                                                       \
     HRESULT get_Has##Name(VARIANT_BOOL *result) override                                                               \
@@ -224,13 +255,14 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }                                                                                                                  \
     HRESULT put_Has##Name(VARIANT_BOOL value) override                                                                 \
     {                                                                                                                  \
-        return change("Has" #Name, [&](Node &axis, Node &) { return value ? void(axis.make(path)) : axis.remove(path), S_OK; }); \
+        return change("Has" #Name, [&](Node &axis, Node &) { return setGridlines(axis, path, value != 0), S_OK; });               \
     }                                                                                                                  \
     HRESULT get_##Name(ZavGridlines **result) override                                                                 \
     {                                                                                                                  \
-        if (!element() || !element()->find(path))                                                                      \
-            return E_ACCESSDENIED;                                                                                     \
-        return createChartObject<KVynGridlines>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which, -1, -1, part().axis });              \
+        const PartRef lines { which, -1, -1, part().axis };                                                            \
+        if (!element() || !findPart(chart()->shown(), lines, false))                                                   \
+            return element() ? E_INVALIDARG : E_ACCESSDENIED;                                                          \
+        return createChartObject<KVynGridlines>(result, static_cast<IKCoreObject *>(this), chart(), lines);            \
     }
     LINES(MajorGridlines, "c:majorGridlines", Part::Gridlines)
     LINES(MinorGridlines, "c:minorGridlines", Part::MinorGridlines)
@@ -238,7 +270,11 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasTitle(VARIANT_BOOL value) override
     {
-        return change("HasTitle", [&](Node &axis, Node &) { return setTitle(axis, value ? QString(QLatin1String("")) : QString()), S_OK; });
+        return change("HasTitle", value, [&](Node &axis, Node &) {
+            if (bool(axis.find("c:title")) != bool(value))
+                setTitle(axis, value ? QString(QLatin1String("")) : QString());
+            return S_OK;
+        });
     }
     CHART_WORD(ZavTickMark, MajorTickMark, "c:majorTickMark", kTicks, "cross")
     CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
@@ -249,8 +285,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
         if (!(value >= least && value <= Largest))
             return E_INVALIDARG;
         return change(method, [&](Node &axis, Node &root) {
-            if (!allows(root, axis, path.constData()))
-                return E_INVALIDARG;
+            const double base = axis.number("c:scaling/c:logBase");
+            const bool isLogarithmic = base > 0 && axis.is("c:valAx");
+            if (!allows(root, axis, path.constData()) || (isLogarithmic && (value < 0 || (path == "c:majorUnit" && value < base))))
+                return E_FAIL;
             axis.set(path.constData(), value);
             // An end of the scale that would lie on the wrong side is chosen anew.
             Node *scaling = axis.make("c:scaling");
@@ -271,13 +309,13 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     HRESULT put_##Name(double value) override { return writeChosen(#Name, path, value, least); }                       \
     HRESULT get_##Name##IsAuto(VARIANT_BOOL *result) override                                                          \
     {                                                                                                                  \
-        return read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
+        return !has(path) ? E_FAIL : read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
     }                                                                                                                  \
     HRESULT put_##Name##IsAuto(VARIANT_BOOL value) override                                                            \
     {                                                                                                                  \
         return change(#Name "IsAuto", [&](Node &axis, Node &root) {                                                    \
             if (!allows(root, axis, path))                                                                             \
-                return E_INVALIDARG;                                                                                   \
+                return E_FAIL;                                                                                         \
             const QByteArray full = path;                                                                              \
             const int slash = full.indexOf('/');                                                                       \
             if (value != VARIANT_TRUE)                                                                                 \
@@ -294,19 +332,26 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     CHOSEN(MajorUnit, "c:majorUnit", scale().step, 1e-300)
     CHOSEN(MinorUnit, "c:minorUnit", scale().step / 5, 1e-300)
 #undef CHOSEN
-    CHART_NUMBER(double, LogBase, "c:scaling/c:logBase", 10, 2, 1000)
+    HRESULT get_LogBase(double *result) override { return element() && !element()->is("c:valAx") ? E_INVALIDARG : readNumber(result, "c:scaling/c:logBase", 10); }
+    HRESULT put_LogBase(double value) override { return value >= 2 && value <= 1000 ? setLogarithmic("LogBase", value, value) : E_INVALIDARG; }
     HRESULT get_ScaleType(int32_t *result) override
     {
-        return read(result, [](const Node &axis) { return axis.find("c:scaling/c:logBase") ? -4133 : -4132; });
+        return element() && !element()->is("c:valAx") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.find("c:scaling/c:logBase") ? int32_t(Logarithmic) : int32_t(Linear); });
     }
-    HRESULT put_ScaleType(int32_t value) override
+    HRESULT put_ScaleType(int32_t value) override { return setLogarithmic("ScaleType", value, value == Logarithmic ? 10 : 0); }
+    enum { Linear = -4132, Logarithmic = -4133 };
+    /// base: 0 for an even scale.
+    template <class T> HRESULT setLogarithmic(const char *property, const T &value, double base)
     {
-        if (value != -4133 && value != -4132)
-            return E_INVALIDARG;
-        return change("ScaleType", [&](Node &axis, Node &) {
-            axis.make("c:scaling")->remove("c:logBase");
-            if (value == -4133)
-                axis.set("c:scaling/c:logBase", 10);
+        return change(property, value, [&](Node &axis, Node &) {
+            if (!axis.is("c:valAx"))
+                return E_INVALIDARG;
+            if (!base)
+                axis.make("c:scaling")->remove("c:logBase");
+            else
+                axis.set("c:scaling/c:logBase", base);
+            if (base && axis.number("c:scaling/c:min", 1) <= 0)
+                axis.set("c:scaling/c:min", 1);
             return S_OK;
         });
     }
@@ -316,22 +361,22 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT put_ReversePlotOrder(VARIANT_BOOL value) override
     {
-        return change("ReversePlotOrder", [&](Node &axis, Node &) { return axis.set("c:scaling/c:orientation", value ? "maxMin" : "minMax"), S_OK; });
+        return change("ReversePlotOrder", value, [&](Node &axis, Node &) { return axis.set("c:scaling/c:orientation", value ? "maxMin" : "minMax"), S_OK; });
     }
     HRESULT get_TickLabels(ZavTickLabels **result) override
     {
         return element() ? createChartObject<KVynTickLabels>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
     }
-    CHART_NUMBER(int32_t, TickLabelSpacing, "c:tickLblSkip", 1, 1, 31999)
+    CHART_NUMBER(int32_t, TickLabelSpacing, "c:tickLblSkip", 1, 1, 255)
     HRESULT get_TickLabelSpacingIsAuto(VARIANT_BOOL *result) override
     {
-        return read(result, [](const Node &axis) { return axis.find("c:tickLblSkip") ? VARIANT_FALSE : VARIANT_TRUE; });
+        return !has("c:tickLblSkip") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.find("c:tickLblSkip") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
     HRESULT put_TickLabelSpacingIsAuto(VARIANT_BOOL value) override
     {
         if (!value)
             return writeNumber("TickLabelSpacingIsAuto", "c:tickLblSkip", 1, 1, 1);
-        return change("TickLabelSpacingIsAuto", [&](Node &axis, Node &) { return axis.remove("c:tickLblSkip"), S_OK; });
+        return change("TickLabelSpacingIsAuto", value, [&](Node &axis, Node &) { return axis.remove("c:tickLblSkip"), S_OK; });
     }
     CHART_NUMBER(int32_t, TickMarkSpacing, "c:tickMarkSkip", 1, 1, 31999)
     HRESULT get_Type(int32_t *result) override
@@ -346,25 +391,25 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     CHART_WORD(ZavTimeUnit, BaseUnit, "c:baseTimeUnit", kTimeUnits, "days")
     CHART_WORD(ZavTimeUnit, MajorUnitScale, "c:majorTimeUnit", kTimeUnits, "days")
     CHART_WORD(ZavTimeUnit, MinorUnitScale, "c:minorTimeUnit", kTimeUnits, "days")
-    HRESULT get_BaseUnitIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:baseTimeUnit") ? VARIANT_FALSE : VARIANT_TRUE; }); }
+    HRESULT get_BaseUnitIsAuto(VARIANT_BOOL *result) override { return !has("c:baseTimeUnit") ? E_FAIL : read(result, [](const Node &axis) { return axis.find("c:baseTimeUnit") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_BaseUnitIsAuto(VARIANT_BOOL value) override
     {
         if (!value)
             return writeWord("BaseUnitIsAuto", "c:baseTimeUnit", kTimeUnits, 0);
-        return change("BaseUnitIsAuto", [&](Node &axis, Node &) { return axis.remove("c:baseTimeUnit"), S_OK; });
+        return change("BaseUnitIsAuto", value, [&](Node &axis, Node &) { return axis.remove("c:baseTimeUnit"), S_OK; });
     }
     HRESULT get_CategoryType(int32_t *result) override
     {
         // Automatic, categories, dates.
-        return read(result, [](const Node &axis) { return axis.flag("c:auto") ? -4105 : axis.is("c:dateAx") ? 3 : 2; });
+        return !has("c:auto") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.flag("c:auto") ? -4105 : axis.is("c:dateAx") ? 3 : 2; });
     }
     HRESULT put_CategoryType(int32_t value) override
     {
         if (value != -4105 && value != 2 && value != 3)
             return E_INVALIDARG;
-        return change("CategoryType", [&](Node &axis, Node &root) {
-            if (axis.is("c:valAx") || axis.is("c:serAx"))
-                return HRESULT(E_FAIL);
+        return change("CategoryType", value, [&](Node &axis, Node &root) {
+            if (!allows(root, axis, "c:auto"))
+                return HRESULT(E_INVALIDARG);
             if (value != -4105)
                 axis.rename(value == 3 ? "c:dateAx" : "c:catAx");
             std::vector<const Node *> unfit;
@@ -380,7 +425,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_DisplayUnit(ZavDisplayUnit *result) override
     {
-        return read(result, [](const Node &axis) {
+        return !has("c:dispUnits") ? E_INVALIDARG : read(result, [](const Node &axis) {
             for (const ChartWord &word : kUnits) {
                 if (*word.word && axis.value("c:dispUnits/c:builtInUnit") == QLatin1String(word.word))
                     return ZavDisplayUnit(word.number);
@@ -424,11 +469,11 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_HasDisplayUnitLabel(VARIANT_BOOL *result) override
     {
-        return read(result, [](const Node &axis) { return axis.find("c:dispUnits/c:dispUnitsLbl") ? VARIANT_TRUE : VARIANT_FALSE; });
+        return !has("c:dispUnits") ? E_INVALIDARG : read(result, [](const Node &axis) { return axis.find("c:dispUnits/c:dispUnitsLbl") ? VARIANT_TRUE : VARIANT_FALSE; });
     }
     HRESULT put_HasDisplayUnitLabel(VARIANT_BOOL value) override
     {
-        return change("HasDisplayUnitLabel", [&](Node &axis, Node &) {
+        return change("HasDisplayUnitLabel", value, [&](Node &axis, Node &) {
             Node *units = axis.find("c:dispUnits");
             if (!units)
                 return value ? HRESULT(E_FAIL) : HRESULT(S_OK);
@@ -438,7 +483,7 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     }
     HRESULT get_DisplayUnitLabel(ZavDisplayUnitLabel **result) override
     {
-        return element() && element()->find("c:dispUnits/c:dispUnitsLbl") ? createUnitLabel(this, chart(), part().axis, result) : E_ACCESSDENIED;
+        return element() && element()->find("c:dispUnits/c:dispUnitsLbl") ? VynChartShapeTreeApiFactory::CreateDisplayUnitLabel(this, chart(), part().axis, result) : E_ACCESSDENIED;
     }
     HRESULT get_IsDeleted(VARIANT_BOOL *result) override { return readFlag(result, "c:delete", false); }
 };
@@ -481,7 +526,7 @@ protected:
 
 }
 
-HRESULT createTickLabels(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavTickLabels **out)
+HRESULT VynChartShapeTreeApiFactory::CreateTickLabels(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavTickLabels **out)
 {
     return createChartObject<KVynTickLabels>(out, parent, chart, PartRef { Part::Axis, -1, -1, axis });
 }
@@ -501,4 +546,14 @@ HRESULT chartAxes(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &typ
     const HRESULT found = axes->Item(ZavAxisType(VariantArg(type).toLong()), group, &axis);
     *out = axis;
     return found;
+}
+
+HRESULT VynChartShapeTreeApiFactory::createAxis(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::Axis: return createChartObject<KVynAxis>(out, parent, chart, part);
+    case Part::Gridlines: return createChartObject<KVynGridlines>(out, parent, chart, part);
+    case Part::MinorGridlines: return createChartObject<KVynGridlines>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
 }

@@ -86,6 +86,8 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
         element.make("c:layout")->remove("c:manualLayout");
         element.set("c:layout/c:manualLayout/c:x", x + by.x() / all.width());
         element.set("c:layout/c:manualLayout/c:y", y + by.y() / all.height());
+        if (element.is("c:dLbl") && place.size() != before.size())
+            setLabelSize(element, { place.width() / all.width(), place.height() / all.height() });
         return S_OK;
     }
     element.make("c:layout")->remove("c:manualLayout");
@@ -159,6 +161,12 @@ QString shownWords(const KCTChartLayer *chart, const PartRef &part)
     return text;
 }
 
+QString formulaOfWords(const KCTChartLayer *chart, const PartRef &part)
+{
+    const Node *element = elementOf(chart->shown(), part), *formula = element ? element->find("c:tx/c:strRef/c:f") : nullptr;
+    return formula ? QLatin1Char('=') + formula->text() : shownWords(chart, part);
+}
+
 HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)
 {
     AbstractVisual *shown = chart ? chart->getActiveVisual() : nullptr;
@@ -204,8 +212,9 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
     HRESULT get_PictureFormat(ZavPictureFormat **result) override { return asFace<KVynPictureFormat>(this, chart(), part(), result); }
     HRESULT get_Shadow(ZavShadowFormat **result) override { return asFace<KVynShadowFormat>(this, chart(), part(), result); }
     HRESULT get_SoftEdge(ZavSoftEdgeFormat **result) override { return asFace<KVynSoftEdgeFormat>(this, chart(), part(), result); }
-    HRESULT get_TextFrame2(ZavTextFrame2 **result) override { return createChartTextFrame2(this, chart(), part(), result); }
+    HRESULT get_TextFrame2(ZavTextFrame2 **result) override { return VynChartShapeTreeApiFactory::CreateChartTextFrame2(this, chart(), part(), result); }
     HRESULT get_ThreeD(ZavThreeDFormat **result) override { return asFace<KVynThreeDFormat>(this, chart(), part(), result); }
+    HRESULT get_ElementFill(ZavFillFormat **result) override { return get_Fill(result); }
     HRESULT get_MarkerFill(ZavFillFormat **result) override { return ofMarker<KVynFillFormat>(result); }
     HRESULT get_MarkerLine(ZavLineFormat **result) override { return ofMarker<KVynLineFormat>(result); }
     HRESULT get_AutoShapeType(ZavAutoShapeType *result) override
@@ -225,7 +234,7 @@ class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>>
         if (part().part != Part::Labels)
             return E_NOTIMPL;
         const HRESULT hr = convertToDmlShapeType(int(value), &preset);
-        return FAILED(hr) ? hr : change("AutoShapeType", [&](Node &labels, Node &) {
+        return FAILED(hr) ? hr : change("AutoShapeType", value, [&](Node &labels, Node &) {
             return setLabelForm(labels, drawing::presetShapeName(drawing::PresetShapeType(preset))), S_OK;
         });
     }
@@ -243,32 +252,22 @@ private:
 
 // ---------------------------------------------------------------------------------------------------- the older members
 
+/// Its colour is one of a fill.
 class KVynChartColorFormat : public KChartObject<KCoreObject<vynoldapi::ChartColorFormat>> {
     CHART_INTERFACES(KVynChartColorFormat, ChartColorFormat)
-    void setBack(bool on) { m_back = on; }
-    HRESULT get_SchemeColor(int32_t *) override { return E_NOTIMPL; }
-    HRESULT put_SchemeColor(int32_t) override { return E_NOTIMPL; }
-    HRESULT get_RGB(int32_t *result) override
-    {
-        return read(result, [this](const Node &) {
-            const Fill fill = chart()->fillOf(part());
-            return rgbOf(chart(), m_back && !fill.stops().isEmpty() ? fill.stops().last().color : fill.color());
-        });
-    }
-    HRESULT put_RGB(int32_t value) override
-    {
-        if (!element())
-            return E_ACCESSDENIED;
-        return apiCall(this, documentOf(chart()), { apiName(), "RGB" }, [&] { return chart()->setFill(part(), Fill(colorOf(value))), S_OK; });
-    }
+    void setColor(ZavColorFormat *color) { m_color = color; }
+    HRESULT get_SchemeColor(int32_t *result) override { return m_color->get_SchemeColor(result); }
+    HRESULT put_SchemeColor(int32_t value) override { return m_color->put_SchemeColor(value); }
+    HRESULT get_RGB(int32_t *result) override { return m_color->get_RGB(result); }
+    HRESULT put_RGB(int32_t value) override { return m_color->put_RGB(value); }
     HRESULT get_Type(int32_t *result) override
     {
-        constexpr int32_t Rgb = 1;
-        return read(result, [](const Node &) { return Rgb; });
+        constexpr int32_t Scheme = 2;
+        return read(result, [](const Node &) { return Scheme; });
     }
 
 private:
-    bool m_back = false;
+    zbase::tv_stdptr<ZavColorFormat> m_color;
 };
 
 class KVynChartFillFormat : public KChartObject<KCoreObject<vynoldapi::ChartFillFormat>> {
@@ -284,12 +283,24 @@ class KVynChartFillFormat : public KChartObject<KCoreObject<vynoldapi::ChartFill
     HRESULT PresetTextured(ZavPresetTexture texture) override { return with([&](ZavFillFormat *fill) { return fill->PresetTextured(texture); }); }
     HRESULT Solid() override { return with([&](ZavFillFormat *fill) { return fill->Solid(); }); }
     HRESULT Patterned(ZavPatternType pattern) override { return with([&](ZavFillFormat *fill) { return fill->Patterned(pattern); }); }
-    HRESULT UserPicture(VARIANT file, VARIANT, VARIANT, VARIANT) override { return with([&](ZavFillFormat *fill) { return fill->UserPicture(VariantArg(file).toBstr()); }); }
+    HRESULT UserPicture(VARIANT file, VARIANT, VARIANT, VARIANT) override 
+    {
+        return !VariantArg(file).isText() ? E_INVALIDARG : with([&](ZavFillFormat *fill) { return fill->UserPicture(VariantArg(file).toBstr()); });
+    }
     HRESULT UserTextured(BSTR file) override { return with([&](ZavFillFormat *fill) { return fill->UserTextured(file); }); }
     HRESULT PresetGradient(ZavGradientStyle style, int32_t variant, ZavPresetGradientType type) override { return with([&](ZavFillFormat *fill) { return fill->PresetGradient(style, variant, type); }); }
-    HRESULT get_BackColor(ZavChartColorFormat **result) override { return color(result, true); }
-    HRESULT get_ForeColor(ZavChartColorFormat **result) override { return color(result, false); }
-    HRESULT get_GradientDegree(float *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientDegree(result); }); }
+    HRESULT get_BackColor(ZavChartColorFormat **result) override { return color(result, &ZavFillFormat::get__BackColor); }
+    HRESULT get_ForeColor(ZavChartColorFormat **result) override { return color(result, &ZavFillFormat::get__ForeColor); }
+    HRESULT get_GradientColorType(int32_t *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientColorType(result); }); }
+    HRESULT get_GradientDegree(float *result) override
+    {
+        return with([&](ZavFillFormat *fill) {
+            ZavFillType type {};
+            return SUCCEEDED(fill->get_Type(&type)) && type == zavFillGradient ? fill->get_GradientDegree(result) : E_FAIL;
+        });
+    }
+    HRESULT get_PresetGradientType(ZavPresetGradientType *result) override { return with([&](ZavFillFormat *fill) { return fill->get_PresetGradientType(result); }); }
+    HRESULT get_TextureType(int32_t *result) override { return with([&](ZavFillFormat *fill) { return fill->get_TextureType(result); }); }
     HRESULT get_GradientStyle(ZavGradientStyle *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientStyle(result); }); }
     HRESULT get_GradientVariant(int32_t *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientVariant(result); }); }
     HRESULT get_Pattern(ZavPatternType *result) override { return with([&](ZavFillFormat *fill) { return fill->get_Pattern(result); }); }
@@ -300,15 +311,18 @@ class KVynChartFillFormat : public KChartObject<KCoreObject<vynoldapi::ChartFill
     HRESULT put_Visible(ZavTriState value) override { return with([&](ZavFillFormat *fill) { return fill->put_Visible(value); }); }
 
 private:
-    HRESULT color(ZavChartColorFormat **result, bool back)
+    HRESULT color(ZavChartColorFormat **result, HRESULT (ZavFillFormat::*get)(ZavColorFormat **))
     {
-        if (!result)
-            return E_INVALIDARG;
-        KVynChartColorFormat *object = nullptr;
-        const HRESULT hr = createChartObject<KVynChartColorFormat>(&object, static_cast<IKCoreObject *>(this), chart(), part());
-        object->setBack(back);
-        *result = object;
-        return hr;
+        return !result ? E_INVALIDARG : with([&](ZavFillFormat *fill) {
+            zbase::tv_stdptr<ZavColorFormat> own;
+            KVynChartColorFormat *object = nullptr;
+            HRESULT hr = (fill->*get)(own.put());
+            hr = FAILED(hr) ? hr : createChartObject<KVynChartColorFormat>(&object, static_cast<IKCoreObject *>(this), chart(), part());
+            if (SUCCEEDED(hr))
+                object->setColor(own.get());
+            *result = object;
+            return hr;
+        });
     }
 };
 
@@ -321,27 +335,43 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
     }
     HRESULT get_LineStyle(VARIANT *result) override
     {
-        return look(result, [](const Outline &line) {
-            if (line.fill().type() == drawing::FillNone)
-                return KVariant(int32_t(kStyles[0].number));
+        if (!element())
+            return E_ACCESSDENIED;
+        const Outline line = chart()->lineOf(part());
+        if (!element()->find("c:spPr/a:ln"))
+            return giveVariant(result, int32_t(Automatic));
+        if (line.fill().type() == drawing::FillNone)
+            return giveVariant(result, int32_t(None));
+        return with([&](ZavLineFormat *format) {
+            static const QHash<int, int> patterns = { { 4, -4124 }, { 7, -4125 }, { 10, -4126 } };
+            ZavPatternType pattern = zavPatternMixed;
+            ZavLineDashStyle dash = zavLineDashStyleMixed;
+            format->get_Pattern(&pattern);
+            format->get_DashStyle(&dash);
+            if (pattern != zavPatternMixed)
+                return patterns.contains(pattern) ? giveVariant(result, int32_t(patterns[pattern])) : E_FAIL;
             for (const Style &style : kStyles) {
-                if (style.number != kStyles[0].number && style.dash == line.dashType())
-                    return KVariant(int32_t(style.number));
+                if (std::find(std::begin(style.dashes), std::end(style.dashes), int(dash)) != std::end(style.dashes))
+                    return giveVariant(result, int32_t(style.number));
             }
-            return KVariant(int32_t(1));
+            return E_FAIL;
         });
     }
     HRESULT put_LineStyle(VARIANT value) override
     {
-        const int wanted = VariantArg(value).toLong();
+        const int wanted = VariantArg(value).isNumber() ? VariantArg(value).toLong() : 0;
+        if (wanted == Automatic || wanted == None) {
+            return !element() ? E_ACCESSDENIED : apiCall(this, documentOf(chart()), { apiName(), "LineStyle" }, [&] {
+                Outline line;
+                if (wanted == None)
+                    line.setFill(Fill::No);
+                chart()->setLine(part(), line);
+                return S_OK;
+            });
+        }
         for (const Style &style : kStyles) {
             if (style.number == wanted)
-                return edit("LineStyle", [&](Outline &line) {
-                    if (wanted == kStyles[0].number)
-                        line.setFill(Fill::No);
-                    else
-                        line.setDashType(style.dash);
-                });
+                return with([&](ZavLineFormat *format) { return format->put_DashStyle(ZavLineDashStyle(style.dashes[0])); });
         }
         return E_INVALIDARG;
     }
@@ -349,24 +379,30 @@ class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>>
     {
         return look(result, [](const Outline &line) {
             const double points = line.width() / 12700;
-            return KVariant(int32_t(points < 0.5 ? 1 : points < 1.5 ? 2 : points < 2.5 ? -4138 : 4));
+            return KVariant(int32_t(points < 1 ? 1 : points < 2 ? 2 : points < 3 ? -4138 : 4));
         });
     }
     HRESULT put_Weight(VARIANT value) override
     {
         // Hairline, thin, medium, thick.
-        static const QHash<int, double> widths = { { 1, 0.25 }, { 2, 0.75 }, { -4138, 1.75 }, { 4, 3 } };
-        const double points = widths.value(VariantArg(value).toLong());
+        static const QHash<int, double> widths = { { 1, 0.25 }, { 2, 1 }, { -4138, 2 }, { 4, 3 } };
+        const double points = VariantArg(value).isNumber() ? widths.value(VariantArg(value).toLong()) : 0;
         return points > 0 ? edit("Weight", [&](Outline &line) { line.setWidth(points * 12700); }) : E_INVALIDARG;
     }
 
 private:
+    enum { Automatic = -4105, None = -4142 };
     struct Style {
         int number;
-        drawing::LineDashType dash;
+        int dashes[4]; ///< the first one is written
     };
-    static constexpr Style kStyles[] = { { -4142, drawing::LineDashType(0) }, { 1, drawing::LineDashType(0) }, { -4115, drawing::LineDashType(2) },
-        { -4118, drawing::LineDashType(1) }, { 4, drawing::LineDashType(4) }, { 5, drawing::LineDashType(6) } };
+    static constexpr Style kStyles[] = { { 1, { 1 } }, { -4118, { 10, 2, 3, 11 } }, { -4115, { 7, 4 } }, { 4, { 8, 5, 12 } }, { 5, { 9, 6 } } };
+    template <class Call> HRESULT with(Call &&call)
+    {
+        zbase::tv_stdptr<ZavLineFormat> line;
+        const HRESULT hr = asFace<KVynLineFormat>(this, chart(), part(), line.put());
+        return FAILED(hr) ? hr : call(line.get());
+    }
     template <class Get> HRESULT look(VARIANT *result, Get &&get)
     {
         return element() ? giveVariant(result, get(chart()->lineOf(part()))) : E_ACCESSDENIED;
@@ -417,12 +453,14 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     }
     HRESULT put_Name(VARIANT value) override
     {
-        const QString name = KVariant(value).toQString();
+        const QString name = VariantArg(value).isText() ? KVariant(value).toQString() : QString();
         if (name.isEmpty())
             return E_INVALIDARG;
-        return change("Name", [&](Node &e, Node &) {
-            for (Node *format : runFormats(e))
-                format->make("a:latin")->setAttribute("typeface", name);
+        return change("Name", value, [&](Node &e, Node &) {
+            for (Node *format : runFormats(e)) {
+                for (const char *script : { "a:latin", "a:ea", "a:cs", "a:sym" })
+                    format->make(script)->setAttribute("typeface", name);
+            }
             return S_OK;
         });
     }
@@ -447,9 +485,11 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
     }
     HRESULT put_Color(VARIANT value) override
     {
+        if (!VariantArg(value).isNumber())
+            return E_INVALIDARG;
         const int rgb = VariantArg(value).toLong();
         const QString text = QStringLiteral("%1%2%3").arg(rgb & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 8 & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 16 & 0xFF, 2, 16, QLatin1Char('0')).toUpper();
-        return change("Color", [&](Node &e, Node &) {
+        return change("Color", value, [&](Node &e, Node &) {
             for (Node *format : runFormats(e)) {
                 for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill" })
                     format->remove(name);
@@ -568,7 +608,7 @@ class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartChar
     HRESULT get_Font(ZavChartFont **result) override
     {
         if (m_start == 1 && m_length < 0)
-            return createChartFont(this, chart(), part(), result);
+            return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result);
         return with([&](ZavTextRange2 *words) {
             zbase::tv_stdptr<ZavFont2> font;
             const HRESULT hr = words->get_Font(font.put());
@@ -581,7 +621,7 @@ private:
     {
         zbase::tv_stdptr<ZavTextFrame2> frame;
         zbase::tv_stdptr<ZavTextRange2> all, words;
-        HRESULT hr = element() ? createChartTextFrame2(this, chart(), part(), frame.put()) : E_ACCESSDENIED;
+        HRESULT hr = element() ? VynChartShapeTreeApiFactory::CreateChartTextFrame2(this, chart(), part(), frame.put()) : E_ACCESSDENIED;
         hr = FAILED(hr) ? hr : frame->get_TextRange(all.put());
         hr = FAILED(hr) ? hr : all->Characters(m_start, m_length < 0 ? std::numeric_limits<int32_t>::max() : m_length, words.put());
         return FAILED(hr) ? hr : call(words.get());
@@ -591,45 +631,45 @@ private:
 
 }
 
-HRESULT changeWords(Node &root, const PartRef &part, const QString &words)
+HRESULT changeWords(Node &root, const KCTChartLayer *chart, const PartRef &part, const QString &words)
 {
     const QString text = QString(words).replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QLatin1Char('\r'), QLatin1Char('\n'));
     Node *element = elementOf(root, part, true);
     const Range cell = text.startsWith(QLatin1Char('=')) ? Range::parse(text) : Range();
     if (!element)
         return E_ACCESSDENIED;
-    if (text.isEmpty())
-        element->remove("c:tx");
-    else if (cell.isEmpty())
+    if (cell.isEmpty())
         setWords(*element, text);
     else
         setTexts(*element->make("c:tx"), {}, cell.toFormula());
     if (part.part == Part::Title)
         root.set("c:chart/c:autoTitleDeleted", false);
+    if (const auto book = cell.isEmpty() ? nullptr : chart->workbook())
+        refreshValues(root, *book);
     return S_OK;
 }
 
-HRESULT createChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)
 {
     return createChartObject<KVynChartFormat>(out, parent, chart, part);
 }
 
-HRESULT createChartFill(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFillFormat **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartFillFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFillFormat **out)
 {
     return createChartObject<KVynChartFillFormat>(out, parent, chart, part);
 }
 
-HRESULT createChartBorder(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartBorder **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartBorder(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartBorder **out)
 {
     return createChartObject<KVynChartBorder>(out, parent, chart, part);
 }
 
-HRESULT createChartFont(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFont **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartFont(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFont **out)
 {
     return createChartObject<KVynChartFont>(out, parent, chart, part);
 }
 
-HRESULT createChartCharacters(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, int start, int length, ZavChartCharacters **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartCharacters(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, int start, int length, ZavChartCharacters **out)
 {
     if (!out)
         return E_INVALIDARG;

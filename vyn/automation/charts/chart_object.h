@@ -34,6 +34,8 @@ public:
     BOOL IsObjectValid() override { return element() != nullptr; }
 
 protected:
+    /// Elements that are seen answer more interfaces.
+    bool giveSharedFace(const GUID &, void **) { return false; }
     /// Null once it was deleted.
     chart::KCTChartLayer *chart() const { return documentOf(m_chart.get()) ? m_chart.get() : nullptr; }
     const chart::PartRef &part() const { return m_part; }
@@ -42,6 +44,8 @@ protected:
     const chart::Node *element() const { return chart() ? find(chart()->shown(), false) : nullptr; }
     /// Elements within it that say the same for themselves, and take what is said for all.
     virtual std::vector<chart::Node *> followers(chart::Node &, const char *) const { return {}; }
+    /// For what this kind of chart doesn't have.
+    virtual HRESULT refusal() const { return E_INVALIDARG; }
     /// Undo steps are called after it.
     virtual const char *apiName() const = 0;
 
@@ -58,14 +62,12 @@ protected:
     /// change: HRESULT (Node &element, Node &root). One undo step.
     template <class Change> HRESULT change(const char *method, Change &&change)
     {
-        if (!element())
-            return E_ACCESSDENIED;
-        return apiCall(this, documentOf(m_chart.get()), { apiName(), method }, [&] {
-            return m_chart->edit([&](chart::Node &root) -> HRESULT {
-                chart::Node *element = find(root, true);
-                return element ? change(*element, root) : E_ACCESSDENIED;
-            });
-        });
+        return edit(method, method, change);
+    }
+    /// The same for a property that gets that value.
+    template <class T, class Change> HRESULT change(const char *property, const T &value, Change &&change)
+    {
+        return edit(property, (QByteArray("put_") + property).constData(), change, value);
     }
 
     // Most members are one value of the element.
@@ -75,7 +77,7 @@ protected:
     }
     HRESULT writeFlag(const char *method, const char *path, VARIANT_BOOL value)
     {
-        return setValue(method, path, value != 0);
+        return setValue(method, path, value != 0, value);
     }
     template <class T> HRESULT readNumber(T *result, const char *path, double missing) const
     {
@@ -85,7 +87,7 @@ protected:
     {
         if (!(value >= least && value <= most))
             return E_INVALIDARG;
-        return setValue(method, path, value);
+        return setValue(method, path, value, value);
     }
     template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
     {
@@ -102,18 +104,35 @@ protected:
     {
         for (const ChartWord &word : words) {
             if (word.number == value)
-                return setValue(method, path, word.word);
+                return setValue(method, path, word.word, value);
         }
         return E_INVALIDARG;
     }
 
 private:
-    /// Refuses what files don't allow in this kind of chart.
-    template <class T> HRESULT setValue(const char *method, const char *path, const T &value)
+    /// recorded: as macros know the member.
+    template <class Change, class... Arguments>
+    HRESULT edit(const char *name, const char *recorded, Change &&change, const Arguments &...arguments)
     {
-        return change(method, [&](chart::Node &e, chart::Node &root) {
+        if (!element())
+            return E_ACCESSDENIED;
+        const ApiMember member { apiName(), recorded, QStringLiteral("%1.%2").arg(QLatin1String(apiName()), QLatin1String(name)) };
+        return apiCall(
+            this, documentOf(m_chart.get()), member,
+            [&] {
+                return m_chart->edit([&](chart::Node &root) -> HRESULT {
+                    chart::Node *element = find(root, true);
+                    return element ? change(*element, root) : E_ACCESSDENIED;
+                });
+            },
+            arguments...);
+    }
+    /// Refuses what files don't allow in this kind of chart. given: by the caller.
+    template <class T, class Given> HRESULT setValue(const char *property, const char *path, const T &value, const Given &given)
+    {
+        return change(property, given, [&](chart::Node &e, chart::Node &root) {
             if (!chart::allows(root, e, path))
-                return E_INVALIDARG;
+                return refusal();
             e.set(path, value);
             for (chart::Node *follower : followers(e, path))
                 follower->set(path, value);
@@ -151,14 +170,17 @@ private:
     HRESULT put_Orientation(VARIANT value) override                                                                    \
     {                                                                                                                  \
         const VariantArg wanted(value);                                                                                \
-        return !wanted.isNumber() ? E_INVALIDARG : this->change("Orientation", [&](chart::Node &e, chart::Node &) {    \
+        return !wanted.isNumber() ? E_INVALIDARG : this->change("Orientation", value, [&](chart::Node &e, chart::Node &) {    \
             return turnWords(e, int(wanted.toDouble())) ? S_OK : E_INVALIDARG;                                         \
         });                                                                                                            \
     }
 #define CHART_INTERFACES(Class, Face)                                                                                  \
     Z_MAP_BEGIN(Class)                                                                                                 \
     Z_ITEM(vynoldapi::Face)                                                                                            \
+    Z_ITEM(oldapi::Zav##Face)                                                                                          \
     Z_ITEM(IKCoreObject)                                                                                               \
+    if (this->giveSharedFace(id, out))                                                                                 \
+        return S_OK;                                                                                                   \
     Z_MAP_END                                                                                                          \
 public:                                                                                                                \
     const char *apiName() const override { return #Face; }
@@ -180,13 +202,36 @@ KVariant arrayOf(const std::vector<KVariant> &values);
 /// Of an array, or the number itself.
 std::vector<double> numbersOf(const VARIANT &value);
 
-// Formats and places that every element has.
-HRESULT createChartFormat(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFormat **out);
-HRESULT createChartFill(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFillFormat **out);
-HRESULT createChartBorder(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartBorder **out);
-HRESULT createChartFont(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFont **out);
-HRESULT createChartCharacters(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, int start, int length,
-    oldapi::ZavChartCharacters **out);
+/// The one place where objects of a chart's elements are made. Each call makes a new one, with one reference for the caller.
+class VynChartShapeTreeApiFactory {
+public:
+    using Chart = chart::KCTChartLayer;
+    /// Of any element that people can select.
+    static HRESULT CreateElement(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+
+    static HRESULT CreateChartTitle(IKCoreObject *parent, Chart *chart, oldapi::ZavChartTitle **out);
+    static HRESULT CreateAxisTitle(IKCoreObject *parent, Chart *chart, int64_t axis, oldapi::ZavAxisTitle **out);
+    static HRESULT CreateDisplayUnitLabel(IKCoreObject *parent, Chart *chart, int64_t axis, oldapi::ZavDisplayUnitLabel **out);
+    static HRESULT CreateLegend(IKCoreObject *parent, Chart *chart, oldapi::ZavLegend **out);
+    static HRESULT CreateTickLabels(IKCoreObject *parent, Chart *chart, int64_t axis, oldapi::ZavTickLabels **out);
+
+    // What every element has.
+    static HRESULT CreateChartFormat(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartFormat **out);
+    static HRESULT CreateChartFillFormat(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartFillFormat **out);
+    static HRESULT CreateChartBorder(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartBorder **out);
+    static HRESULT CreateChartFont(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavChartFont **out);
+    static HRESULT CreateChartCharacters(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, int start, int length, oldapi::ZavChartCharacters **out);
+    /// Fails for elements that show no words.
+    static HRESULT CreateChartTextFrame2(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, oldapi::ZavTextFrame2 **out);
+
+private:
+    // S_FALSE for elements of other files.
+    static HRESULT createArea(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+    static HRESULT createTitle(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+    static HRESULT createAxis(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+    static HRESULT createOfSeries(IKCoreObject *parent, Chart *chart, const chart::PartRef &part, IKCoreObject **out);
+};
+
 /// Points.
 QRectF placeOfPart(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QRectF &wanted);
@@ -194,8 +239,11 @@ HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
 /// The words of a title or label, be they somebody's own or automatic ones.
 QString shownWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);
 
-/// New words for a title or label. Empty ones give it back its own, "=Sheet1!$B$1" those of a cell: whoever calls it refreshes values.
-HRESULT changeWords(chart::Node &root, const chart::PartRef &part, const QString &text);
+/// "=Sheet1!$B$1" for words that come from a cell; else the words.
+QString formulaOfWords(const chart::KCTChartLayer *chart, const chart::PartRef &part);
+
+/// New words for a title or label; "=Sheet1!$B$1" takes those of a cell.
+HRESULT changeWords(chart::Node &root, const chart::KCTChartLayer *chart, const chart::PartRef &part, const QString &text);
 
 enum ChartTurn { TurnLevel = -4128, TurnUpwards = -4171, TurnDownwards = -4170, TurnStacked = -4166 };
 int turnOf(const chart::Node &element);
@@ -206,9 +254,41 @@ bool turnWords(chart::Node &element, int turn);
 enum ChartPlacing { PlacedByItself = -4105, PlacedByHand = -4114 };
 HRESULT placePart(chart::Node &element, const chart::KCTChartLayer *chart, const chart::PartRef &part, int placing);
 
+/// Old members that say the same as the words themselves.
+#define CHART_FORMULA(Name)                                                                                            \
+    HRESULT get_##Name(BSTR *result) override { return this->element() ? giveText(result, formulaOfWords(this->chart(), this->part())) : E_ACCESSDENIED; } \
+    HRESULT put_##Name(BSTR value) override { return this->put_Text(value); }
+#define CHART_FORMULAS                                                                                                 \
+    CHART_FORMULA(Formula1)                                                                                            \
+    CHART_FORMULA(Formula2)                                                                                            \
+    CHART_FORMULA(Formula3)                                                                                            \
+    CHART_FORMULA(Formula4)
+
+/// What galleries do with an element.
+struct IKChartShapeEx : IUnknown {
+    /// Fill, line, effects and words as the theme has them.
+    virtual HRESULT SetChartShapeStyle(const drawing::ShapeStyle &style) = 0;
+    // With a line, or effects, in place of the style's.
+    virtual HRESULT SetChartShapeOutLine(const drawing::Outline &line, const drawing::ShapeStyle &style) = 0;
+    virtual HRESULT SetChartShapeEffects(const drawing::EffectList &effects, const drawing::ShapeStyle &style) = 0;
+    virtual drawing::Fill shownFill() = 0;
+    virtual drawing::Outline shownOutline() = 0;
+    virtual drawing::EffectList shownEffects() = 0;
+};
+Z_NAMED_IID(IKChartShapeEx)
+
 /// An element that is seen: it has a place and a look.
-template <class I> class KChartPart : public KChartObject<KCoreObject<I>> {
+template <class I> class KChartPart : public KChartObject<KCoreObject<I>>, public IKChartShapeEx {
 public:
+    HRESULT SetChartShapeStyle(const drawing::ShapeStyle &style) override { return setStyle("SetChartShapeStyle", style); }
+    HRESULT SetChartShapeOutLine(const drawing::Outline &line, const drawing::ShapeStyle &style) override { return setStyle("SetChartShapeOutLine", style, &line); }
+    HRESULT SetChartShapeEffects(const drawing::EffectList &effects, const drawing::ShapeStyle &style) override
+    {
+        return setStyle("SetChartShapeEffects", style, nullptr, &effects);
+    }
+    drawing::Fill shownFill() override { return this->chart() ? this->chart()->fillOf(this->part()) : drawing::Fill(); }
+    drawing::Outline shownOutline() override { return this->chart() ? this->chart()->lineOf(this->part()) : drawing::Outline(); }
+    drawing::EffectList shownEffects() override { return this->chart() ? this->chart()->effectsOf(this->part()) : drawing::EffectList(); }
     uint32_t GetApiObjectCode() override { return I::ObjectKind; }
     HRESULT Select(VARIANT *result) override
     {
@@ -216,17 +296,23 @@ public:
             giveVariant(result, true);
         return this->element() ? selectPart(this->chart(), this->part()) : E_ACCESSDENIED;
     }
-    HRESULT get_Border(oldapi::ZavChartBorder **result) override { return createChartBorder(this, this->chart(), this->part(), result); }
+    HRESULT get_Border(oldapi::ZavChartBorder **result) override { return VynChartShapeTreeApiFactory::CreateChartBorder(this, this->chart(), this->part(), result); }
     HRESULT ClearFormats() override
     {
         return this->change("ClearFormats", [](chart::Node &e, chart::Node &) {
-            e.remove("c:spPr");
-            e.remove("c:txPr");
+            std::vector<chart::Node *> all = e.all("c:dPt");
+            all.push_back(&e);
+            for (chart::Node *each : all) {
+                each->remove("c:spPr");
+                each->remove("c:pictureOptions");
+                if (chart::Node *marker = each->find("c:marker"))
+                    marker->remove("c:spPr");
+            }
             return S_OK;
         });
     }
-    HRESULT get_Fill(oldapi::ZavChartFillFormat **result) override { return createChartFill(this, this->chart(), this->part(), result); }
-    HRESULT get_Format(oldapi::ZavChartFormat **result) override { return createChartFormat(this, this->chart(), this->part(), result); }
+    HRESULT get_Fill(oldapi::ZavChartFillFormat **result) override { return VynChartShapeTreeApiFactory::CreateChartFillFormat(this, this->chart(), this->part(), result); }
+    HRESULT get_Format(oldapi::ZavChartFormat **result) override { return VynChartShapeTreeApiFactory::CreateChartFormat(this, this->chart(), this->part(), result); }
     HRESULT Delete(VARIANT *result) override
     {
         if (result)
@@ -251,7 +337,7 @@ public:
     {                                                                                                                  \
         if (!std::isfinite(value))                                                                                     \
             return E_INVALIDARG;                                                                                       \
-        return this->change(#Name, [&](chart::Node &e, chart::Node &) {                                                \
+        return this->change(#Name, value, [&](chart::Node &e, chart::Node &) {                                                \
             QRectF place = placeOfPart(this->chart(), this->part());                                                   \
             place.setter(value);                                                                                       \
             return movePart(e, this->chart(), this->part(), place);                                                                  \
@@ -274,12 +360,34 @@ public:
     {
         return this->read(result, [](const chart::Node &e) { return e.flag("c:delete") ? VARIANT_FALSE : VARIANT_TRUE; });
     }
+
+protected:
+    bool giveSharedFace(const GUID &id, void **out)
+    {
+        if (id == iidOf<oldapi::ZavChartShape>())
+            *out = static_cast<oldapi::ZavChartShape *>(this);
+        else if (id == iidOf<IKChartShapeEx>())
+            *out = static_cast<IKChartShapeEx *>(this);
+        else
+            return false;
+        static_cast<oldapi::ZavChartShape *>(this)->AddRef();
+        return true;
+    }
+
+private:
+    HRESULT setStyle(const char *method, const drawing::ShapeStyle &style, const drawing::Outline *line = nullptr, const drawing::EffectList *effects = nullptr)
+    {
+        if (!this->element())
+            return E_ACCESSDENIED;
+        return apiCall(this, documentOf(this->chart()), { this->apiName(), method }, [&] { return this->chart()->setStyle(this->part(), style, line, effects), S_OK; });
+    }
 };
+
+HRESULT createChartWorkbook(IKCoreObject *parent, chart::KCTChartLayer *chart, vynoldapi::ChartWorkbook **out);
 
 // Who makes which object. `index`: missing gives the whole collection.
 HRESULT chartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, int group, IKCoreObject **out);
 /// With those that are hidden.
 HRESULT allChartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
 HRESULT chartGroups(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
-HRESULT createTickLabels(IKCoreObject *parent, chart::KCTChartLayer *chart, int64_t axis, oldapi::ZavTickLabels **out);
 HRESULT chartAxes(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &type, int group, IKCoreObject **out);

@@ -7,6 +7,8 @@
 #include "core/chart/extensions.h"
 #include "vyn/api/framework/index_argument.h"
 
+#include <QSet>
+
 using namespace chart;
 using namespace oldapi;
 
@@ -83,15 +85,21 @@ struct LabelParts {
 /// Labels of a series and single ones say the same things.
 template <class I> class LabelObject : public KChartPart<I> {
 public:
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, this->chart(), this->part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
     CHART_TURN
     CHART_SHADOW
     HRESULT get_AutoText(VARIANT_BOOL *result) override { return this->read(result, [](const Node &e) { return e.find("c:tx") ? VARIANT_FALSE : VARIANT_TRUE; }); }
+    /// Without it the present words stay as they are.
     HRESULT put_AutoText(VARIANT_BOOL value) override
     {
-        return this->change("AutoText", [&](Node &e, Node &) {
+        const QString words = !value && this->element() && !this->element()->find("c:tx") && this->part().point >= 0 ? shownWords(this->chart(), this->part()) : QString();
+        return this->change("AutoText", value, [&](Node &e, Node &) {
             if (value)
                 e.remove("c:tx");
+            for (Node *label : value ? this->followers(e, "") : std::vector<Node *>())
+                label->remove("c:tx");
+            if (!words.isEmpty())
+                setWords(e, words);
             return S_OK;
         });
     }
@@ -103,7 +111,7 @@ public:
     HRESULT put_NumberFormat(BSTR value) override
     {
         const QString code = bstrToQString(value);
-        return code.isEmpty() ? E_INVALIDARG : this->change("NumberFormat", [&](Node &e, Node &) {
+        return code.isEmpty() ? E_INVALIDARG : this->change("NumberFormat", value, [&](Node &e, Node &) {
             e.make("c:numFmt")->setAttribute("formatCode", code);
             e.make("c:numFmt")->setAttribute("sourceLinked", "0");
             return S_OK;
@@ -115,7 +123,7 @@ public:
     }
     HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
     {
-        return this->change("NumberFormatLinked", [&](Node &e, Node &) {
+        return this->change("NumberFormatLinked", value, [&](Node &e, Node &) {
             if (value)
                 e.remove("c:numFmt");
             return S_OK;
@@ -127,26 +135,41 @@ public:
         const HRESULT hr = get_NumberFormat(text.put());
         return FAILED(hr) ? hr : giveVariant(result, text.toQString());
     }
-    HRESULT put_NumberFormatLocal(VARIANT value) override { return put_NumberFormat(VariantArg(value).toBstr()); }
+    HRESULT put_NumberFormatLocal(VARIANT value) override { return VariantArg(value).isText() ? put_NumberFormat(VariantArg(value).toBstr()) : E_INVALIDARG; }
     CHART_FLAG(ShowLegendKey, "c:showLegendKey", false)
     CHART_FLAG(ShowSeriesName, "c:showSerName", false)
     CHART_FLAG(ShowCategoryName, "c:showCatName", false)
     CHART_FLAG(ShowValue, "c:showVal", false)
-    CHART_FLAG(ShowPercentage, "c:showPercent", false)
-    CHART_FLAG(ShowBubbleSize, "c:showBubbleSize", false)
+    // Only some kinds of charts have these.
+    bool isOf(const char *child) const { return this->element() && allowsInSeries(groupOf(this->chart()->shown(), findSeries(this->chart()->shown(), this->part().series))->name(), child); }
+    HRESULT writePart(const char *property, const char *path, const char *kind, VARIANT_BOOL value)
+    {
+        return isOf(kind) ? this->writeFlag(property, path, value) : !this->element() ? E_ACCESSDENIED : value ? E_FAIL : S_OK;
+    }
+    HRESULT get_ShowPercentage(VARIANT_BOOL *result) override { return this->readFlag(result, "c:showPercent", false); }
+    HRESULT put_ShowPercentage(VARIANT_BOOL value) override { return writePart("ShowPercentage", "c:showPercent", "c:explosion", value); }
+    HRESULT get_ShowBubbleSize(VARIANT_BOOL *result) override { return this->readFlag(result, "c:showBubbleSize", false); }
+    HRESULT put_ShowBubbleSize(VARIANT_BOOL value) override { return writePart("ShowBubbleSize", "c:showBubbleSize", "c:bubbleSize", value); }
     HRESULT get_Type(VARIANT *result) override
     {
         const Node *e = this->element();
         if (!e)
             return E_ACCESSDENIED;
-        const bool percent = e->flag("c:showPercent"), category = e->flag("c:showCatName");
-        return giveVariant(result, int32_t(percent && category ? 5 : percent ? 3 : category ? 4 : e->flag("c:showVal") ? 2 : e->flag("c:showBubbleSize") ? 6 : NoLabels));
+        // By value, percentage, category and size; other combinations have no number.
+        static const QHash<int, int> types = { { 0, NoLabels }, { 1, 2 }, { 2, 3 }, { 4, 4 }, { 6, 5 }, { 8, 6 } };
+        const int shown = e->flag("c:showVal") + 2 * e->flag("c:showPercent") + 4 * e->flag("c:showCatName") + 8 * e->flag("c:showBubbleSize");
+        return giveVariant(result, int32_t(types.value(shown)));
     }
     HRESULT put_Type(VARIANT value) override
     {
-        const int type = VariantArg(value).isNumber() ? VariantArg(value).toLong() : 0;
+        constexpr int Percent = 3, LabelAndPercent = 5, Bubble = 6;
+        if (!VariantArg(value).isNumber())
+            return E_INVALIDARG;
+        const int wanted = VariantArg(value).toLong(), type = wanted < 2 || wanted > Bubble ? NoLabels : wanted;
         const KVariant usual;
-        return (type < 2 || type > 6) && type != NoLabels ? E_INVALIDARG : this->change("Type", [&](Node &e, Node &) {
+        return this->change("Type", value, [&](Node &e, Node &) {
+            if (((type == Percent || type == LabelAndPercent) && !isOf("c:explosion")) || (type == Bubble && !isOf("c:bubbleSize")))
+                return E_FAIL;
             const LabelParts parts { type, usual, usual, usual, usual, usual, usual, usual };
             parts.showIn(e);
             for (Node *label : this->followers(e, ""))
@@ -154,13 +177,21 @@ public:
             return S_OK;
         });
     }
-    HRESULT get_Position(ZavDataLabelPosition *result) override { return this->readWord(result, "c:dLblPos", kPlaces, "bestFit"); }
+    HRESULT get_Position(ZavDataLabelPosition *result) override
+    {
+        const Node *layout = this->element() ? this->element()->find("c:layout/c:manualLayout") : nullptr;
+        if (result && layout && (layout->number("c:x") != 0 || layout->number("c:y") != 0))
+            return *result = ZavDataLabelPosition(Moved), S_OK;
+        return this->readWord(result, "c:dLblPos", kPlaces, "bestFit");
+    }
     HRESULT put_Position(ZavDataLabelPosition value) override
     {
+        if (int(value) == Moved)
+            return this->element() ? S_OK : E_ACCESSDENIED;
         for (const ChartWord &place : kPlaces) {
             if (place.number != int(value))
                 continue;
-            return this->change("Position", [&](Node &e, Node &root) {
+            return this->change("Position", value, [&](Node &e, Node &root) {
                 const Node *series = findSeries(root, this->part().series);
                 if (!series || !allowsLabelAt(*groupOf(root, series), QString::fromLatin1(place.word)))
                     return E_INVALIDARG;
@@ -175,13 +206,18 @@ public:
         }
         return E_INVALIDARG;
     }
-    HRESULT get_Separator(VARIANT *result) override { return this->element() ? giveVariant(result, separator()) : E_ACCESSDENIED; }
+    HRESULT get_Separator(VARIANT *result) override
+    {
+        const Node *e = this->element(), *own = e ? e->find("c:separator") : nullptr;
+        return !e ? E_ACCESSDENIED : giveVariant(result, own ? KVariant(own->text()) : KVariant(int32_t(Automatic)));
+    }
     HRESULT put_Separator(VARIANT value) override
     {
-        constexpr int Automatic = 1;
         const bool isAutomatic = VariantArg(value).isNumber() && VariantArg(value).toLong() == Automatic;
+        if (!isAutomatic && !VariantArg(value).isText())
+            return E_INVALIDARG;
         const QString text = KVariant(value).toQString();
-        return this->change("Separator", [&](Node &e, Node &) {
+        return this->change("Separator", value, [&](Node &e, Node &) {
             std::vector<Node *> all = this->followers(e, "");
             all.push_back(&e);
             for (Node *labels : all)
@@ -199,7 +235,7 @@ public:
     }
     HRESULT put_ShowRange(VARIANT_BOOL value) override
     {
-        return this->change("ShowRange", [&](Node &e, Node &) {
+        return this->change("ShowRange", value, [&](Node &e, Node &) {
             std::vector<Node *> all = this->followers(e, "");
             all.push_back(&e);
             for (Node *labels : all)
@@ -222,10 +258,11 @@ public:
         const auto book = this->element() ? this->chart()->workbook() : nullptr;
         if (!value || !book || (cells.isEmpty() && !text.isEmpty()))
             return this->element() ? E_INVALIDARG : E_ACCESSDENIED;
-        return this->change("RangeFormula", [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
+        return this->change("RangeFormula", value, [&](Node &, Node &root) { return setLabelCells(*findSeries(root, this->part().series), *book, cells), S_OK; });
     }
 
 private:
+    enum { Automatic = 1, Moved = 7 };
     QString separator() const
     {
         const Node *node = this->element()->find("c:separator");
@@ -237,7 +274,7 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     CHART_INTERFACES(KVynDataLabel, DataLabel)
     HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
     {
-        return element() ? createChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
+        return element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, chart(), part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
     HRESULT get_IsTrendlineLabel(VARIANT_BOOL *result) override
     {
@@ -247,8 +284,11 @@ class KVynDataLabel : public LabelObject<vynoldapi::DataLabel> {
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
-        return change("Text", [&](Node &, Node &root) { return changeWords(root, part(), text); });
+        return change("Text", value, [&](Node &, Node &root) { return changeWords(root, chart(), part(), text); });
     }
+    CHART_FORMULAS
+    HRESULT get_LabelHeight(double *result) override { return get_Height(result); }
+    HRESULT get_LabelWidth(double *result) override { return get_Width(result); }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
 };
@@ -264,13 +304,38 @@ class KVynDataLabels : public LabelObject<vynoldapi::DataLabels> {
     }
     HRESULT Item(VARIANT index, ZavDataLabel **result) override
     {
-        int32_t count = 0;
-        const int number = VariantArg(index).toLong();
-        const HRESULT hr = get_Count(&count);
-        if (FAILED(hr) || number < 1 || number > count)
-            return FAILED(hr) ? hr : E_INVALIDARG;
-        return createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Labels, part().series, number - 1 });
+        const HRESULT hr = check(index);
+        return FAILED(hr) ? hr : createChartObject<KVynDataLabel>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { Part::Labels, part().series, VariantArg(index).toLong() - 1 });
     }
+    HRESULT CloneDataLabel(VARIANT index) override
+    {
+        const HRESULT hr = check(index);
+        return FAILED(hr) ? hr : change("CloneDataLabel", [&](Node &labels, Node &) {
+            // Words and places stay their own.
+            static const QSet<QByteArray> own { "c:idx", "c:layout", "c:tx", "c:delete", "c:dLbl", "c:showLeaderLines", "c:leaderLines", "c:extLst" };
+            std::vector<Node *> all = followers(labels, "");
+            const auto model = std::find_if(all.begin(), all.end(), [&](const Node *label) { return int(label->number("c:idx")) == VariantArg(index).toLong() - 1; });
+            const std::unique_ptr<Node> look = model == all.end() ? labels.clone() : (*model)->clone();
+            all.push_back(&labels);
+            for (Node *label : all) {
+                std::vector<const Node *> old;
+                for (const auto &child : label->children()) {
+                    if (!own.contains(child->name()))
+                        old.push_back(child.get());
+                }
+                for (const Node *child : old)
+                    label->remove(child);
+                for (const auto &child : look->children()) {
+                    if (!own.contains(child->name()))
+                        label->put(child->clone());
+                }
+            }
+            return S_OK;
+        });
+    }
+    // Each label has its own.
+    HRESULT get_Width(double *) override { return E_ACCESSDENIED; }
+    HRESULT get_Height(double *) override { return E_ACCESSDENIED; }
 
 protected:
     std::vector<Node *> followers(Node &labels, const char *) const override
@@ -279,6 +344,15 @@ protected:
         shown.erase(std::remove_if(shown.begin(), shown.end(), [](const Node *label) { return label->flag("c:delete"); }), shown.end());
         return shown;
     }
+
+private:
+    HRESULT check(const VARIANT &index)
+    {
+        int32_t count = 0;
+        const int number = VariantArg(index).isNumber() ? VariantArg(index).toLong() : 0;
+        const HRESULT hr = get_Count(&count);
+        return FAILED(hr) ? hr : number < 1 || number > count ? E_INVALIDARG : S_OK;
+    }
 };
 
 // ---------------------------------------------------------------------------------------------------------------- points
@@ -286,7 +360,16 @@ protected:
 /// What series and points have in common.
 template <class I> class PointLook : public KChartPart<I> {
 public:
-    CHART_NUMBER(int32_t, Explosion, "c:explosion", 0, 0, 400)
+    /// Of rings only the outer one has room to come apart.
+    HRESULT get_Explosion(int32_t *result) override { return this->readNumber(result, "c:explosion", 0); }
+    HRESULT put_Explosion(int32_t value) override
+    {
+        const Node *series = this->element() ? findSeries(this->chart()->shown(), this->part().series) : nullptr;
+        const Node *group = series ? groupOf(this->chart()->shown(), series) : nullptr;
+        if (group && group->is("c:doughnutChart") && group->all("c:ser").back() != series)
+            return E_FAIL;
+        return this->writeNumber("Explosion", "c:explosion", value, 0, 400);
+    }
     CHART_FLAG(InvertIfNegative, "c:invertIfNegative", false)
     CHART_NUMBER(int32_t, MarkerSize, "c:marker/c:size", 7, 2, 72)
     CHART_WORD(ZavMarkerStyle, MarkerStyle, "c:marker/c:symbol", kMarkers, "auto")
@@ -306,7 +389,7 @@ public:
     }
     HRESULT put_InvertColor(int32_t value) override
     {
-        return this->change("InvertColor", [&](Node &e, Node &root) {
+        return this->change("InvertColor", value, [&](Node &e, Node &root) {
             if (!allows(root, e, "c:invertIfNegative"))
                 return E_FAIL;
             Node *extension = extensionOf(e, kInvertExtension, true);
@@ -315,6 +398,33 @@ public:
             extension->make("c14:invertSolidFillFmt/c14:spPr/a:solidFill/a:srgbClr")->setAttribute("val", color.name().mid(1).toUpper());
             return S_OK;
         });
+    }
+
+protected:
+    HRESULT refusal() const override { return E_FAIL; }
+    /// As many units as one of several pictures stands for.
+    template <class T> HRESULT readPictureUnit(T *result) const
+    {
+        return this->read(result, [](const Node &e) {
+            return e.value("c:pictureOptions/c:pictureFormat") == QLatin1String("stackScale") ? T(e.number("c:pictureOptions/c:pictureStackUnit", 1)) : T(0);
+        });
+    }
+    HRESULT writePictureUnit(const char *property, double value)
+    {
+        const drawing::Fill fill = this->element() ? this->chart()->fillOf(this->part()) : drawing::Fill();
+        const bool hasPicture = fill.type() == drawing::FillPicture || fill.type() == drawing::FillPattern;
+        return hasPicture ? this->writeNumber(property, "c:pictureOptions/c:pictureStackUnit", value, 1e-9, Largest) : E_ACCESSDENIED;
+    }
+    /// Signs that nobody chose differ from series to series.
+    HRESULT readMarker(ZavMarkerStyle *result)
+    {
+        const HRESULT hr = this->get_MarkerStyle(result);
+        if (FAILED(hr) || int(*result) != kMarkers[0].number)
+            return hr;
+        const QByteArray form = automaticMarker(this->part().series);
+        for (const ChartWord &sign : kMarkers)
+            *result = form == sign.word ? ZavMarkerStyle(sign.number) : *result;
+        return S_OK;
     }
 };
 
@@ -337,7 +447,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     HRESULT put_HasDataLabel(VARIANT_BOOL value) override
     {
-        return change("HasDataLabel", [&](Node &, Node &root) {
+        return change("HasDataLabel", value, [&](Node &, Node &root) {
             if (!value) {
                 if (elementOf(root, { Part::Labels, part().series }))
                     removeElement(root, labelPart());
@@ -355,7 +465,15 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
             return S_OK;
         });
     }
-    CHART_NUMBER(int32_t, PictureUnit, "c:pictureOptions/c:pictureStackUnit", 0, 1e-9, Largest)
+    HRESULT get_PictureUnit(int32_t *result) override { return readPictureUnit(result); }
+    HRESULT put_PictureUnit(int32_t value) override { return writePictureUnit("PictureUnit", value); }
+    HRESULT get_PictureUnit2(double *result) override { return readPictureUnit(result); }
+    HRESULT put_PictureUnit2(double value) override { return writePictureUnit("PictureUnit2", value); }
+    HRESULT get_MarkerStyle2(ZavMarkerStyle *result) override { return readMarker(result); }
+    bool hasSign() const { return element() && allowsInSeries(groupOf(chart()->shown(), findSeries(chart()->shown(), part().series))->name(), "c:marker"); }
+    // A sign is only a place.
+    HRESULT get_Width(double *result) override { return result && hasSign() ? (*result = 0, S_OK) : PointLook::get_Width(result); }
+    HRESULT get_Height(double *result) override { return result && hasSign() ? (*result = 0, S_OK) : PointLook::get_Height(result); }
     /// Of a pie that has a second one, or a bar, for its small slices.
     HRESULT get_SecondaryPlot(VARIANT_BOOL *result) override
     {
@@ -366,7 +484,7 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
     }
     HRESULT put_SecondaryPlot(VARIANT_BOOL value) override
     {
-        return change("SecondaryPlot", [&](Node &, Node &root) {
+        return change("SecondaryPlot", value, [&](Node &, Node &root) {
             Node *group = groupOf(root, findSeries(root, part().series));
             if (!group->is("c:ofPieChart"))
                 return E_FAIL;
@@ -379,6 +497,11 @@ class KVynDataPoint : public PointLook<vynoldapi::DataPoint> {
                 group->make("c:custSplit")->add("c:secondPiePt")->setAttribute("val", QString::number(point));
             return S_OK;
         });
+    }
+    HRESULT _ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT *result) override
+    {
+        const KVariant none;
+        return ApplyDataLabels(type, key, text, lines, none, none, none, none, none, none, result);
     }
     HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT autoText, VARIANT, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,
         VARIANT *result) override
@@ -427,6 +550,10 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     CHART_INTERFACES(KVynTrendline, Trendline)
     CHART_NUMBER(double, Backward, "c:backward", 0, 0, 1e6)
     CHART_NUMBER(double, Forward, "c:forward", 0, 0, 1e6)
+    HRESULT get_Backward2(double *result) override { return get_Backward(result); }
+    HRESULT put_Backward2(double value) override { return put_Backward(value); }
+    HRESULT get_Forward2(double *result) override { return get_Forward(result); }
+    HRESULT put_Forward2(double value) override { return put_Forward(value); }
     HRESULT get_DataLabel(ZavDataLabel **result) override
     {
         const Node *e = element();
@@ -437,28 +564,40 @@ class KVynTrendline : public KChartPart<vynoldapi::Trendline> {
     CHART_FLAG(DisplayEquation, "c:dispEq", false)
     CHART_FLAG(DisplayRSquared, "c:dispRSqr", false)
     HRESULT get_Index(int32_t *result) override { return read(result, [this](const Node &) { return part().point + 1; }); }
-    CHART_NUMBER(double, Intercept, "c:intercept", 0, -Largest, Largest)
+    HRESULT get_Intercept(double *result) override { return readNumber(result, "c:intercept", 0); }
+    HRESULT put_Intercept(double value) override
+    {
+        // Curves that grow by shares never reach zero.
+        const bool isGrowth = element() && element()->value("c:trendlineType") == QLatin1String("exp");
+        return writeNumber("Intercept", "c:intercept", isGrowth && value <= 0 ? 1 : value, -Largest, Largest);
+    }
     HRESULT get_InterceptIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:intercept") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_InterceptIsAuto(VARIANT_BOOL value) override
     {
-        return change("InterceptIsAuto", [&](Node &e, Node &) { return value ? e.remove("c:intercept") : void(e.set("c:intercept", 0)), S_OK; });
+        return change("InterceptIsAuto", value, [&](Node &e, Node &) { return value ? e.remove("c:intercept") : void(e.set("c:intercept", 0)), S_OK; });
     }
     HRESULT put_Name(BSTR value) override
     {
         const QString name = bstrToQString(value);
-        return change("Name", [&](Node &e, Node &) { return e.make("c:name")->setText(name), S_OK; });
+        return change("Name", value, [&](Node &e, Node &) { return e.make("c:name")->setText(name), S_OK; });
     }
     HRESULT get_NameIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:name") ? VARIANT_FALSE : VARIANT_TRUE; }); }
     HRESULT put_NameIsAuto(VARIANT_BOOL value) override
     {
-        return change("NameIsAuto", [&](Node &e, Node &) {
+        return change("NameIsAuto", value, [&](Node &e, Node &) {
             if (value)
                 e.remove("c:name");
             return S_OK;
         });
     }
-    CHART_NUMBER(int32_t, Order, "c:order", 2, 2, 6)
-    CHART_NUMBER(int32_t, Period, "c:period", 2, 2, 255)
+    HRESULT get_Order(int32_t *result) override { return readNumber(result, "c:order", 2); }
+    HRESULT put_Order(int32_t value) override { return writeNumber("Order", "c:order", std::clamp(value, 2, 6), 2, 6); }
+    HRESULT get_Period(int32_t *result) override { return readNumber(result, "c:period", 2); }
+    HRESULT put_Period(int32_t value) override
+    {
+        const Series *series = element() ? seriesIn(*chart()->source(), part().series) : nullptr;
+        return series ? writeNumber("Period", "c:period", value, 2, std::min(255.0, double(series->values.size()) - 1)) : E_ACCESSDENIED;
+    }
     CHART_WORD(ZavTrendlineType, Type, "c:trendlineType", kCurves, "linear")
 };
 
@@ -472,33 +611,35 @@ class KVynTrendlines : public KChartObject<KMadeItems<vynoldapi::Trendlines>> {
             word = curve.number == int(type) ? curve.word : word;
         if (!word)
             return E_INVALIDARG;
-        int index = 0;
-        const HRESULT hr = change("Add", [&](Node &series, Node &root) {
-            Node *line = addTrendline(root, part().series, word);
-            if (!line)
-                return E_FAIL;
-            const auto number = [line](const char *path, const VARIANT &value) {
-                if (!isMissingVariant(value))
-                    line->set(path, VariantArg(value).toDouble());
+        if (!element() || !result)
+            return result ? E_ACCESSDENIED : E_INVALIDARG;
+        return apiCall(this, documentOf(chart()), { apiName(), "Add" }, [&] {
+            zbase::tv_stdptr<KVynTrendline> line;
+            HRESULT hr = change("Add", [&](Node &, Node &root) { return addTrendline(root, part().series, word) ? S_OK : E_FAIL; });
+            hr = FAILED(hr) ? hr : at(int(element()->all("c:trendline").size()) - 1, line.put());
+            // Others than numbers are passed over.
+            const auto number = [&](const VARIANT &value, auto set) {
+                if (SUCCEEDED(hr) && VariantArg(value).isNumber())
+                    hr = set(VariantArg(value).toDouble());
             };
-            if (type == zavTrendlinePolynomial)
-                number("c:order", order);
-            if (type == zavTrendlineMovingAverage)
-                number("c:period", period);
-            number("c:forward", forward);
-            number("c:backward", backward);
-            number("c:intercept", intercept);
-            line->set("c:dispEq", VariantArg(equation).toBool());
-            line->set("c:dispRSqr", VariantArg(rSquared).toBool());
-            if (VariantArg(name).isText())
-                line->make("c:name")->setText(KVariant(name).toQString());
-            index = int(series.all("c:trendline").size()) - 1;
-            return S_OK;
+            number(order, [&](double value) { return line->put_Order(int(value)); });
+            number(period, [&](double value) { return line->put_Period(int(value)); });
+            number(forward, [&](double value) { return line->put_Forward(value); });
+            number(backward, [&](double value) { return line->put_Backward(value); });
+            number(intercept, [&](double value) { return line->put_Intercept(value); });
+            if (SUCCEEDED(hr) && (equation.vt & VT_TYPEMASK) == VT_BOOL)
+                hr = line->put_DisplayEquation(VariantArg(equation).toBool() ? VARIANT_TRUE : VARIANT_FALSE);
+            if (SUCCEEDED(hr) && (rSquared.vt & VT_TYPEMASK) == VT_BOOL)
+                hr = line->put_DisplayRSquared(VariantArg(rSquared).toBool() ? VARIANT_TRUE : VARIANT_FALSE);
+            if (SUCCEEDED(hr) && VariantArg(name).isText())
+                hr = line->put_Name(VariantArg(name).toBstr());
+            if (SUCCEEDED(hr))
+                *result = line.detach();
+            return hr;
         });
-        return FAILED(hr) || !result ? hr : at(index, result);
     }
     HRESULT get_Count(int32_t *result) override { return read(result, [](const Node &series) { return int32_t(series.all("c:trendline").size()); }); }
-    HRESULT Item(VARIANT index, ZavTrendline **result) override { return at(VariantArg(index).toLong(1) - 1, result); }
+    HRESULT Item(VARIANT index, ZavTrendline **result) override { return VariantArg(index).isNumber() ? at(VariantArg(index).toLong() - 1, result) : E_INVALIDARG; }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return at(index, out); }
@@ -549,20 +690,36 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const bool alongX = element() && findErrorBars(*element(), true);
         return alongX || (element() && findErrorBars(*element(), false)) ? give<KVynErrorBars>(inside(Part::ErrorBars, alongX), result) : E_ACCESSDENIED;
     }
+    HRESULT get_ErrorBars2(IKCoreObject **result) override
+    {
+        const bool hasBoth = element() && findErrorBars(*element(), true) && findErrorBars(*element(), false);
+        return hasBoth ? give<KVynErrorBars>(inside(Part::ErrorBars, 0), result) : E_ACCESSDENIED;
+    }
     HRESULT get_HasDataLabels(VARIANT_BOOL *result) override { return read(result, [this](const Node &) { return data() && data()->labels.any() ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasDataLabels(VARIANT_BOOL value) override
     {
-        return change("HasDataLabels", [&](Node &, Node &root) { return setLabels(root, part().series, value ? "" : "none"), S_OK; });
+        return change("HasDataLabels", value, [&](Node &, Node &root) { return setLabels(root, part().series, value ? "" : "none"), S_OK; });
     }
     HRESULT get_HasErrorBars(VARIANT_BOOL *result) override { return read(result, [](const Node &e) { return e.find("c:errBars") ? VARIANT_TRUE : VARIANT_FALSE; }); }
     HRESULT put_HasErrorBars(VARIANT_BOOL value) override
     {
-        return change("HasErrorBars", [&](Node &, Node &root) { return setErrorBars(root, part().series, value ? "stdErr" : "", 1), S_OK; });
+        // As long as the steps of the value axis.
+        zbase::tv_stdptr<IKCoreObject> axis;
+        double length = 1;
+        if (element() && SUCCEEDED(chartAxes(this, chart(), KVariant(int32_t(ValueAxis)), 1, axis.put()))) {
+            if (const auto values = zbase::queryInterface<ZavAxis>(axis.get()))
+                values->get_MajorUnit(&length);
+        }
+        return change("HasErrorBars", value, [&](Node &e, Node &root) {
+            if (!value || !e.find("c:errBars"))
+                setErrorBars(root, part().series, value ? "fixedVal" : "", length > 0 ? length : 1);
+            return S_OK;
+        });
     }
     HRESULT get_PlotOrder(int32_t *result) override { return read(result, [](const Node &e) { return int32_t(e.number("c:order")) + 1; }); }
     HRESULT put_PlotOrder(int32_t value) override
     {
-        return change("PlotOrder", [&](Node &e, Node &root) {
+        return change("PlotOrder", value, [&](Node &e, Node &root) {
             std::vector<Node *> all = seriesOf(root);
             if (value < 1 || size_t(value) > all.size())
                 return E_INVALIDARG;
@@ -583,7 +740,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const ChartType type = chartTypeFromApi(value);
         if (!type || familyOf(type) == Combination)
             return E_INVALIDARG;
-        return change("ChartType", [&](Node &, Node &root) { return changeSeriesType(root, part().series, type, isSecondary(root)), S_OK; });
+        return change("ChartType", value, [&](Node &, Node &root) { return changeSeriesType(root, part().series, type, isSecondary(root)), S_OK; });
     }
     bool isSecondary(const Node &root) const
     {
@@ -599,7 +756,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     {
         if (value != 1 && value != 2)
             return E_INVALIDARG;
-        return change("AxisGroup", [&](Node &, Node &root) {
+        return change("AxisGroup", value, [&](Node &, Node &root) {
             if (group(root)->all("c:axId").empty())
                 return E_FAIL;
             changeSeriesType(root, part().series, typeOfGroup(*group(root)), value == 2);
@@ -628,25 +785,27 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     HRESULT get_HasLeaderLines(VARIANT_BOOL *result) override { return readFlag(result, "c:dLbls/c:showLeaderLines", false); }
     HRESULT put_HasLeaderLines(VARIANT_BOOL value) override
     {
-        return change("HasLeaderLines", [&](Node &e, Node &root) {
+        return change("HasLeaderLines", value, [&](Node &e, Node &root) {
             // Only slices have lines that every program knows.
             Node *labels = allowsInSeries(groupOf(root, &e)->name(), "c:explosion") ? e.find("c:dLbls") : nullptr;
             return labels ? (labels->set("c:showLeaderLines", value != 0), S_OK) : E_ACCESSDENIED;
         });
     }
-    CHART_NUMBER(double, PictureUnit, "c:pictureOptions/c:pictureStackUnit", 0, 1e-9, Largest)
+    HRESULT get_PictureUnit(double *result) override { return readPictureUnit(result); }
+    HRESULT put_PictureUnit(double value) override { return writePictureUnit("PictureUnit", value); }
+    HRESULT get_MarkerStyleEx(ZavMarkerStyle *result) override { return readMarker(result); }
     HRESULT get_IsFiltered(VARIANT_BOOL *result) override
     {
         return read(result, [this](const Node &) { return isSeriesShown(chart()->shown(), part().series) ? VARIANT_FALSE : VARIANT_TRUE; });
     }
     HRESULT put_IsFiltered(VARIANT_BOOL value) override
     {
-        return change("IsFiltered", [&](Node &, Node &root) { return setSeriesFiltered(root, part().series, value != 0) ? S_OK : E_FAIL; });
+        return change("IsFiltered", value, [&](Node &, Node &root) { return setSeriesFiltered(root, part().series, value != 0) ? S_OK : E_FAIL; });
     }
     HRESULT put_Name(BSTR value) override
     {
         const QString name = bstrToQString(value);
-        return change("Name", [&](Node &e, Node &root) {
+        return change("Name", value, [&](Node &e, Node &root) {
             const Range range = name.startsWith(QLatin1Char('=')) ? Range::parse(name) : Range();
             const auto book = chart()->workbook();
             if (!range.isEmpty() && book)
@@ -686,7 +845,7 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         parts.append(part.trimmed());
         if (parts.size() < 3 || Range::parseAll(parts[2]).empty())
             return E_INVALIDARG;
-        return change("Formula", [&](Node &e, Node &root) {
+        return change("Formula", value, [&](Node &e, Node &root) {
             const bool scattered = hasTwoValues(kindOf(typeOfGroup(*group(root))));
             const char *const data[] = { "c:tx", scattered ? "c:xVal" : "c:cat", scattered ? "c:yVal" : "c:val" };
             for (int i = 0; i < 3; ++i) {
@@ -731,7 +890,8 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
         const char *kind = nullptr;
         for (const ChartWord &word : kErrors)
             kind = word.number == type ? word.word : kind;
-        if (!kind || (direction != 1 && direction != -4168))
+        const auto isAmount = [](const VARIANT &value) { return isMissingVariant(value) || VariantArg(value).isNumber() || (value.vt & VT_ARRAY); };
+        if (!kind || (direction != 1 && direction != -4168) || !isAmount(amount) || !isAmount(minus))
             return E_INVALIDARG;
         if (result)
             giveVariant(result, true);
@@ -749,6 +909,11 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
             }
             return S_OK;
         });
+    }
+    HRESULT _ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT *result) override
+    {
+        const KVariant none;
+        return ApplyDataLabels(type, key, text, lines, none, none, none, none, none, none, result);
     }
     HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT, VARIANT lines, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator,
         VARIANT *result) override
@@ -850,6 +1015,9 @@ std::vector<int> seriesIndexes(const KCTChartLayer *chart, int group)
     return indexes;
 }
 
+/// Its parent is its group, be it reached from there or from the chart.
+HRESULT createSeries(IKCoreObject *parent, KCTChartLayer *chart, int index, ZavSeries **out);
+
 template <class Face> class SeriesList : public KChartObject<KMadeItems<Face>> {
 public:
     void setGroup(int group) { m_group = group; }
@@ -861,12 +1029,13 @@ public:
         const std::vector<int> all = seriesIndexes(this->chart(), m_group);
         const VariantArg wanted(index);
         for (size_t i = 0; i < all.size(); ++i) {
-            const bool isIt = wanted.isText() ? codeOf(this->chart()->shown(), { Part::Series, all[i] }) == bstrToQString(wanted.toBstr())
+            const bool isIt = !wanted.isText() && !wanted.isNumber() ? false
+                : wanted.isText() ? codeOf(this->chart()->shown(), { Part::Series, all[i] }) == bstrToQString(wanted.toBstr())
                                               : wanted.toLong() == int(i) + 1;
             if (isIt)
-                return createChartObject<KVynSeries>(result, this->GetParent(), this->chart(), PartRef { Part::Series, all[i] });
+                return createSeries(this->GetParent(), this->chart(), all[i], result);
         }
-        return E_INVALIDARG;
+        return wanted.isText() ? E_FAIL : E_INVALIDARG;
     }
 
 protected:
@@ -888,13 +1057,20 @@ class KVynSeriesCollection : public SeriesList<vynoldapi::SeriesCollection> {
         const HRESULT hr = change("NewSeries", [&](Node &, Node &root) {
             Node *series = addSeries(root);
             index = int(series->number("c:idx"));
-            setTexts(*series->make("c:tx"), { QStringLiteral("Series%1").arg(seriesOf(root).size()) });
-            const bool scattered = hasTwoValues(kindOf(typeOfGroup(*groupOf(root, series))));
-            setNumbers(*series->make(scattered ? "c:yVal" : "c:val"), { 1 });
+            const auto book = chart()->workbook();
+            Workbook grown = book ? *book : Workbook();
+            const QString name = QStringLiteral("Series%1").arg(seriesOf(root).size());
+            if (book && putInCells(root, *series, grown, name)) {
+                chart()->setWorkbook(grown);
+            } else {
+                setTexts(*series->make("c:tx"), { name });
+                const bool scattered = hasTwoValues(kindOf(typeOfGroup(*groupOf(root, series))));
+                setNumbers(*series->make(scattered ? "c:yVal" : "c:val"), { 1 });
+            }
             settleSeries(root);
             return S_OK;
         });
-        return FAILED(hr) || !result ? hr : createChartObject<KVynSeries>(result, GetParent(), chart(), PartRef { Part::Series, index });
+        return FAILED(hr) || !result ? hr : createSeries(GetParent(), chart(), index, result);
     }
 };
 
@@ -910,7 +1086,12 @@ static QStringList categoriesOf(const chart::KCTChartLayer &chart)
     const auto source = chart.source();
     if (source->groups.empty() || !hiddenCategories(chart.shown()).empty())
         return categoryNames(chart.shown(), chart.workbook().get());
-    return source->groups[0].series[0].categories;
+    QStringList longest;
+    for (const Group &group : source->groups) {
+        for (const Series &series : group.series)
+            longest = series.categories.size() > longest.size() ? series.categories : longest;
+    }
+    return longest;
 }
 
 class KVynChartCategory : public KChartObject<KCoreObject<vynoldapi::ChartCategory>> {
@@ -925,7 +1106,7 @@ class KVynChartCategory : public KChartObject<KCoreObject<vynoldapi::ChartCatego
         const auto book = chart() ? chart()->workbook() : nullptr;
         if (!book)
             return E_FAIL;
-        return change("IsFiltered", [&](Node &, Node &root) {
+        return change("IsFiltered", value, [&](Node &, Node &root) {
             std::set<int> hidden = hiddenCategories(root);
             const bool isChanged = value ? hidden.insert(part().point).second : hidden.erase(part().point) > 0;
             return !isChanged || setHiddenCategories(root, *book, hidden) ? S_OK : E_FAIL;
@@ -955,7 +1136,7 @@ class KVynCategoryCollection : public KChartObject<KMadeItems<vynoldapi::Categor
     {
         return read(result, [this](const Node &) { return int32_t(categoriesOf(*chart()).size()); });
     }
-    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).toLong() - 1, result); }
+    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).isNumber() ? VariantArg(index).toLong() - 1 : -1, result); }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartCategory>(this, chart(), index, out); }
@@ -1001,7 +1182,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     {
         if (value != 1 && value != 2)
             return E_INVALIDARG;
-        return change("AxisGroup", [&](Node &group, Node &root) {
+        return change("AxisGroup", value, [&](Node &group, Node &root) {
             const ChartType type = typeOfGroup(group);
             std::vector<int> indexes;
             for (const Node *series : group.all("c:ser"))
@@ -1023,12 +1204,45 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     OF_KINDS(int32_t, BubbleScale, "c:bubbleScale", 100, 0, 300, "bubbleChart")
     OF_KINDS(int32_t, SecondPlotSize, "c:secondPieSize", 75, 5, 200, "ofPieChart")
 #undef OF_KINDS
-    CHART_FLAG(VaryByCategories, "c:varyColors", false)
+    HRESULT get_VaryByCategories(VARIANT_BOOL *result) override { return readFlag(result, "c:varyColors", false); }
+    /// Colours of single series and points would hide the new ones.
+    HRESULT put_VaryByCategories(VARIANT_BOOL value) override
+    {
+        return change("VaryByCategories", value, [&](Node &group, Node &root) {
+            if (!allows(root, group, "c:varyColors"))
+                return E_INVALIDARG;
+            group.set("c:varyColors", value != 0);
+            for (Node *series : group.all("c:ser")) {
+                std::vector<Node *> all = series->all("c:dPt");
+                all.push_back(series);
+                for (Node *each : all) {
+                    if (each->find("c:spPr"))
+                        setFill(*each, {});
+                }
+            }
+            return S_OK;
+        });
+    }
     CHART_FLAG(ShowNegativeBubbles, "c:showNegBubbles", false)
     CHART_WORD(int32_t, SizeRepresents, "c:sizeRepresents", kSizes, "area")
     CHART_WORD(ZavPieSplitType, SplitType, "c:splitType", kSplits, "pos")
-    HRESULT get_SplitValue(VARIANT *result) override { return element() ? giveVariant(result, element()->number("c:splitPos")) : E_ACCESSDENIED; }
-    HRESULT put_SplitValue(VARIANT value) override { return fits("ofPieChart") ? writeNumber("SplitValue", "c:splitPos", VariantArg(value).toDouble(), 0, Largest) : E_ACCESSDENIED; }
+    /// How many slices, or which values, go into the second plot; a third of them unless somebody says so.
+    HRESULT get_SplitValue(VARIANT *result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        const std::vector<Node *> series = element()->all("c:ser");
+        const Series *first = fits("ofPieChart") && !series.empty() ? seriesIn(*chart()->source(), int(series[0]->number("c:idx"))) : nullptr;
+        if (!first)
+            return giveVariant(result, 0.0);
+        const QString type = element()->value("c:splitType", QStringLiteral("auto"));
+        const double said = element()->number("c:splitPos"), count = double(first->values.size());
+        if (type == QLatin1String("val") || type == QLatin1String("percent"))
+            return giveVariant(result, said);
+        const double slices = std::min(std::floor(said), count);
+        return giveVariant(result, type == QLatin1String("cust") ? 0 : slices > 0 || type == QLatin1String("pos") ? slices : std::ceil(count / 3));
+    }
+    HRESULT put_SplitValue(VARIANT value) override { return !VariantArg(value).isNumber() ? E_INVALIDARG : fits("ofPieChart") ? writeNumber("SplitValue", "c:splitPos", VariantArg(value).toDouble(), 0, Largest) : E_ACCESSDENIED; }
 #define EXTRA(Name, path, kinds)                                                                                       \
     HRESULT get_Has##Name(VARIANT_BOOL *result) override                                                               \
     {                                                                                                                  \
@@ -1049,7 +1263,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     {
         if (value && !fits("lineChart stockChart"))
             return E_ACCESSDENIED;
-        return change("HasUpDownBars", [&](Node &group, Node &) {
+        return change("HasUpDownBars", value, [&](Node &group, Node &) {
             group.remove("c:upDownBars");
             if (value) {
                 group.set("c:upDownBars/c:gapWidth", 150);
@@ -1069,7 +1283,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     }
     HRESULT put_HasRadarAxisLabels(VARIANT_BOOL value) override
     {
-        return change("HasRadarAxisLabels", [&](Node &, Node &root) {
+        return change("HasRadarAxisLabels", value, [&](Node &, Node &root) {
             Node *axis = radarAxis(root);
             if (!axis)
                 return E_ACCESSDENIED;
@@ -1082,7 +1296,7 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     HRESULT get_RadarAxisLabels(ZavTickLabels **result) override
     {
         const Node *axis = element() ? radarAxis(chart()->shown()) : nullptr;
-        return axis ? createTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
+        return axis ? VynChartShapeTreeApiFactory::CreateTickLabels(this, chart(), int64_t(axis->number("c:axId")), result) : E_ACCESSDENIED;
     }
 #define PART(Name, path, which)                                                                                        \
     HRESULT get_##Name(Zav##Name **result) override                                                                    \
@@ -1098,10 +1312,24 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
     HRESULT get_Index(int32_t *result) override { return read(result, [this](const Node &) { return part().point + 1; }); }
 };
 
+HRESULT createSeries(IKCoreObject *parent, KCTChartLayer *chart, int index, ZavSeries **out)
+{
+    const PartRef series { Part::Series, index };
+    if (parent && zbase::queryInterface<ZavChartGroup>(parent))
+        return createChartObject<KVynSeries>(out, parent, chart, series);
+    const Node &root = chart->shown();
+    const Node *node = findSeries(root, index);
+    const std::vector<Node *> groups = groupsOf(root);
+    const auto own = std::find(groups.begin(), groups.end(), node ? groupOf(root, node) : nullptr);
+    zbase::tv_stdptr<KVynChartGroup> group;
+    const HRESULT hr = createChartObject<KVynChartGroup>(group.put(), parent, chart, PartRef { Part::None, -1, own == groups.end() ? 0 : int(own - groups.begin()) });
+    return FAILED(hr) ? hr : createChartObject<KVynSeries>(out, static_cast<IKCoreObject *>(group.get()), chart, series);
+}
+
 class KVynChartGroups : public KChartObject<KMadeItems<vynoldapi::ChartGroups>> {
     CHART_INTERFACES(KVynChartGroups, ChartGroups)
     HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(groupsOf(chart()->shown()).size()); }); }
-    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).toLong() - 1, result); }
+    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).isNumber() ? VariantArg(index).toLong() - 1 : -1, result); }
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartGroup>(this, chart(), index, out); }
@@ -1160,4 +1388,26 @@ HRESULT chartGroups(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &i
     const HRESULT found = all->Item(index, &group);
     *out = group;
     return found;
+}
+
+HRESULT VynChartShapeTreeApiFactory::createOfSeries(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::Marker:
+    case Part::Series:
+        return part.point < 0 ? createChartObject<KVynSeries>(out, parent, chart, PartRef { Part::Series, part.series })
+                              : createChartObject<KVynDataPoint>(out, parent, chart, PartRef { Part::Series, part.series, part.point });
+    case Part::Labels:
+        return part.point < 0 ? createChartObject<KVynDataLabels>(out, parent, chart, part) : createChartObject<KVynDataLabel>(out, parent, chart, part);
+    case Part::TrendlineLabel: return createChartObject<KVynDataLabel>(out, parent, chart, part);
+    case Part::Trendline: return createChartObject<KVynTrendline>(out, parent, chart, part);
+    case Part::ErrorBars: return createChartObject<KVynErrorBars>(out, parent, chart, part);
+    case Part::LeaderLines: return createChartObject<KVynLeaderLines>(out, parent, chart, part);
+    case Part::SeriesLines: return createChartObject<KVynSeriesLines>(out, parent, chart, part);
+    case Part::DropLines: return createChartObject<KVynDropLines>(out, parent, chart, part);
+    case Part::HighLowLines: return createChartObject<KVynHiLoLines>(out, parent, chart, part);
+    case Part::UpBars: return createChartObject<KVynUpBars>(out, parent, chart, part);
+    case Part::DownBars: return createChartObject<KVynDownBars>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
 }

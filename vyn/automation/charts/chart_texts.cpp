@@ -64,7 +64,7 @@ HRESULT KVynChartTextFrame2::put_AutoSize(ZavAutoSize value)
         value);
 }
 
-HRESULT createChartTextFrame2(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, ZavTextFrame2 **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartTextFrame2(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, ZavTextFrame2 **out)
 {
     if (!out)
         return E_INVALIDARG;

@@ -61,6 +61,3 @@ class KVynChartTextBulletFormat2 : public KVBulletFormat2 {
 public:
     HRESULT Picture(BSTR) override { return E_NOTIMPL; }
 };
-
-/// Fails for elements that show no words.
-HRESULT createChartTextFrame2(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavTextFrame2 **out);

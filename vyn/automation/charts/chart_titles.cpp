@@ -1,5 +1,7 @@
 // Titles, the legend and its entries.
-#include "vyn/automation/charts/chart_titles.h"
+#include "vyn/automation/charts/chart_object.h"
+
+#include "core/chart/chart_layout.h"
 
 using namespace chart;
 using namespace oldapi;
@@ -13,23 +15,18 @@ template <class I> class TitleObject : public KChartPart<I> {
 public:
     HRESULT get_Characters(VARIANT start, VARIANT length, ZavChartCharacters **result) override
     {
-        return this->element() ? createChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
+        return this->element() ? VynChartShapeTreeApiFactory::CreateChartCharacters(this, this->chart(), this->part(), VariantArg(start).toLong(1), VariantArg(length).toLong(-1), result) : E_ACCESSDENIED;
     }
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, this->chart(), this->part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, this->chart(), this->part(), result); }
     HRESULT get_Text(BSTR *result) override { return this->element() ? giveText(result, shownWords(this->chart(), this->part())) : E_ACCESSDENIED; }
     HRESULT put_Text(BSTR value) override
     {
         const QString text = bstrToQString(value);
-        return this->change("Text", [&](Node &, Node &root) {
-            const HRESULT hr = changeWords(root, this->part(), text);
-            const auto book = this->chart()->workbook();
-            if (SUCCEEDED(hr) && book && text.startsWith(QLatin1Char('=')))
-                refreshValues(root, *book);
-            return hr;
-        });
+        return this->change("Text", value, [&](Node &, Node &root) { return changeWords(root, this->chart(), this->part(), text); });
     }
     HRESULT get_Caption(BSTR *result) override { return get_Text(result); }
     HRESULT put_Caption(BSTR value) override { return put_Text(value); }
+    CHART_FORMULAS
     CHART_TURN
     CHART_SHADOW
     HRESULT get_IncludeInLayout(VARIANT_BOOL *result) override
@@ -43,7 +40,7 @@ public:
     }
     HRESULT put_Position(int32_t value) override
     {
-        return this->change("Position", [&](Node &title, Node &) { return placePart(title, this->chart(), this->part(), value); });
+        return this->change("Position", value, [&](Node &title, Node &) { return placePart(title, this->chart(), this->part(), value); });
     }
 };
 
@@ -66,9 +63,14 @@ class KVynLegendKey : public KChartPart<vynoldapi::LegendKey> {
     CHART_SHADOW
 };
 
+PartRef partOf(const chart::LegendEntry &entry)
+{
+    return { Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline };
+}
+
 class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     CHART_INTERFACES(KVynLegendEntry, LegendEntry)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT get_LegendKey(ZavLegendKey **result) override
     {
         // It looks like what it stands for.
@@ -77,13 +79,27 @@ class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     }
     HRESULT get_EntryText(BSTR *result) override
     {
-        if (!element())
-            return E_ACCESSDENIED;
-        for (const SceneText &text : chart()->scene({ 12000, 8000 })->texts) {
-            if (text.of == part() && !text.runs.empty())
-                return giveText(result, text.runs.front().text);
+        const auto source = element() ? chart()->source() : nullptr;
+        for (const chart::LegendEntry &entry : source ? legendEntries(*source) : std::vector<chart::LegendEntry>()) {
+            if (partOf(entry) == part())
+                return giveText(result, entry.words);
         }
         return E_ACCESSDENIED;
+    }
+    /// The last one takes the legend along.
+    HRESULT Delete(VARIANT *result) override
+    {
+        if (result)
+            giveVariant(result, true);
+        return change("Delete", [this](Node &, Node &root) {
+            if (!removeElement(root, part()))
+                return E_FAIL;
+            const std::vector<Node *> said = root.find("c:chart/c:legend")->all("c:legendEntry");
+            const auto hidden = std::count_if(said.begin(), said.end(), [](const Node *entry) { return entry->flag("c:delete"); });
+            if (size_t(hidden) >= legendEntries(*chart()->source()).size())
+                setLegend(root, 0);
+            return S_OK;
+        });
     }
     HRESULT get_EntrySeries(ZavSeries **result) override
     {
@@ -101,13 +117,12 @@ class KVynLegendEntry : public KChartPart<vynoldapi::LegendEntry> {
     }
 };
 
+/// With those that were taken out, so that numbers stay.
 std::vector<PartRef> entriesOf(const KCTChartLayer *chart)
 {
     std::vector<PartRef> entries;
-    for (const SceneText &text : chart->scene({ 12000, 8000 })->texts) {
-        if (text.of.part == Part::LegendEntry)
-            entries.push_back(text.of);
-    }
+    for (const chart::LegendEntry &entry : legendEntries(*chart->source()))
+        entries.push_back(partOf(entry));
     return entries;
 }
 
@@ -117,7 +132,7 @@ class KVynLegendEntries : public KChartObject<KMadeItems<vynoldapi::LegendEntrie
     HRESULT Item(VARIANT index, ZavLegendEntry **result) override
     {
         KVynLegendEntry *entry = nullptr;
-        const HRESULT hr = entryAt(VariantArg(index).toLong() - 1, &entry);
+        const HRESULT hr = VariantArg(index).isNumber() ? entryAt(VariantArg(index).toLong() - 1, &entry) : E_INVALIDARG;
         if (result)
             *result = entry;
         return hr;
@@ -142,7 +157,8 @@ private:
 
 class KVynLegend : public KChartPart<vynoldapi::Legend> {
     CHART_INTERFACES(KVynLegend, Legend)
-    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT Remove(VARIANT *result) override { return Delete(result); }
+    HRESULT get_Font(ZavChartFont **result) override { return VynChartShapeTreeApiFactory::CreateChartFont(this, chart(), part(), result); }
     HRESULT LegendEntries(VARIANT index, IKCoreObject **result) override
     {
         zbase::tv_stdptr<KVynLegendEntries> entries;
@@ -170,7 +186,7 @@ class KVynLegend : public KChartPart<vynoldapi::Legend> {
     {
         for (const ChartWord &side : kSides) {
             if (side.number == int(value))
-                return change("Position", [&](Node &legend, Node &) { return legend.remove("c:layout"), legend.set("c:legendPos", side.word), S_OK; });
+                return change("Position", value, [&](Node &legend, Node &) { return legend.remove("c:layout"), legend.set("c:legendPos", side.word), S_OK; });
         }
         return E_INVALIDARG;
     }
@@ -184,22 +200,34 @@ class KVynLegend : public KChartPart<vynoldapi::Legend> {
 
 }
 
-HRESULT createAxisTitle(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavAxisTitle **out)
+HRESULT VynChartShapeTreeApiFactory::CreateAxisTitle(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavAxisTitle **out)
 {
     return createChartObject<KVynAxisTitle>(out, parent, chart, PartRef { Part::AxisTitle, -1, -1, axis });
 }
 
-HRESULT createUnitLabel(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavDisplayUnitLabel **out)
+HRESULT VynChartShapeTreeApiFactory::CreateDisplayUnitLabel(IKCoreObject *parent, KCTChartLayer *chart, int64_t axis, ZavDisplayUnitLabel **out)
 {
     return createChartObject<KVynDisplayUnitLabel>(out, parent, chart, PartRef { Part::DisplayUnitLabel, -1, -1, axis });
 }
 
-HRESULT createChartTitle(IKCoreObject *parent, KCTChartLayer *chart, ZavChartTitle **out)
+HRESULT VynChartShapeTreeApiFactory::CreateChartTitle(IKCoreObject *parent, KCTChartLayer *chart, ZavChartTitle **out)
 {
     return createChartObject<KVynChartTitle>(out, parent, chart, PartRef { Part::Title });
 }
 
-HRESULT createLegend(IKCoreObject *parent, KCTChartLayer *chart, ZavLegend **out)
+HRESULT VynChartShapeTreeApiFactory::CreateLegend(IKCoreObject *parent, KCTChartLayer *chart, ZavLegend **out)
 {
     return createChartObject<KVynLegend>(out, parent, chart, PartRef { Part::Legend });
+}
+
+HRESULT VynChartShapeTreeApiFactory::createTitle(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, IKCoreObject **out)
+{
+    switch (part.part) {
+    case Part::Title: return createChartObject<KVynChartTitle>(out, parent, chart, part);
+    case Part::AxisTitle: return createChartObject<KVynAxisTitle>(out, parent, chart, part);
+    case Part::DisplayUnitLabel: return createChartObject<KVynDisplayUnitLabel>(out, parent, chart, part);
+    case Part::Legend: return createChartObject<KVynLegend>(out, parent, chart, part);
+    case Part::LegendEntry: return createChartObject<KVynLegendEntry>(out, parent, chart, part);
+    default: return S_FALSE;
+    }
 }

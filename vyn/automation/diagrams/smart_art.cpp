@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "vyn/api/framework/tri_state.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 
@@ -173,6 +174,13 @@ HRESULT KVSmartArtNode::get_Shape(vynoldapi::Shape **result)
     const Diagram diagram(group());
     drawing::AbstractShape *shape = diagram.isValid() ? diagram.shapeOf(m_id) : nullptr;
     return shape ? createShape(GetParent(), shape, result) : E_FAIL;
+}
+
+HRESULT KVSmartArtNode::get_TextFrame2(oldapi::ZavTextFrame2 **result)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    const HRESULT hr = get_Shape(shape.put());
+    return SUCCEEDED(hr) ? shape->get_TextFrame2(result) : hr;
 }
 
 HRESULT KVSmartArtNode::AddNode(VySmartArtNodePosition position, vynoldapi::SmartArtNode **result)

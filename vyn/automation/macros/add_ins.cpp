@@ -1,5 +1,6 @@
 #include "vyn/automation/macros/add_ins.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -107,7 +108,7 @@ HRESULT KVynAddIn::read()
     m_source = { MacroSource::OfAddIn, file.fileName(), file.absoluteFilePath(), {} };
     if (file.suffix().compare(QLatin1String("js"), Qt::CaseInsensitive) == 0) {
         QFile text(m_path);
-        if (!text.open(QFile::ReadOnly))
+        if (!openToRead(text))
             return STG_E_FILENOTFOUND;
         m_source.text = QString::fromUtf8(text.readAll());
         return S_OK;

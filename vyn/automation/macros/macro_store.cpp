@@ -1,8 +1,10 @@
 #include "vyn/automation/macros/macro_store.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
+#include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings_store.h"
 #include "core/store/trans_guard.h"
@@ -19,7 +21,6 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 using zbase::tv_stdptr;
 
@@ -117,6 +118,8 @@ HRESULT KMacroStore::run(
 {
     if (!engine())
         return E_FAIL;
+    if (!mayDo(m_application->activePresentation(), RightRunMacros))
+        return E_ACCESSDENIED;
     HRESULT hr = source.project ? S_OK : askTrust(source);
     if (FAILED(hr))
         return hr;
@@ -168,8 +171,7 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
 {
     if (source.kind == MacroSource::OfUser) {
         QDir().mkpath(QFileInfo(source.path).path());
-        QSaveFile file(source.path);
-        return file.open(QFile::WriteOnly) && file.write(text.toUtf8()) >= 0 && file.commit() ? S_OK : E_ACCESSDENIED;
+        return writeWholeFile(source.path, text.toUtf8());
     }
     KVPresentations *open = m_application->presentations();
     for (uint32_t i = 0; source.kind == MacroSource::OfPresentation && i < open->GetCount(); ++i) {

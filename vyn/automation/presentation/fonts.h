@@ -1,15 +1,22 @@
 #pragma once
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/application/presentation/presentation_child.h"
 
-/// Exchanges fonts in the whole presentation. Has no items.
-class KVFonts : public KPresentationChild<KCoreObject<vynoldapi::Fonts>> {
+/// The fonts that the presentation's texts use, from A to Z.
+class KVFonts : public KPresentationChild<KMadeItems<vynoldapi::Fonts>> {
     Z_MAP_BEGIN(KVFonts)
     Z_ITEM(vynoldapi::Fonts)
+    Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    uint32_t GetCount() override { return 0; }
-    IKCoreObject *GetItem(uint32_t) override { return nullptr; }
+    Z_GETTER(int32_t, Count)
+    /// By name or by number from 1.
+    HRESULT Item(VARIANT index, vynoldapi::UsedFont **result) override;
     /// Fails when nothing has the old one.
     HRESULT Replace(BSTR oldName, BSTR newName) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
 };

@@ -178,7 +178,8 @@ HRESULT KVHeaderFooter::put_Visible(ZavTriState value)
     return changeEach(
         "put_Visible",
         [&](HF *settings) {
-            return (settings->*m_element->show)(wantedState(value, (settings->*m_element->isShown)()));
+            const bool isShown = (settings->*m_element->isShown)(), wanted = wantedState(value, isShown);
+            return wanted == isShown ? S_OK : (settings->*m_element->show)(wanted);
         },
         int32_t(value));
 }
@@ -240,5 +241,6 @@ HRESULT KVHeaderFooter::put_Format(int32_t value)
     if (!isDate() || value < 1 || value > Formats)
         return isDate() ? E_INVALIDARG : E_FAIL;
     return changeEach(
-        "put_Format", [&](HF *settings) { return settings->SetFormatId(value - 1); }, value);
+        "put_Format",
+        [&](HF *settings) { return settings->GetFormatId() == value - 1 ? S_OK : settings->SetFormatId(value - 1); }, value);
 }

@@ -31,6 +31,9 @@ public:
     }
     HRESULT put_Value(VARIANT value) override
     {
+        KVariant now;
+        if (SUCCEEDED(get_Value(now.put())) && now.vt == value.vt && now.toQString() == KVariant(value).toQString())
+            return S_OK;
         return edit([&](IKDocumentProperties *all, int index) { return all->SetValue(index, value); });
     }
     HRESULT Delete() override

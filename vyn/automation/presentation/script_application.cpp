@@ -1,9 +1,12 @@
 #include "vyn/automation/presentation/script_application.h"
 
 #include "core/api/enums.h"
+#include "core/api/language_settings.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/spelling/spell_checker.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/presentation/adv_api.h"
 #include "vyn/application/services/export_options.h"
@@ -12,6 +15,7 @@
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <QWindow>
 
 #include <cmath>
 
@@ -69,7 +73,11 @@ HRESULT setLength(IKMainWindow *window, Getter getter, Setter setter, Direction 
         return E_FAIL;
     int lengths[2] {};
     (window->*getter)(&lengths[Horizontal], &lengths[Vertical]);
-    lengths[direction] = int(std::floor((double(value) + 0.5) * pixelsPerPoint(direction)));
+    constexpr double Most = 16383; // what a display can name
+    const double length = std::floor((double(value) + 0.5) * pixelsPerPoint(direction));
+    if (!(std::abs(length) <= Most))
+        return E_INVALIDARG;
+    lengths[direction] = int(length);
     (window->*setter)(lengths[Horizontal], lengths[Vertical]);
     return S_OK;
 }
@@ -114,8 +122,10 @@ HRESULT ScriptApplication::put_Height(float value)
 // Scripts count the states of a window from 1.
 HRESULT ScriptApplication::get_WindowState(int32_t *result)
 {
+    enum { Usual, Minimised, Maximised, MinimisedFromMaximised };
     const auto window = documentMainWindow();
-    return answer(result, window ? qBound(0, window->GetWindowState(), 2) + 1 : 1);
+    const int state = window ? window->GetWindowState() : int(Usual);
+    return answer(result, state == MinimisedFromMaximised ? Minimised + 1 : qBound<int>(Usual, state, Maximised) + 1);
 }
 HRESULT ScriptApplication::put_WindowState(int32_t value)
 {
@@ -141,11 +151,11 @@ HRESULT ScriptApplication::put_MainWindowVisible(BOOL value)
 
 HRESULT ScriptApplication::get_WindowHandle(int32_t *result)
 {
-    IKMainWindow *window = activeMainWindow();
-    zavGetHWndNotify notify(window);
-    if (window)
-        window->FireCoreNotify(&notify);
-    return !result || !notify.window ? E_UNEXPECTED : answer(result, int32_t(notify.window));
+    for (const QWindow *window : QGuiApplication::topLevelWindows()) {
+        if (result && window->isVisible())
+            return answer(result, int32_t(window->winId()));
+    }
+    return E_UNEXPECTED;
 }
 
 HRESULT ScriptApplication::get_Caption(BSTR *result)
@@ -173,7 +183,7 @@ HRESULT ScriptApplication::get_HasActiveObject(BOOL *result)
 {
     zavVynGetActiveNotify notify(this);
     FireCoreNotify(&notify);
-    return answer<BOOL>(result, notify.answer ? -1 : 0);
+    return answer<BOOL>(result, notify.answer || QGuiApplication::focusWindow() ? -1 : 0);
 }
 
 HRESULT ScriptApplication::get_EnableLivePreview(int32_t *result)
@@ -228,9 +238,37 @@ HRESULT ScriptApplication::get_PluginPlatform(IKCoreObject **result)
 {
     return _zav_GetPluginPlatform(result);
 }
+
+namespace {
+
+/// The program speaks one language everywhere.
+class Languages : public KCoreObject<oldapi::LanguageSettings> {
+    Z_MAP_BEGIN(Languages)
+    Z_ITEM(oldapi::LanguageSettings)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    HRESULT LanguageID(oldapi::ZavAppLanguageID id, int32_t *result) override
+    {
+        const bool known = id >= oldapi::zavLanguageIDInstall && id <= oldapi::zavLanguageIDUIPrevious;
+        return known ? answer(result, int32_t(zrt::i18n::displayLCID())) : E_INVALIDARG;
+    }
+    HRESULT LanguagePreferredForEditing(int32_t language, VARIANT_BOOL *result) override
+    {
+        return answer(result, SpellChecker::instance()->hasDictionary(language) ? VARIANT_TRUE : VARIANT_FALSE);
+    }
+};
+
+}
+
 HRESULT ScriptApplication::get_LanguageSettings(IKCoreObject **result)
 {
-    return _zav_CreateLanguageSettings(result);
+    if (!result)
+        return E_INVALIDARG;
+    auto *languages = zbase::KComObject<Languages>::create();
+    languages->_Create(this, static_cast<vynoldapi::_Application *>(this));
+    *result = languages;
+    return S_OK;
 }
 HRESULT ScriptApplication::get_MacroEditor(IKCoreObject **result)
 {

@@ -1,25 +1,36 @@
 #include "vyn/automation/presentation/script_presentation.h"
 
+#include "core/api/custom_xml.h"
 #include "core/api/enums.h"
+#include "core/base/variant.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
+#include "vyn/automation/presentation/inspector.h"
 #include "vyn/automation/presentation/page_setup.h"
 #include "vyn/automation/presentation/properties.h"
 #include "vyn/automation/presentation/slide_show_settings.h"
 #include "vyn/automation/presentation/tags.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/sections.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/view_options.h"
 
@@ -80,11 +91,15 @@ HRESULT ScriptPresentation::get_Designs(vynoldapi::Designs **result)
 }
 HRESULT ScriptPresentation::get_Securities(vynoldapi::Securities **result)
 {
-    return handOut<vynoldapi::Securities>(nullptr, result, E_NOTIMPL);
+    return createInspector(this, result);
 }
 HRESULT ScriptPresentation::get_CustomXMLParts(IUnknown **result)
 {
-    return handOut<IUnknown>(nullptr, result, E_NOTIMPL);
+    oldapi::CustomXMLParts *parts = nullptr;
+    const HRESULT hr = result ? createCustomXmlParts(this, &parts) : E_INVALIDARG;
+    if (SUCCEEDED(hr))
+        *result = parts;
+    return hr;
 }
 HRESULT ScriptPresentation::get_SectionProperties(vynoldapi::SectionProperties **result)
 {
@@ -224,6 +239,14 @@ HRESULT ScriptPresentation::put_DisplayComments(ZavTriState value)
 
 enum { UsualBreaks = 1, OwnBreaks = 3 };
 
+/// All lines are broken anew, also by undo.
+static HRESULT layOutTexts(IPresentation *presentation, HRESULT result)
+{
+    for (int i = 0; IMaster *master = SUCCEEDED(result) ? presentation->designs()->masterItem(i) : nullptr; ++i)
+        announceThemeChange(master);
+    return result;
+}
+
 HRESULT ScriptPresentation::get_FarEastLineBreakLevel(int32_t *result)
 {
     if (!result)
@@ -234,11 +257,13 @@ HRESULT ScriptPresentation::get_FarEastLineBreakLevel(int32_t *result)
 
 HRESULT ScriptPresentation::put_FarEastLineBreakLevel(int32_t value)
 {
-    if (!coreDocument() || value != UsualBreaks)
+    int32_t now = UsualBreaks;
+    get_FarEastLineBreakLevel(&now);
+    if (value != UsualBreaks || now == value)
         return S_OK;
     return asStep(&undo(), _zav_TxTransDesc_API, [&] {
         const HRESULT hr = coreDocument()->setNoBreakBefore(nullptr);
-        return SUCCEEDED(hr) ? coreDocument()->setNoBreakAfter(nullptr) : hr;
+        return layOutTexts(coreDocument(), SUCCEEDED(hr) ? coreDocument()->setNoBreakAfter(nullptr) : hr);
     });
 }
 
@@ -259,7 +284,11 @@ HRESULT ScriptPresentation::put_NoLineBreakBefore(BSTR value)
 {
     if (!coreDocument())
         return E_FAIL;
-    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setNoBreakBefore(value ? value : u""); });
+    zbase::tv_bstr now;
+    get_NoLineBreakBefore(now.put());
+    if (now.toQString() == bstrToQString(value))
+        return S_OK;
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return layOutTexts(coreDocument(), coreDocument()->setNoBreakBefore(value ? value : u"")); });
 }
 
 HRESULT ScriptPresentation::get_NoLineBreakAfter(BSTR *result)
@@ -277,5 +306,35 @@ HRESULT ScriptPresentation::put_NoLineBreakAfter(BSTR value)
 {
     if (!coreDocument())
         return E_FAIL;
-    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return coreDocument()->setNoBreakAfter(value ? value : u""); });
+    zbase::tv_bstr now;
+    get_NoLineBreakAfter(now.put());
+    if (now.toQString() == bstrToQString(value))
+        return S_OK;
+    return asStep(&undo(), _zav_TxTransDesc_API, [&] { return layOutTexts(coreDocument(), coreDocument()->setNoBreakAfter(value ? value : u"")); });
+}
+
+// ---- For modules and add-ins ----
+
+drawing::AbstractShape *ScriptPresentation::InsertWebPage(const WCHAR *url)
+{
+    static const NamedText step { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" };
+    const QUrl address = webPageOfLink(QLatin1String("webpage://") + toQString(url));
+    KVPresentation *shown = application() ? application()->activePresentation() : nullptr;
+    IKView *active = shown ? application()->activeView() : nullptr;
+    const auto view = zbase::queryInterface<IKVynView>(active);
+    zbase::tv_stdptr<IUnknown> on;
+    if (address.isEmpty() || !view || FAILED(view->GetShownSlide(on.put())))
+        return nullptr;
+    auto page = zbase::queryInterface<ISlideBase>(on.get());
+    const auto slide = zbase::queryInterface<ISlide>(on.get());
+    if (slide && view->GetKind() == NotesPageView && slide->getNotesPage())
+        page = slide->getNotesPage();
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    {
+        KTransToolGuard guard(&shown->undo(), step);
+        guard.done = page && SUCCEEDED(insertWebPage(shown, page.get(), address, {}, added.put())) && SUCCEEDED(added->Select(KVariant(true)));
+        if (!guard.done)
+            return nullptr;
+    }
+    return shapeBehind(added.get());
 }

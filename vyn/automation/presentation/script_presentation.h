@@ -1,8 +1,12 @@
 #pragma once
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/web_page.h"
 
 /// A presentation as scripts see it. Holds nothing: what it speaks for stands in KVPresentation.
-class ScriptPresentation : public KVPresentation {
+class ScriptPresentation : public KVPresentation, public IInsertWebPage {
+    Z_MAP_BEGIN(ScriptPresentation)
+    Z_ITEM(IInsertWebPage)
+    Z_MAP_END_BASE(KVPresentation)
 public:
     HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override;
     HRESULT get_NotesMaster(vynoldapi::_Master **result) override;
@@ -36,4 +40,6 @@ public:
     HRESULT get_Tags(vynoldapi::Tags **result) override;
     HRESULT get_Fonts(vynoldapi::Fonts **result) override;
     HRESULT ApplyTemplate(BSTR fileName) override;
+
+    drawing::AbstractShape *InsertWebPage(const WCHAR *url) override;
 };

@@ -2,8 +2,10 @@
 
 #include "core/drawing/group_shape.h"
 #include "core/text/text_selection.h"
+#include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
@@ -81,4 +83,35 @@ HRESULT ScriptSelection::ChildShapeRange(oldapi::ZavShapeRange **out)
     const HRESULT hr = get_ChildShapeRange(&range);
     *out = range;
     return hr;
+}
+
+/// Slides, masters and layouts answer for themselves: commands go by the pane that people work in.
+template <class Do> static HRESULT withPages(ScriptSelection *selection, Do &&act)
+{
+    tv_stdptr<vynoldapi::SlideRange> slides;
+    tv_stdptr<vynoldapi::GeneralMasterRange> masters;
+    if (selection->GetSelectionType() != SlidesSelected)
+        return NotHandled;
+    if (SUCCEEDED(selection->get_SlideRange(slides.put())))
+        return act(slides.get());
+    const HRESULT hr = selection->get_MasterRange(masters.put());
+    return FAILED(hr) ? hr : act(masters.get());
+}
+
+HRESULT ScriptSelection::Cut()
+{
+    const HRESULT hr = withPages(this, [](auto *range) { return range->Cut(); });
+    return hr == NotHandled ? KVSelection::Cut() : hr;
+}
+
+HRESULT ScriptSelection::Copy()
+{
+    const HRESULT hr = withPages(this, [](auto *range) { return range->Copy(); });
+    return hr == NotHandled ? KVSelection::Copy() : hr;
+}
+
+HRESULT ScriptSelection::Delete()
+{
+    const HRESULT hr = withPages(this, [](auto *range) { return range->Delete(); });
+    return hr == NotHandled ? KVSelection::Delete() : hr;
 }

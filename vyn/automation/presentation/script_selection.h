@@ -12,4 +12,7 @@ public:
     HRESULT get_TextRange(vynoldapi::TextRange **result) override;
     HRESULT ShapeRange(oldapi::ZavShapeRange **out) override;
     HRESULT ChildShapeRange(oldapi::ZavShapeRange **out) override;
+    HRESULT Cut() override;
+    HRESULT Copy() override;
+    HRESULT Delete() override;
 };

@@ -172,6 +172,10 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
     if (FAILED(hr))
         return hr;
     for (AbstractShape *shape : styledShapes(shapes)) {
+        if (auto *content = shape->hasChart() ? dynamic_cast<IFormattedContent *>(shape->getGraphicData()) : nullptr) {
+            content->formats(FormatsFor::Scripts)->change(FormatReach::AsSelected, [&](FormatItem &item) { return item.setStyle(style); });
+            continue;
+        }
         if (shape->isCanvas() || shape->hasGraphicData() || shape->isControlShape() || shape->isMath()
             || (number >= FirstForAreas && isOpen(shape)))
             continue;
@@ -264,10 +268,8 @@ HRESULT applyFormat(IKApplication *application, const ShapeList &shapes)
 {
     const FmtPainterShareInfo *painter = painterOf(application);
     ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
-    if (!painter || !drawing)
+    if (!painter || !drawing || !painter->shape)
         return E_FAIL;
-    if (!painter->shape)
-        return S_FALSE;
     // The brush gives the look of the shape that it saw last.
     const tv_stdptr<IKShapeFormatBrush> brush(drawing->getShapeFormatBrush());
     brush->PickUpShape(static_cast<IKShape *>(painter->shape.get()));

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/pictures.h"
 
+#include "core/base/files.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
@@ -12,6 +13,7 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/shape_tree.h"
 
+#include <QBuffer>
 #include <QFileInfo>
 #include <QImageWriter>
 #include <QPainter>
@@ -26,7 +28,7 @@ HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, Fi
     BlipAtomPtr atom;
     const QFileInfo file(path);
     if (!file.isFile())
-        return E_INVALIDARG;
+        return STG_E_FILENOTFOUND;
     HRESULT hr = page->GetDrawingDataMgr(data.put());
     if (SUCCEEDED(hr))
         hr = way == PictureFile::Linked ? data->pictureStore()->createLink(file.absoluteFilePath(), atom.put())
@@ -120,11 +122,8 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         }
         painter.end();
     };
-    if (isVector) {
-        const QByteArray content = zpt::vectorFile(format, size, paint);
-        QFile file(path);
-        return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush() ? S_OK : E_FAIL;
-    }
+    if (isVector)
+        return writeWholeFile(path, zpt::vectorFile(format, size, paint));
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
     paint(&image);
@@ -137,7 +136,8 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         QPainter(&page).drawImage(0, 0, image);
         image = page;
     }
-    return image.save(path, format.constData()) ? S_OK : E_FAIL;
+    QBuffer picture;
+    return image.save(&picture, format.constData()) ? writeWholeFile(path, picture.data()) : E_FAIL;
 }
 
 HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)

@@ -41,7 +41,6 @@ HRESULT setAutoShapeType(drawing::AbstractShape *shape, int type);
 HRESULT setVisible(drawing::AbstractShape *shape, bool visible);
 /// From 1, the lowest of its group or page.
 int zOrderOf(const drawing::AbstractShape *shape);
-QString alternativeTextOf(const drawing::AbstractShape *shape);
 
 /// Points.
 QSizeF pageSizeOf(const drawing::AbstractShape *shape);
@@ -54,5 +53,7 @@ bool canBeDefault(const drawing::AbstractShape *shape);
 drawing::ShapeTreeControl *drawingOf(const drawing::AbstractShape *shape);
 /// Null without one.
 AbstractSelection *activeSelectionOf(drawing::ShapeTree *tree);
+/// The window in front shows its page, and the shape on it.
+bool isSeen(const drawing::AbstractShape *shape);
 /// In the active window. E_FAIL without one.
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);

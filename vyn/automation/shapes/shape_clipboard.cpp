@@ -4,6 +4,7 @@
 #include "core/base/stream.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
@@ -18,6 +19,7 @@
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -47,6 +49,7 @@
 #include <QUrl>
 
 using drawing::AbstractShape;
+using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
 namespace {
@@ -88,7 +91,10 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        return FAILED(hr) ? hr : insert(picture.get());
+        if (SUCCEEDED(hr))
+            return insert(picture.get());
+        const QStringList files = filesIn(data);
+        return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
     }
     /// The file behind what was copied, or the way to it, under a picture of it.
     HRESULT pasteObject(const QMimeData *data)
@@ -346,7 +352,7 @@ HRESULT copyToClipboard(IKShapeRange *range)
     ShapeList shapes;
     if (FAILED(_gatherShapes(range, GatherAsSelected, shapes)))
         return E_FAIL;
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
+    return copyOut(shapes.isEmpty() ? nullptr : documentOf(shapes.first()), vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
 static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
@@ -422,7 +428,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
-        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+        added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
     if (SUCCEEDED(hr) && wish.tellsUser)
         offerSmallerPictures(tree, *added);
     return hr;

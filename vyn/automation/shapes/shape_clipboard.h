@@ -22,6 +22,7 @@ enum PasteDataType : int {
     PasteSvg = 12,
     PasteFiles = 13,
     PasteImage = 14,
+    PasteEmbedSource = 15, ///< the same
 };
 
 HRESULT copyToClipboard(IKShapeRange *shapes);
@@ -45,6 +46,8 @@ struct PasteWish {
     bool tellsUser = false;
     ObjectWish object {};
 };
+/// What pasteOntoPage answers for a picture that nobody can read.
+constexpr HRESULT PictureUnreadable = E_UNEXPECTED;
 /// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
 /// E_FAIL when the data has nothing like that.
 HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);

@@ -13,6 +13,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_edit.h"
@@ -98,6 +99,20 @@ static void setSizes(TableGraphic *table, const CellBlock &cells)
         frame->setOffset({ std::max(0.0, middle.x() - frame->extents().width() / 2), frame->offset().y() });
 }
 
+/// A long table shrinks with its words, and leaves room for a title.
+static void fitToPage(drawing::AbstractShape *frame)
+{
+    constexpr double MostWidth = 0.9, MostHeight = 0.66, TitleHeight = 0.127, EmuPerPoint = 12700, Any = 1000;
+    const QSizeF page = pageSizeOf(frame) * EmuPerPoint;
+    const double factor = std::min(MostWidth * page.width() / frame->extents().width(), MostHeight * page.height() / frame->extents().height());
+    if (factor >= 1)
+        return;
+    KSlideScale({ Any, Any }, QSizeF(Any, Any) * factor, ScaleSlideMode::Fit).updateMasterShapeState(frame, true);
+    const QSizeF size = frame->extents();
+    frame->setOffset({ (page.width() - size.width()) / 2,
+        std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });
+}
+
 /// EMU: no narrower than they are, and no text breaks that would fit beside the others.
 static std::vector<int> widthsOfTexts(const TableGraphic *table)
 {
@@ -127,6 +142,7 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
         pasteCells(table, table->wholeRange(), cells);
         if (cells.widths.empty())
             setSizes(table, { 0, 0, {}, widthsOfTexts(table) });
+        fitToPage(frame);
     }
     return frame;
 }

@@ -5,7 +5,10 @@
 #include "core/drawing/shape_place.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_graphic.h"
 
 using namespace drawing;
@@ -37,7 +40,11 @@ AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, c
     }
     auto *table = adopt<objtable::TableGraphic>(frame, new objtable::TableGraphic);
     table->setOptions(objtable::NewTableOptions);
-    table->setStyle(objtable::table_styles::Default);
+    int index = -1;
+    if (const ISlideBase *page = getSlideBase(frame))
+        const_cast<ISlideBase *>(page)->getPresentation()->getDefaultTableStyle(&index);
+    const objtable::TableStylePtr style = objtable::table_styles::at(index);
+    table->setStyle(style ? style->id : QByteArray(objtable::table_styles::Default));
     table->initialize(rows, columns, frame->extents().toSize());
     return frame;
 }

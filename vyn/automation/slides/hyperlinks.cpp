@@ -27,27 +27,25 @@ HRESULT createHyperlinks(IKCoreObject *parent, const PageRef &page, vynoldapi::H
 void KVHyperlinks::init(IKCoreObject *parent, ISlideBase *page)
 {
     _Create(parent->GetApplication(), parent);
+    const auto append = [this](vynoldapi::ActionSettings *actions) {
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        int32_t action = 0;
+        if (SUCCEEDED(actions->Item(1, click.put())) && SUCCEEDED(click->get_Action(&action)) && leadsSomewhere(action)
+            && SUCCEEDED(click->get_Hyperlink(link.put())))
+            m_links.push_back(link);
+    };
     for (drawing::AbstractShape *shape : collectSlideShapes(page, [](drawing::AbstractShape *) { return true; }))
-        collect(parent, shape);
+        eachActions(parent, shape, append);
 }
 
-void KVHyperlinks::append(vynoldapi::ActionSettings *actions)
-{
-    tv_stdptr<vynoldapi::ActionSetting> click;
-    tv_stdptr<vynoldapi::Hyperlink> link;
-    int32_t action = 0;
-    if (actions && SUCCEEDED(actions->Item(1, click.put())) && SUCCEEDED(click->get_Action(&action))
-        && leadsSomewhere(action) && SUCCEEDED(click->get_Hyperlink(link.put())))
-        m_links.push_back(link);
-}
-
-/// The shape's own link first, then those of its text; so in groups and tables.
-void KVHyperlinks::collect(IKCoreObject *parent, AbstractModel *model)
+void eachActions(
+    IKCoreObject *parent, AbstractModel *model, const std::function<void(vynoldapi::ActionSettings *)> &visit)
 {
     tv_stdptr<vynoldapi::ActionSettings> actions;
     auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
     if (shape && SUCCEEDED(createActionSettings(parent, shape, actions.put())))
-        append(actions.get());
+        visit(actions.get());
     auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
     tv_stdptr<IKTxReadIterator> text;
     if (frame && frame->textstream() && SUCCEEDED(frame->textstream()->CreateReadIterator(text.put()))) {
@@ -59,11 +57,11 @@ void KVHyperlinks::collect(IKCoreObject *parent, AbstractModel *model)
                 break;
             if (leads && SUCCEEDED(_TxCreateTextRange(frame->textstream(), piece, range.put()))
                 && SUCCEEDED(createActionSettings(parent, TextTarget(range.get()), actions.put())))
-                append(actions.get());
+                visit(actions.get());
         }
     }
     for (AbstractModel *child : model->children())
-        collect(parent, child);
+        eachActions(parent, child, visit);
 }
 
 HRESULT KVHyperlinks::Item(int32_t index, vynoldapi::Hyperlink **result)

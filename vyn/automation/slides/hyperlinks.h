@@ -3,6 +3,12 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/automation/slides/page_object.h"
 
+#include <functional>
+
+/// Visits what a click does: on a shape first, then on the links of its text; so in groups and tables.
+void eachActions(
+    IKCoreObject *parent, AbstractModel *model, const std::function<void(vynoldapi::ActionSettings *)> &visit);
+
 /// Where clicks on the shapes and texts of a page lead, as it was when somebody asked.
 class KVHyperlinks : public KCoreObject<vynoldapi::Hyperlinks> {
     Z_MAP_BEGIN(KVHyperlinks)
@@ -18,8 +24,5 @@ public:
     HRESULT Item(int32_t index, vynoldapi::Hyperlink **result) override;
 
 private:
-    void collect(IKCoreObject *parent, AbstractModel *model);
-    void append(vynoldapi::ActionSettings *actions);
-
     std::vector<zbase::tv_stdptr<vynoldapi::Hyperlink>> m_links;
 };

@@ -1,24 +1,28 @@
 #include "vyn/automation/slides/slide.h"
 
+#include "core/base/files.h"
 #include "core/base/strings.h"
 #include "vyn/automation/presentation/tags.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/comments.h"
 #include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/masters/office_theme.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QBuffer>
 #include <QDir>
-#include <QSaveFile>
 
 using oldapi::VySlideLayout;
 using zbase::tv_stdptr;
@@ -37,12 +41,6 @@ ISlide *KVSlide::shownSlide() const
 {
     auto *notes = page().as<INotesPage>();
     return notes ? notes->slide() : slide();
-}
-
-static IMaster *masterOf(ISlideBase *slide)
-{
-    ISlideBase *layout = slide ? slide->getFollowedSlide() : nullptr;
-    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
 }
 
 // ---- Which slide it is ----
@@ -102,15 +100,33 @@ HRESULT KVSlide::put_Layout(VySlideLayout value)
     return change<ISlide>(
         "put_Layout",
         [&](ISlide *own) -> HRESULT {
-            // The layouts of the slide's own master know the types.
             IMaster *master = masterOf(own);
-            for (int i = 0; master && i < master->followLayoutCount(); ++i) {
-                if (master->followLayout(i)->slideLayoutType() == value)
-                    return changeSlideLayout(own, master->followLayout(i));
-            }
-            return E_INVALIDARG;
+            const bool known = value >= oldapi::vyLayoutTitle && value <= oldapi::vyLayoutTextClipArt;
+            ISlideLayout *layout = master && known ? layoutOfType(master, value) : nullptr;
+            return layout ? changeSlideLayout(own, layout) : E_INVALIDARG;
         },
         int32_t(value));
+}
+
+HRESULT KVSlide::get_SectionIndex(int32_t *result)
+{
+    ISlide *own = shownSlide();
+    int id = 0;
+    tv_stdptr<ISections> sections;
+    if (!own || FAILED(own->getSlideId(&id)))
+        return E_FAIL;
+    const bool hasSections = SUCCEEDED(own->getPresentation()->getSections(sections.put())) && sections->getCount();
+    return answer(result, hasSections ? sections->findSectionOfSlide(id & SlideNumberMask) + 1 : 1);
+}
+
+HRESULT KVSlide::get_ThemeColorScheme(oldapi::ZavThemeColorScheme **result)
+{
+    return createThemeColorScheme(this, page(), result);
+}
+
+HRESULT KVSlide::get_SlideEx(oldapi::SlideEx **result)
+{
+    return createSlideEx(GetParent(), slide(), result);
 }
 
 HRESULT KVSlide::get_CustomLayout(vynoldapi::CustomLayout **result)
@@ -143,7 +159,14 @@ HRESULT KVSlide::get_Design(vynoldapi::Design **result)
 
 HRESULT KVSlide::put_Design(vynoldapi::Design *value)
 {
-    return change<ISlide>("put_Design", [&](ISlide *own) { return changeSlideDesign(own, masterBehind(value, own)); });
+    const auto design = zbase::queryInterface<IMaster>(value);
+    return change<ISlide>("put_Design", [&](ISlide *own) {
+        if (!design || design->getPresentation() == own->getPresentation())
+            return changeSlideDesign(own, design.get());
+        // Of another presentation: slides that were copied keep their look.
+        KPresentation *target = static_cast<KVPresentation *>(page().document())->coreDocument();
+        return applyDesign(target, design.get(), { DesignUse::Given, 0 }, { own });
+    });
 }
 
 HRESULT KVSlide::ApplyTemplate(BSTR fileName)
@@ -262,12 +285,10 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
     const int height = scaleHeight > 0 ? scaleHeight : qRound(width * page.height() / page.width());
     if (width > Largest || height > Largest || height < 1)
         return E_INVALIDARG;
-    // An older file stays until the new one is whole.
     const QString format = filterName && *filterName ? bstrToQString(filterName) : QFileInfo(path).suffix();
     if (!canWritePicture(format))
         return IoNoAcceptor;
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return QFileInfo(path).dir().exists() ? STG_E_ACCESSDENIED : STG_E_PATHNOTFOUND;
-    return KDrawUtil4IO(own).write(&file, format, { width, height }) && file.commit() ? S_OK : STG_E_WRITEFAULT;
+    QBuffer picture;
+    picture.open(QIODevice::WriteOnly);
+    return KDrawUtil4IO(own).write(&picture, format, { width, height }) ? writeWholeFile(path, picture.data()) : E_FAIL;
 }

@@ -36,6 +36,9 @@ public:
     Z_PROPERTY(vynoldapi::CustomLayout *, CustomLayout)
     Z_GETTER(vynoldapi::Comments *, Comments)
     Z_GETTER(vynoldapi::Tags *, Tags)
+    Z_GETTER(int32_t, SectionIndex)
+    Z_GETTER(oldapi::ZavThemeColorScheme *, ThemeColorScheme)
+    Z_GETTER(oldapi::SlideEx *, SlideEx)
     HRESULT Select() override;
     HRESULT Cut() override;
     HRESULT Copy() override;

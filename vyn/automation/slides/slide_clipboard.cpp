@@ -137,9 +137,19 @@ HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *
 void registerSlideClipboard()
 {
     ViewTools &tools = ViewTools::get();
-    tools.copySlides = [](const std::vector<ISlide *> &slides) { return copyOfPages({ slides.begin(), slides.end() }); };
-    tools.holdsSlides = [](const QMimeData *data) { return contentKindOf(data) == SlidesCopied; };
+    tools.copyShapes = [](const QList<drawing::AbstractShape *> &shapes) { return copyOfShapes({ shapes.begin(), shapes.end() }); };
+    tools.holdsShapes = [](const QMimeData *data) { return contentKindOf(data) == ShapesCopied; };
+    tools.copyPages = copyOfPages;
+    tools.pagesIn = [](const QMimeData *data) {
+        const ContentKind kind = contentKindOf(data);
+        return kind == SlidesCopied ? ViewTools::Slides
+            : kind == LayoutsCopied ? ViewTools::Layouts
+            : kind == MastersCopied ? ViewTools::Masters
+                                    : ViewTools::NoPages;
+    };
     tools.pasteSlides = [](const QMimeData *data, IPresentation *presentation, int position, int *count) {
         return pasteSlides(data, presentation, position, PastedDesign::Usual, count);
     };
+    tools.pasteLayouts = pasteLayouts;
+    tools.pasteMasters = pasteMasters;
 }

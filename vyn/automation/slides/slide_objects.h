@@ -8,6 +8,9 @@ struct IKCoreObject;
 struct ISlide;
 struct ISlideBase;
 struct IUnknown;
+namespace oldapi {
+struct SlideEx;
+}
 namespace vynoldapi {
 struct SlideRange;
 struct Slides;
@@ -20,3 +23,4 @@ HRESULT createSlides(KVPresentation *presentation, vynoldapi::Slides **out);
 HRESULT createSlide(IKCoreObject *parent, ISlideBase *slide, vynoldapi::_Slide **out);
 /// Slides or notes pages, in this order.
 HRESULT createSlideRange(IKCoreObject *parent, const std::vector<ISlideBase *> &slides, vynoldapi::SlideRange **out);
+HRESULT createSlideEx(IKCoreObject *parent, ISlide *slide, oldapi::SlideEx **out);

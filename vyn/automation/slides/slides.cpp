@@ -5,6 +5,7 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/automation/registration.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/slides/outline_slides.h"
@@ -76,7 +77,7 @@ ISlide *KVSlides::find(const VARIANT &index) const
         if (name.toQString().compare(wanted, Qt::CaseInsensitive) == 0)
             return slide;
     }
-    return nullptr;
+    return slides()->item(argument.toLong() - 1); // "2"
 }
 
 HRESULT KVSlides::Item(VARIANT index, vynoldapi::_Slide **result)
@@ -161,9 +162,8 @@ HRESULT KVSlides::AddSlide(int32_t index, vynoldapi::CustomLayout *layout, vynol
     return add("AddSlide", index, result, [&](ISlide **out) { return newSlide(index - 1, own.get(), out); });
 }
 
-template <class MakeFinder>
 HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last, Beyond beyond,
-    int32_t *result, MakeFinder &&finderFor)
+    int32_t *result, bool withDesign)
 {
     int32_t count = 0;
     if (result)
@@ -183,28 +183,15 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
     last = last == -1 || (beyond == Beyond::LastSlide && last > available) ? available : last;
     if (first < 1 || first > last || last > available)
         return E_INVALIDARG;
-    return change(
-        { "Slides", method },
-        [&](KPresentation *target) -> HRESULT {
-            auto layoutFor = finderFor(target);
-            for (int i = first; i <= last; ++i) {
-                ISlide *source = file.document()->slides()->item(i - 1);
-                tv_stdptr<ISlide> copy;
-                const HRESULT copied = copySlide(source, layoutFor(source), index - 1 + i - first, copy.put());
-                if (FAILED(copied))
-                    return copied;
-            }
-            if (result)
-                *result = last - first + 1;
-            return S_OK;
-        },
-        fileName, index, first, last);
-}
-
-static IMaster *masterOf(ISlide *slide)
-{
-    ISlideBase *layout = slide ? slide->getFollowedSlide() : nullptr;
-    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
+    std::vector<ISlide *> sources;
+    for (int i = first; i <= last; ++i)
+        sources.push_back(file.document()->slides()->item(i - 1));
+    const HRESULT inserted = change(
+        { "Slides", method }, [&](KPresentation *target) { return insertSlides(sources, target, index - 1, withDesign); }, fileName,
+        index, first, last);
+    if (SUCCEEDED(inserted) && result)
+        *result = int32_t(sources.size());
+    return inserted;
 }
 
 HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
@@ -218,43 +205,13 @@ HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStar
             [&](KPresentation *target) { return insertOutline(path, target, index - 1, slideStart, slideEnd, result); }, fileName,
             index, slideStart, slideEnd);
     }
-    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, Beyond::Fails, result, [&](KPresentation *target) {
-        IMaster *beside = masterOf(target->slides()->item(qMax(0, index - 2)));
-        IMaster *master = beside ? beside : target->designs()->masterItem(0);
-        return [master](ISlide *source) -> ISlideBase * {
-            auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
-            ISlideLayout *match = master && layout ? master->findMatchLayout(layout) : nullptr;
-            tv_stdptr<ISlideLayout> copy;
-            if (!match && master && layout && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
-                match = copy.get();
-            return match;
-        };
-    });
+    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, Beyond::Fails, result, false);
 }
 
 HRESULT KVSlides::InsertFromFileKeepFormat(
     BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
-    return insertFile(
-        "InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, Beyond::LastSlide, result, [](KPresentation *target) {
-            return [target, copies = QHash<IMaster *, IMaster *>()](ISlide *source) mutable -> ISlideBase * {
-                IMaster *master = masterOf(source);
-                if (!master)
-                    return nullptr;
-                if (!copies.contains(master)) {
-                    tv_stdptr<IMaster> copy;
-                    copyMaster(master, target, -1, copy.put());
-                    copies.insert(master, copy.get());
-                }
-                IMaster *copy = copies.value(master);
-                // The copies of layouts stand in the same order.
-                for (int i = 0; copy && i < master->followLayoutCount(); ++i) {
-                    if (master->followLayout(i) == source->getFollowedSlide())
-                        return copy->followLayout(i);
-                }
-                return nullptr;
-            };
-        });
+    return insertFile("InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, Beyond::LastSlide, result, true);
 }
 
 HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)

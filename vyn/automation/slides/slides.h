@@ -44,10 +44,8 @@ private:
     ISlide *find(const VARIANT &index) const;
     template <class Make>
     HRESULT add(const char *method, int32_t index, vynoldapi::_Slide **result, Make &&make);
-    /// layoutFor: ISlideBase * (ISlide *source), the layout for its copy.
     /// What a number behind the last slide of a file means.
     enum class Beyond { Fails, LastSlide };
-    template <class MakeFinder>
     HRESULT insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last, Beyond beyond,
-        int32_t *result, MakeFinder &&finderFor);
+        int32_t *result, bool withDesign);
 };

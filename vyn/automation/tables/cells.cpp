@@ -178,7 +178,7 @@ HRESULT KVynCellShape::get_TextFrame2(ZavTextFrame2 **result)
 HRESULT KVynCellShape::get_Fill(vynoldapi::FillFormat **result)
 {
     const KObjTableCellRange area = m_cell->area();
-    return area.isEmpty() ? E_FAIL : createFormat<KVynFillFormat>(this, cellFills(m_cell->owner(), area), result);
+    return area.isEmpty() ? E_FAIL : createFormat<KVynFillFormat>(this, cellFormats(m_cell->owner(), area), result);
 }
 
 HRESULT KVynCellShape::get_Fill(ZavFillFormat **result)
@@ -212,13 +212,13 @@ HRESULT KVynCellRange::get_Count(int32_t *result)
 HRESULT KVynCellRange::Item(int32_t index, vynoldapi::Cell **result)
 {
     const std::vector<CellModel *> all = cells();
-    const size_t place = size_t(std::max(index, 0));
+    const size_t place = size_t(std::max(index, 1)) - 1;
     return place < all.size() ? createTableObject<KVynCell>(result, GetParent(), table(), all[place]) : E_FAIL;
 }
 
 HRESULT KVynCellRange::makeItem(int index, IKCoreObject **out)
 {
-    return asFace<IKCoreObject, vynoldapi::Cell>(out, [&](vynoldapi::Cell **cell) { return Item(index, cell); });
+    return asFace<IKCoreObject, vynoldapi::Cell>(out, [&](vynoldapi::Cell **cell) { return Item(index + 1, cell); });
 }
 
 HRESULT KVynCellRange::get_Borders(vynoldapi::Borders **result)
@@ -233,7 +233,7 @@ HRESULT KVynCellRange::get_TextFrame(vynoldapi::TextFrame **result)
 
 HRESULT KVynCellRange::get_Fill(vynoldapi::FillFormat **result)
 {
-    return table() ? createFormat<KVynFillFormat>(GetParent(), cellFills(table(), m_range), result) : E_FAIL;
+    return table() ? createFormat<KVynFillFormat>(GetParent(), cellFormats(table(), m_range), result) : E_FAIL;
 }
 
 HRESULT KVynCellRange::CopyText()

@@ -81,19 +81,6 @@ HRESULT KVynTable::get_Style(vynoldapi::TableStyle **result)
     return table() ? createTableObject<KVynTableStyle>(result, this, table()) : E_FAIL;
 }
 
-/// Fills and lines of cells, which would hide the style's.
-static void clearOwnLook(TableGraphic *table)
-{
-    for (int row = 0; row < table->getRowCount(); ++row) {
-        for (int column = 0; column < table->getColCount(); ++column) {
-            CellModel *cell = table->slot(row, column);
-            cell->setFill({});
-            for (int line = NoLine + 1; line < CellPartEnd; ++line)
-                cell->setLine(CellPart(line), {});
-        }
-    }
-}
-
 HRESULT KVynTable::ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting)
 {
     if (!table())
@@ -109,8 +96,8 @@ HRESULT KVynTable::ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting)
         [&](TableGraphic *table) {
             const TableChange step(table);
             if (!saveFormatting)
-                clearOwnLook(table);
-            if (known)
+                applyStyle(table, known);
+            else if (known)
                 table->setStyle(known->id);
             return S_OK;
         },

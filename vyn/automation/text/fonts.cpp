@@ -1,6 +1,7 @@
 #include "vyn/automation/text/fonts.h"
 
 #include "core/base/strings.h"
+#include "core/text/font_info.h"
 #include "core/text/fonts.h"
 #include "core/text/text_ids.h"
 #include "core/text/word_art.h"
@@ -126,10 +127,11 @@ MEMBER::get_Size(float *result)
 
 MEMBER::put_Size(float value)
 {
-    constexpr float Smallest = 1, Largest = 4000;
     if (std::isnan(value))
         return E_INVALIDARG;
-    return put("put_Size", Chp::FontSize, qRound(qBound(Smallest, value, Largest) * TwipsPerPoint), value);
+    return changeText(
+        m_text, this, { ApiName, "put_Size" },
+        [&] { return KFontInfo(m_text).SetFontSize(double(value), AtCaret::Typing); }, value);
 }
 
 MEMBER::get_BaselineOffset(float *result)
@@ -165,7 +167,8 @@ DISTANCE(Spacing, Chp::Spacing, -MostSpacing)
     }                                                                                                                  \
     HRESULT KVFont2::put_##Name(int32_t value)                                                                         \
     {                                                                                                                  \
-        return value >= 0 && value <= 2 ? put("put_" #Name, property, value, float(value)) : E_INVALIDARG;             \
+        return value != MixedCode ? put("put_" #Name, property, value == 1 || value == 2 ? value : 0, float(value))    \
+                                  : E_INVALIDARG;                                                                      \
     }
 CODE(Strike, Chp::Strike)
 CODE(Caps, Chp::Capitals)
@@ -187,9 +190,11 @@ HRESULT KVFont2::get_UnderlineStyle(int32_t *result)
 
 HRESULT KVFont2::put_UnderlineStyle(int32_t value)
 {
-    return value >= 0 && value < int(std::size(kUnderlines))
-        ? put("put_UnderlineStyle", Chp::Underline, kUnderlines[value], float(value))
-        : E_INVALIDARG;
+    constexpr int Words = 1; // spaces in between always have their line
+    if (value == MixedCode || value == Words)
+        return E_INVALIDARG;
+    const bool isKnown = value >= 0 && value < int(std::size(kUnderlines));
+    return put("put_UnderlineStyle", Chp::Underline, isKnown ? kUnderlines[value] : int(TxUnderlineNone), float(value));
 }
 
 // ---- Font names ----
@@ -222,10 +227,20 @@ MEMBER::getName(BSTR *result, int slot) const
     });
 }
 
+/// An installed font without the letters is no font for them.
+static bool lacksIdeographs(const QString &name)
+{
+    constexpr uint32_t Ideograph = 0x4E00;
+    const QString family = TxFonts::installedFamily(name);
+    return !family.isEmpty() && !TxFonts::hasCharacter(family, Ideograph);
+}
+
 MEMBER::putName(const char *method, BSTR value, int slot)
 {
     if (!SysStringLen(value))
         return E_INVALIDARG;
+    if (slot == IKTextFont::Asian && lacksIdeographs(bstrToQString(value)))
+        return S_FALSE;
     return changeText(
         m_text, this, { ApiName, method },
         [&] {
@@ -248,53 +263,22 @@ NAME(NameFarEast, IKTextFont::Asian)
 NAME(NameComplexScript, IKTextFont::Complex)
 NAME(NameOther, IKTextFont::Other)
 
-/// Which scripts a text uses, by TxFonts::Script; punctuation and digits belong to any.
-static QVector<int> scriptsIn(const QString &text)
-{
-    QVector<int> scripts;
-    for (const uint code : text.toUcs4()) {
-        const int script = TxFonts::scriptOf(code);
-        if (script <= TxFonts::Complex && !QChar::isSpace(code) && !scripts.contains(script))
-            scripts.append(script);
-    }
-    return scripts;
-}
-
 MEMBER::get_Name(BSTR *result)
 {
-    return answerName(result, [&](auto &&visit) {
-        return m_text.readRuns([&](IKTextFont *font, const TextPiece &run) {
-            const QVector<int> scripts = scriptsIn(run.text());
-            const int slot = scripts.isEmpty() || scripts.first() == TxFonts::Latin ? IKTextFont::Latin
-                : scripts.first() == TxFonts::Asian                                 ? IKTextFont::Asian
-                                                                                    : IKTextFont::Complex;
-            const QString own = faceOf(font, slot);
-            return visit(own.isEmpty() ? faceOf(font, IKTextFont::Latin) : own);
-        });
-    });
+    QString name;
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = KFontInfo(m_text).GetFontName(nullptr, &name);
+    *result = SUCCEEDED(hr) && !name.isEmpty() ? bstrFrom(name) : nullptr;
+    return hr;
 }
 
-/// Each script has its font: a name goes where the text needs it, and where the font has the letters for it.
 MEMBER::put_Name(BSTR value)
 {
     if (!SysStringLen(value))
         return E_INVALIDARG;
-    constexpr uint32_t Ideograph = 0x4E00;
-    const QString family = TxFonts::installedFamily(bstrToQString(value));
-    const bool isAsian = !family.isEmpty() && TxFonts::hasCharacter(family, Ideograph);
     return changeText(
-        m_text, this, { ApiName, "put_Name" },
-        [&] {
-            return m_text.changeFonts([&](IKTextFont *font, const TextPiece &piece) -> HRESULT {
-                const QVector<int> scripts = scriptsIn(piece.text());
-                const bool asian = isAsian || (family.isEmpty() && scripts.contains(TxFonts::Asian));
-                const bool complex = !isAsian || scripts.contains(TxFonts::Complex);
-                HRESULT hr = font->SetName(value, IKTextFont::Latin);
-                if (SUCCEEDED(hr) && asian)
-                    hr = font->SetName(value, IKTextFont::Asian);
-                return SUCCEEDED(hr) && complex ? font->SetName(value, IKTextFont::Complex) : hr;
-            });
-        },
+        m_text, this, { ApiName, "put_Name" }, [&] { return KFontInfo(m_text).ApplyFont(0, bstrToQString(value)); },
         value);
 }
 

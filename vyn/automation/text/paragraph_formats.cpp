@@ -1,5 +1,6 @@
 #include "vyn/automation/text/paragraph_formats.h"
 
+#include "core/text/font_info.h"
 #include "vyn/automation/text/bullets.h"
 #include "vyn/automation/text/common_values.h"
 #include "vyn/automation/text/tab_stops.h"
@@ -67,9 +68,13 @@ MEMBER::get_Alignment(int32_t *result)
 MEMBER::put_Alignment(int32_t value)
 {
     const bool isKnown = (value >= TxAlignLeft && value <= TxAlignDistribute) || value == TxAlignThaiDistribute;
-    return edit(
-        "put_Alignment",
-        [=](KTextParaBase *para, const TextPiece &) { return para->SetAlignment(isKnown ? value : int(TxAlignLeft)); },
+    return changeText(
+        m_text, this, { ApiName, "put_Alignment", alignmentStepName(value) },
+        [&] {
+            return m_text.changeParas([=](KTextParaBase *para, const TextPiece &) {
+                return para->SetAlignment(isKnown ? value : int(TxAlignLeft));
+            });
+        },
         value);
 }
 
@@ -140,6 +145,7 @@ MEMBER::put_TextDirection(int32_t value)
 // ---- Distances ----
 
 template <class I> struct KParagraphFormatFace<I>::Space {
+    uint32_t id;
     HRESULT (KTextParaBase::*get)(float *, int *);
     HRESULT (KTextParaBase::*set)(float, int);
     bool converts; ///< when its rule changes
@@ -155,19 +161,6 @@ MEMBER::getRule(TriState *result, const Space &space) const
     });
 }
 
-static double lineHeight(const TextPiece &para)
-{
-    constexpr double PerSize = 1.2;
-    int smallest = INT_MAX;
-    TextTarget(para.range()).readRuns([&](IKTextFont *font, const TextPiece &) {
-        int size = 0;
-        font->GetSize(&size);
-        smallest = std::min(smallest, size);
-        return S_OK;
-    });
-    return std::max(1, int(smallest / TwipsPerPoint)) * PerSize;
-}
-
 MEMBER::putRule(const char *method, TriState value, const Space &space)
 {
     return edit(
@@ -181,7 +174,7 @@ MEMBER::putRule(const char *method, TriState value, const Space &space)
                 return (para->*space.set)(0, wanted);
             if (wanted == (inLines != 0))
                 return S_FALSE;
-            const double height = lineHeight(where);
+            const double height = KFontInfo(TextTarget(where.range())).GetMinLineHeight();
             return (para->*space.set)(float(wanted ? amount / height : amount * height), wanted);
         },
         value);
@@ -211,33 +204,35 @@ MEMBER::putAmount(const char *method, float value, const Space &space)
         method,
         [&](KTextParaBase *para, const TextPiece &) {
             float amount = 0;
-            int inLines = 1;
+            int inLines = 1, isDefault = 0;
             (para->*space.get)(&amount, &inLines);
-            return (para->*space.set)(value, inLines);
+            para->GetPropA(space.id, nullptr, &isDefault);
+            // Six lines where nobody speaks of lines would drive the text off its page.
+            return (para->*space.set)(value, inLines && (space.converts || !isDefault));
         },
         value);
 }
 
-#define SPACE(Side, Getter, Setter, converts)                                                                          \
+#define SPACE(Side, ...)                                                                                               \
     MEMBER::get_Space##Side(float *result)                                                                             \
     {                                                                                                                  \
-        return getAmount(result, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });                        \
+        return getAmount(result, { __VA_ARGS__ });                                                                     \
     }                                                                                                                  \
     MEMBER::put_Space##Side(float value)                                                                               \
     {                                                                                                                  \
-        return putAmount("put_Space" #Side, value, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });      \
+        return putAmount("put_Space" #Side, value, { __VA_ARGS__ });                                                   \
     }                                                                                                                  \
     MEMBER::get_LineRule##Side(TriState *result)                                                                       \
     {                                                                                                                  \
-        return getRule(result, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });                          \
+        return getRule(result, { __VA_ARGS__ });                                                                       \
     }                                                                                                                  \
     MEMBER::put_LineRule##Side(TriState value)                                                                         \
     {                                                                                                                  \
-        return putRule("put_LineRule" #Side, value, { &KTextParaBase::Getter, &KTextParaBase::Setter, converts });     \
+        return putRule("put_LineRule" #Side, value, { __VA_ARGS__ });                                                  \
     }
-SPACE(Before, GetSpaceBefore, SetSpaceBefore, false)
-SPACE(After, GetSpaceAfter, SetSpaceAfter, false)
-SPACE(Within, GetLineSpacing, SetLineSpacing, true)
+SPACE(Before, Pap::SpaceBefore, &KTextParaBase::GetSpaceBefore, &KTextParaBase::SetSpaceBefore, false)
+SPACE(After, Pap::SpaceAfter, &KTextParaBase::GetSpaceAfter, &KTextParaBase::SetSpaceAfter, false)
+SPACE(Within, Pap::LineSpacing, &KTextParaBase::GetLineSpacing, &KTextParaBase::SetLineSpacing, true)
 
 template class KParagraphFormatFace<vynoldapi::ParagraphFormat>;
 template class KParagraphFormatFace<ZavParagraphFormat2>;

@@ -4,11 +4,17 @@
 #include "core/text/text_target.h"
 #include "vyn/api/framework/api_call.h"
 
+// What undo steps of members are called. Empty: by the member itself.
+QString textStepName(const char *method);
+QString alignmentStepName(int alignment);
+
 /// edit: HRESULT (), inside one undo step. The texts are fitted anew after it.
 template <class Edit, class... Arguments>
-HRESULT changeText(const TextTarget &text, IKCoreObject *self, const ApiMember &member, Edit &&edit,
+HRESULT changeText(const TextTarget &text, IKCoreObject *self, ApiMember member, Edit &&edit,
     const Arguments &...arguments)
 {
+    if (member.step.isEmpty())
+        member.step = textStepName(member.method);
     return apiCall(
         self, documentOf(text.owner()), member, [&] { return text.editAndFit(edit); }, arguments...);
 }

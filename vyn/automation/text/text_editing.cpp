@@ -91,14 +91,20 @@ HRESULT replaceText(const TextTarget &text, const QString &by)
 HRESULT insertBefore(const TextTarget &text, const QString &added, TxBeanGCPRange *where)
 {
     return editEach(text, where, [&](const TextPiece &piece, TxBeanGCPRange *range) {
-        return put(piece, { piece.visible().start, 0 }, added, range);
+        const TxBeanGCPRange old = piece.visible();
+        const HRESULT hr = put(piece, { old.start, 0 }, added, range);
+        cover(piece, { old.start, old.length + range->length });
+        return hr;
     });
 }
 
 HRESULT insertAfter(const TextTarget &text, const QString &added, TxBeanGCPRange *where)
 {
     return editEach(text, where, [&](const TextPiece &piece, TxBeanGCPRange *range) {
-        return put(piece, { piece.visible().end(), 0 }, added, range);
+        const TxBeanGCPRange old = piece.visible();
+        const HRESULT hr = put(piece, { old.end(), 0 }, added, range);
+        cover(piece, { old.start, old.length + range->length }); // the next text follows this one
+        return hr;
     });
 }
 

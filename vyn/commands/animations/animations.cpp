@@ -8,6 +8,8 @@
 #include "core/layer/context.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -433,6 +435,15 @@ unsigned animations::suitableEffects()
         narrow(shapeOf(shown.get(), *effect), effect->target().firstParagraph >= 0);
     }
     return classes;
+}
+
+bool animations::haveNumbers()
+{
+    const AnimationTargets own = targets();
+    return !own.shapes.empty() && std::all_of(own.shapes.begin(), own.shapes.end(), [](AbstractShape *shape) {
+        const auto *frame = shape->hasTextFrame() ? shape->textFrame() : nullptr;
+        return frame && frame->textstream() && HasDynamicDigits(frame->textstream()->text());
+    });
 }
 
 /// By these tags other programs know a shape whose numbers count up.

@@ -38,6 +38,9 @@ HRESULT changeSelected(const std::function<void(SlideTiming &timing, AnimationEf
 /// Which effects suit all selected shapes, as EffectClass bits; 0 when one of them can't be animated.
 unsigned suitableEffects();
 
+/// Each selected text has some, so that they can count up.
+bool haveNumbers();
+
 enum class Others { Go, Stay };
 /// Gives the selected shapes, or the selected paragraphs of a text, an effect; null only takes away what they have.
 /// The new effects are selected then. Effects that are chosen alone change into it.

@@ -1,7 +1,10 @@
 #include "vyn/commands/charts/charts.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/com_object.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_switches.h"
+#include "core/chart/chart_template.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
@@ -22,7 +25,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QTimer>
 
 using namespace chart;
@@ -31,14 +34,29 @@ namespace {
 
 charts::Windows s_windows;
 
+const NamedText kChangeType { "zav_chart", "Change Chart Type", "ChartChangeType" };
+
+/// choose: HRESULT (const charts::Choice &). Asks again when a template is no good.
+template <class Use> HRESULT withChoice(ChartType now, Use &&use)
+{
+    for (;;) {
+        const charts::Choice choice = s_windows.askForType ? s_windows.askForType(now) : charts::Choice { ColumnClustered, {} };
+        const HRESULT hr = choice.isNone() ? S_FALSE : use(choice);
+        if (SUCCEEDED(hr) || choice.templateFile.isEmpty())
+            return hr;
+        static const NamedText refused { "zav_chart",
+            "This template can't be applied.It's either damaged or won't work for the selected chart.Please try recreating it.", nullptr };
+        zMessageBox(nullptr, refused.text(), QString(), BoxInformation);
+    }
+}
+
 class InsertCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const ChartType type = s_windows.askForType ? s_windows.askForType(NoChartType) : ColumnClustered;
-        const HRESULT hr = type ? charts::insert(type) : HRESULT(S_FALSE);
+        const HRESULT hr = withChoice(NoChartType, charts::insert);
         // The examples are there to be typed over.
-        if (hr == S_OK && s_windows.editData && charts::canChange())
-            s_windows.editData(charts::active()->chart());
+        if (hr == S_OK)
+            charts::editData();
         return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -56,16 +74,22 @@ class ChartCommand final : public KCommandPresentation {
             return E_FAIL;
         KCTChartLayer *chart = charts::active()->chart();
         if (id == CmdChangeChartType) {
-            const ChartType type = s_windows.askForType ? s_windows.askForType(typeOf(chart->shown())) : NoChartType;
-            static const NamedText name { "zav_chart", "Change Chart Type", "ChartChangeType" };
-            if (type)
-                charts::change(name, [type](Node &root) { changeType(root, type); });
-            return type ? S_OK : S_FALSE;
+            return withChoice(typeOf(chart->shown()), [chart](const charts::Choice &choice) {
+                KTransToolGuard step(selection::transactionTool(), kChangeType);
+                const HRESULT hr = choice.templateFile.isEmpty() ? chart->edit([&](Node &root) { return changeType(root, choice.type), S_OK; })
+                                                                 : applyTemplate(*chart, choice.templateFile);
+                step.done = SUCCEEDED(hr);
+                return hr;
+            });
         }
         if (id == CmdSwitchRowCol) {
             static const NamedText name { "zav_chart", "Switch Row/Column", "ChartSwitchRowCol" };
             charts::changeData(chart, name, [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
             return S_OK;
+        }
+        if (id == CmdSaveAsChartTemplate) {
+            const QString path = s_windows.askForTemplateName ? s_windows.askForTemplateName() : QString();
+            return path.isEmpty() ? S_FALSE : saveTemplate(*chart, path);
         }
         return charts::editData() ? S_OK : E_FAIL;
     }
@@ -73,6 +97,82 @@ class ChartCommand final : public KCommandPresentation {
     {
         item->setEnabled(charts::canChange());
         return S_OK;
+    }
+};
+
+/// What the menu of a selected element offers.
+struct ElementCommand {
+    ULONG id;
+    std::vector<Part> parts; ///< that it is shown for; none: any
+    NamedText name; ///< of the undo step
+    void (*apply)(Node &root, const PartRef &selected); ///< null: the format pane opens
+};
+
+void addLines(Node &root, const PartRef &selected, const char *name)
+{
+    if (Node *axis = findAxis(root, selected.axis))
+        setGridlines(*axis, name, true);
+}
+
+const std::vector<ElementCommand> &elementCommands()
+{
+    static const std::vector<ElementCommand> commands = {
+        { CmdChartDelete, {}, { "zav_chart", "Delete", "ChartDelete" }, [](Node &root, const PartRef &selected) { removeElement(root, selected); } },
+        { CmdDeleteSeries, { Part::Series }, { "zav_chart", "Delete Series", "ChartDeleteSeries" },
+            [](Node &root, const PartRef &selected) { removeElement(root, { Part::Series, selected.series }); } },
+        { CmdAddDataLabel, { Part::Series }, { "zav_chart", "Add Data Labels", "ChartAddDataLabels" },
+            [](Node &root, const PartRef &selected) { applyElement(root, 201, selected); } },
+        { CmdAddTrendline, { Part::Series }, { "zav_chart", "Add Trendline", "ChartAddTrendline" },
+            [](Node &root, const PartRef &selected) { addTrendline(root, selected.series, "linear"); } },
+        { CmdAddMajorGridLine, { Part::Axis }, { "zav_chart", "Add Major Gridlines", "ChartAddMajorGridlines" },
+            [](Node &root, const PartRef &selected) { addLines(root, selected, "c:majorGridlines"); } },
+        { CmdAddMinorGridLine, { Part::Axis }, { "zav_chart", "Add Minor Gridlines", "ChartAddMinorGridlines" },
+            [](Node &root, const PartRef &selected) { addLines(root, selected, "c:minorGridlines"); } },
+        { CmdFormatSeries, { Part::Series }, {}, nullptr },
+        { CmdFormatAxis, { Part::Axis }, {}, nullptr },
+        { CmdFormatDataLabel, { Part::Labels }, {}, nullptr },
+        { CmdFormatTrendline, { Part::Trendline }, {}, nullptr },
+        { CmdFormatMajorGridLine, { Part::Gridlines }, {}, nullptr },
+        { CmdFormatMinorGridLine, { Part::MinorGridlines }, {}, nullptr },
+        { CmdFormatChartElement, {}, {}, nullptr },
+    };
+    return commands;
+}
+
+void showFormats()
+{
+    constexpr ULONG FormatObject = 41104;
+    if (KVDocumentWindow *window = activeDocumentWindow())
+        window->runCommand(FormatObject);
+}
+
+class ElementHandler final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const ElementCommand &command = find(id);
+        if (!fits(command))
+            return E_FAIL;
+        if (command.apply)
+            charts::change(command.name, [&](Node &root) { command.apply(root, charts::element()); });
+        else
+            showFormats();
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(fits(find(id)));
+        item->setVisible(fits(find(id)));
+        return S_OK;
+    }
+    static const ElementCommand &find(ULONG id)
+    {
+        const auto &all = elementCommands();
+        return *std::find_if(all.begin(), all.end() - 1, [id](const ElementCommand &command) { return command.id == id; });
+    }
+    static bool fits(const ElementCommand &command)
+    {
+        const Part part = charts::canChange() ? charts::element().part : Part::None;
+        return part != Part::None && (command.parts.empty() || std::find(command.parts.begin(), command.parts.end(), part) != command.parts.end());
     }
 };
 
@@ -85,9 +185,7 @@ void open()
     }
     if (!charts::canChange() || charts::active()->editText(charts::element()))
         return;
-    constexpr ULONG FormatObject = 41104;
-    if (KVDocumentWindow *window = activeDocumentWindow())
-        window->runCommand(FormatObject);
+    showFormats();
 }
 
 class ChartOpener : public KFilterUil {
@@ -162,7 +260,7 @@ void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataE
     step.done = SUCCEEDED(hr);
 }
 
-HRESULT charts::insert(ChartType type)
+HRESULT charts::insert(const Choice &choice)
 {
     const auto slide = selection::page();
     if (!slide)
@@ -172,8 +270,10 @@ HRESULT charts::insert(ChartType type)
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
-        frame = makeChart(*factory, type);
-        step.done = frame != nullptr;
+        frame = makeChart(*factory, choice.type ? choice.type : ColumnClustered);
+        step.done = frame && (choice.templateFile.isEmpty() || SUCCEEDED(applyTemplate(*chartOf(frame), choice.templateFile)));
+        if (!step.done)
+            return E_FAIL;
     }
     drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
     if (shapes)
@@ -185,6 +285,8 @@ void charts::setWindows(const Windows &windows)
 {
     if (windows.askForType)
         s_windows.askForType = windows.askForType;
+    if (windows.askForTemplateName)
+        s_windows.askForTemplateName = windows.askForTemplateName;
     if (windows.editData)
         s_windows.editData = windows.editData;
 }
@@ -205,7 +307,11 @@ CommandRows chartCommands()
     CommandRows rows;
     for (const ULONG id : { CmdChart, CmdInsertChart, CmdOnlineChart })
         rows.push_back({ Document, id, { StateEnabled }, &insert });
-    for (const ULONG id : { CmdEditChartDataSource, CmdChooseChartDataSource, CmdSelectData, CmdChangeChartType, CmdEditDataSource, CmdSwitchRowCol })
+    for (const ULONG id : { CmdEditChartDataSource, CmdChooseChartDataSource, CmdSelectData, CmdChangeChartType, CmdEditDataSource, CmdSwitchRowCol,
+             CmdSaveAsChartTemplate })
         rows.push_back({ Document, id, { StateEnabled }, &other });
+    static ElementHandler elements;
+    for (const ElementCommand &command : elementCommands())
+        rows.push_back({ Document, command.id, { StateVisible, StateEnabled }, &elements });
     return rows;
 }

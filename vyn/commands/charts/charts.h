@@ -30,12 +30,20 @@ void change(const NamedText &name, const Edit &edit);
 using DataEdit = std::function<void(chart::Node &root, chart::Workbook &workbook)>;
 void changeData(chart::KCTChartLayer *chart, const NamedText &name, const DataEdit &edit);
 
-/// On the slide in front, selected.
-HRESULT insert(chart::ChartType type);
+/// A kind, or a file with the looks of another chart; neither: the user gave up.
+struct Choice {
+    chart::ChartType type = chart::NoChartType;
+    QString templateFile;
+    bool isNone() const { return !type && templateFile.isEmpty(); }
+};
+/// On the slide in front, selected. E_FAIL when the template holds no chart: then nothing is left.
+HRESULT insert(const Choice &choice);
 
-/// Dialogs lie above and say how kinds are chosen (NoChartType ends the command) and data are edited.
+/// Dialogs lie above and say how kinds are chosen and data are edited.
 struct Windows {
-    chart::ChartType (*askForType)(chart::ChartType now) = nullptr;
+    Choice (*askForType)(chart::ChartType now) = nullptr;
+    /// Empty: the user gave up.
+    QString (*askForTemplateName)() = nullptr;
     void (*editData)(chart::KCTChartLayer *chart) = nullptr;
 };
 void setWindows(const Windows &windows);

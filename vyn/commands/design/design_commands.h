@@ -8,6 +8,15 @@ HRESULT chooseDesign(IMaster *design, unsigned also = 0);
 /// position << 16 of the design that all that is selected has; -1: of several, or of nothing.
 int chosenDesign();
 
+/// A new presentation without a name that begins as that file is; empty: a blank one.
+HRESULT newFromFile(const QString &path);
+/// Asks for the path of a template, a QString.
+constexpr int NewFromTemplateDialog = 0x5006;
+/// S_FALSE when the user chose none.
+HRESULT openNewFromTemplateDialog();
+/// A copy without a name of a presentation that the user chooses.
+HRESULT newFromExisting();
+
 /// Asks for a DesignChoice.
 constexpr int InvolvedTemplateDialog = 32818;
 struct DesignChoice {

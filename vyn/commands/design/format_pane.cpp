@@ -7,7 +7,10 @@
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
+#include "vyn/commands/design/format_dialogs.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/model/slides/slide_base.h"
 
 namespace {
@@ -52,12 +55,49 @@ class KCommand_FormatBackground final : public KCommandPresentation {
     }
 };
 
-/// The galleries that stay open.
+/// What people may also do in a dialog that Cancel takes back.
+constexpr struct {
+    ULONG id;
+    int dialog;
+} kDialogs[] = { { CmdFillEffects, FillEffectsDialog }, { CmdPatternedLines, FormatShapeDialog }, { CmdMoreLines, FormatShapeDialog },
+    { CmdMoreArrows, FormatShapeDialog }, { CmdFormatWordArt, FormatShapeDialog }, { CmdFormatting, FormatShapeDialog },
+    { CmdEditWordArtText, WordArtTextDialog } };
+
+class KCommand_FormatDialog final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [=](const auto &one) { return one.id == id; });
+        return runDialog(found->dialog, nullptr) ? S_OK : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+/// Asks for borders, fill and margins of the selected cells.
+class KCommand_FormatTable final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        char page[] = "setCurrentWidget(textBox)";
+        return runDialog(FormatTableDialog, nullptr, id == CmdTextMarginCustomEvenly ? page : nullptr) ? S_OK : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(tables::canChange());
+        return S_OK;
+    }
+};
+
+/// Galleries that stay open, and the slides of other files.
 constexpr struct {
     ULONG id;
     int pane;
 } kGalleries[] = { { CmdSlideLayout, PaneSlideLayout }, { CmdSlideDesign, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles },
-    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition } };
+    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition },
+    { CmdNewSlideFromFiles, PaneReuseSlides } };
 
 class KCommand_GalleryPane final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
@@ -79,10 +119,16 @@ CommandRows formatPaneCommands()
     static KCommand_GalleryPane galleries;
     static KCommand_FormatObject object;
     static KCommand_FormatBackground background;
+    static KCommand_FormatTable table;
+    static KCommand_FormatDialog dialogs;
     CommandRows rows {
+        { CommandRow::Document, CmdBordersFill, { StateEnabled }, &table },
+        { CommandRow::Document, CmdTextMarginCustomEvenly, { StateEnabled }, &table },
         { CommandRow::Document, CmdFormatObject, { StateVisible, StateEnabled }, &object },
         { CommandRow::Document, CmdBackground, { StateVisible, StateEnabled }, &background },
     };
+    for (const auto &dialog : kDialogs)
+        rows.push_back({ CommandRow::Document, dialog.id, { StateVisible, StateEnabled }, &dialogs });
     for (const auto &gallery : kGalleries)
         rows.push_back({ CommandRow::Document, gallery.id, { StateVisible, StateEnabled }, &galleries });
     return rows;

@@ -7,6 +7,7 @@
     M(editCommands) \
     M(clipboardCommands) \
     M(slideCommands) \
+    M(layoutCommands) \
     M(slidesFromFilesCommands) \
     M(sectionCommands) \
     M(masterCommands) \
@@ -21,6 +22,7 @@
     M(symbolCommands) \
     M(equationCommands) \
     M(mediaCommands) \
+    M(webPageCommands) \
     M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
@@ -41,6 +43,7 @@
     M(zoomCommands) \
     M(designCommands) \
     M(themeCommands) \
+    M(templateCommands) \
     M(previewCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \

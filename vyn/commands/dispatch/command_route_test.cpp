@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/protection.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/window_makers.h"
@@ -112,6 +113,28 @@ TEST_F(RouteTest, gatesRefuseRunsAndGreyButtons)
     EXPECT_EQ(E_ACCESSDENIED, runCommand({ CmdNewHorizontalGuides, nullptr, behind.get() }));
     EXPECT_NE(E_ACCESSDENIED, runCommand({ CmdZoom, nullptr, behind.get() }));
     EXPECT_FALSE(isEnabled(CmdNewHorizontalGuides, behind.get()));
+}
+
+TEST_F(RouteTest, protectedPresentationsStayAsTheyAre)
+{
+    const uint32_t before = presentation->undo().newestSerial();
+    presentation->protection().setFlags(~KPresDocProtection::MayEdit);
+    for (const CommandInfo &command : allCommands()) {
+        if (!commandMay(command.id, WhileProtected)) {
+            EXPECT_EQ(E_ACCESSDENIED, runCommand({ command.id, nullptr, behind.get() })) << command.name;
+        }
+    }
+    EXPECT_EQ(before, presentation->undo().newestSerial());
+
+    const struct {
+        uint32_t flag, command;
+    } cases[] = { { KPresDocProtection::MayCopy, CmdCopy }, { KPresDocProtection::MayPrint, CmdPrint }, { KPresDocProtection::MaySave, CmdSaveFile },
+        { KPresDocProtection::MayExport, CmdSaveAs }, { KPresDocProtection::MayRunMacros, CmdRunMacro } };
+    for (const auto &c : cases) {
+        presentation->protection().setFlags(~c.flag);
+        EXPECT_EQ(E_ACCESSDENIED, runCommand({ c.command, nullptr, behind.get() })) << commandInfo(c.command)->name;
+        EXPECT_FALSE(stateOf({ c.command, nullptr, behind.get() }).enabled) << commandInfo(c.command)->name;
+    }
 }
 
 TEST_F(RouteTest, aChangeIsOneStepOrNone)

@@ -6,7 +6,7 @@
 
 int runDialog(int id, IUnknown *object, void *userData)
 {
-    const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
+    const auto shell = KVApplication::getInstance()->shellService();
     zbase::tv_stdptr<IShellDialog> dialog;
     if (!shell || FAILED(shell->NewDialog(id, object, nullptr, nullptr, userData, dialog.put())) || !dialog)
         return 0;

@@ -34,7 +34,10 @@
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/outline/outline_keys.h"
 #include "vyn/io/clipboard/paste_text.h"
@@ -60,6 +63,7 @@ using zbase::tv_stdptr;
 namespace {
 
 const NamedText cutStep { "vyn_vynuil", "Cut", "VyCUT" };
+const NamedText clearStep { "vyn_vynuil", "Clear", "VyCLEAR" };
 const NamedText pasteStep { "vyn_vyncore", "Paste", "VY_PASTE" };
 const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
 
@@ -161,10 +165,8 @@ HRESULT removeSelected()
         }
         return S_OK;
     }
-    if (objtable::VynObjTableControl *control = tableWithCells()) {
-        clearTexts(control->table(), control->selectedCells());
-        return S_OK;
-    }
+    if (objtable::VynObjTableControl *control = tableWithCells())
+        return clearTexts(control->table(), control->selectedCells()) ? S_OK : S_FALSE;
     // Points take their shapes along, and the others close the gap.
     if (drawing::smartart::deletePoints(selection::shapes()))
         return S_OK;
@@ -184,17 +186,24 @@ void select(const ShapeList &shapes)
         range->Select(VariantArg(KVariant(true)).value());
 }
 
-HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedText &name)
+/// The new shapes are selected then.
+template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
 {
     const auto shown = selection::page();
     VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
     {
         KTransToolGuard step(selection::transactionTool(), name);
-        const HRESULT hr = pasteOntoPage(data, page, wish, &added);
+        const HRESULT hr = add(page, &added);
+        if (hr == PictureUnreadable) {
+            static const NamedText text { "vyn_vyncore",
+                "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data.", "VY_PASTEWARNING" };
+            KVApplication::getInstance()->showMessage(text.text(), BoxWarning);
+        }
         if (FAILED(hr))
             return hr;
-        stepAside(page, added);
+        if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
+            stepAside(page, added);
         step.done = 1;
     }
     select(added);
@@ -206,18 +215,14 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
-    int position = 0, added = 0;
-    presentation->slides()->getCount(&position);
-    const std::vector<ISlide *> selected = selection::slides();
-    if (!selected.empty()) {
-        presentation->slides()->indexOf(selected.back(), &position);
-        ++position;
-    }
+    const int position = insertionPosition();
+    int added = 0;
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = pasteSlides(data, presentation, position, design, &added);
         if (FAILED(hr))
             return hr;
+        joinActiveSection(presentation, position, added);
         step.done = 1;
     }
     const auto info = selection::info();
@@ -393,10 +398,25 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
-    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object }, name);
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object };
+    return addToPage(name, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 
 // ---- Commands
+
+/// There is something that can go.
+bool hasSelection()
+{
+    const drawing::TextFrameControl *edited = selection::editedText();
+    return edited ? selection::rangeIn(edited).length > 0
+                  : worksOnPages() ? !selectedPages().empty() : tableWithCells() || !selection::shapes().isEmpty();
+}
+
+class KCommand_Clear final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override { return hasSelection() ? call.change(clearStep, removeSelected) : S_FALSE; }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasSelection()); }
+};
 
 class KCommand_Copy final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
@@ -410,16 +430,13 @@ class KCommand_Copy final : public KCommandPresentation {
         KTransToolGuard step(selection::transactionTool(), cutStep);
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
-        return hr;
+        return FAILED(hr) ? hr : S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
-        const drawing::TextFrameControl *edited = selection::editedText();
-        const bool has = edited ? selection::rangeIn(edited).length > 0
-                                : worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty();
-        item->setEnabled(has && (id == CmdCopy || !isActiveDocumentReadOnly()));
+        item->setEnabled(hasSelection() && (id == CmdCopy || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
@@ -473,15 +490,6 @@ class KCommand_Paste final : public KCommandPresentation {
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
-    /// S_FALSE when the user doesn't want any.
-    static HRESULT ask(PasteChoice *choice)
-    {
-        tv_stdptr<IShellDialog> dialog;
-        const auto shell = KVApplication::getInstance()->shellService();
-        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, choice, dialog.put())))
-            return E_FAIL;
-        return dialog->ShowModal() == DialogConfirmed && choice->type >= 0 ? S_OK : S_FALSE;
-    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
     {
         PasteChoice choice;
@@ -495,8 +503,8 @@ class KCommand_PasteSpecial final : public KCommandPresentation {
             choice.object = { isOn(u"Link"), isOn(u"DisplayAsIcon"), given(u"IconFileName").toQString(), VariantArg(given(u"IconIndex")).toLong(),
                 given(u"IconLabel").toQString() };
         }
-        if (const HRESULT asked = choice.type < 0 ? ask(&choice) : S_OK; asked != S_OK)
-            return asked;
+        if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
+            return S_FALSE;
         const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
         return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
@@ -530,11 +538,13 @@ class KCommand_Duplicate final : public KCommandPresentation {
 
 CommandRows clipboardCommands()
 {
+    static KCommand_Clear clear(NeedsChange);
     static KCommand_Copy copy;
     static KCommand_Paste paste;
     static KCommand_PasteSpecial special;
     static KCommand_Duplicate duplicate;
     CommandRows rows {
+        { CommandRow::Document, CmdClearContents, { StateVisible, StateEnabled }, &clear },
         { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
         { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
         { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },

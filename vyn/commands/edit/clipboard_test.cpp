@@ -10,11 +10,18 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -23,6 +30,8 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/outline_document_control.h"
@@ -34,6 +43,9 @@
 #include <QMimeData>
 #include <QTabWidget>
 #include <QUrl>
+
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -226,4 +238,66 @@ TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
         step.done = 1;
         EXPECT_EQ(added.size(), tree == slide->getShapeTree() ? 1 : 0);
     }
+}
+
+TEST_F(ClipboardCommandsTest, pastedThingsGoWhereSomebodyPoints)
+{
+    IPresentation *deck = second->coreDocument();
+    insertSlide(deck, 1, tv_stdptr<ISlide>().put());
+    insertSlide(deck, 2, tv_stdptr<ISlide>().put());
+    auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
+    ISlide *slide = deck->slides()->item(1);
+    shown->selection()->SelectSlide(slide, 0);
+
+    // A table fills the empty placeholder that is selected, and no other.
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> table;
+    createShapes(static_cast<vynoldapi::_Presentation *>(second), page(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 50, 50, 100, 50, table.put()));
+    vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapeBehind(table.get()) }));
+    VynShapeTree *tree = slide->getShapeTree();
+    const int before = tree->childCount();
+    run(Paste);
+    EXPECT_EQ(tree->childCount(), before + 1);
+    selectShapes({ tree->childAt(1) }, true);
+    run(Paste);
+    EXPECT_EQ(tree->childCount(), before + 1);
+    EXPECT_TRUE(tree->childAt(1)->hasTable());
+
+    // Slides go to the mark between two others.
+    vynMimeData::putOnClipboard(vynMimeData::copyOfPages({ deck->slides()->item(0) }));
+    SlideContainerSelection *list = shown->documentSelection()->getActiveSlideContainerSelection();
+    list->clearSelectedSlides();
+    list->setDisplayedSlide(slide->getSlideLayer(), 0);
+    ISlide *third = deck->slides()->item(2);
+    run(Paste);
+    EXPECT_EQ(deck->slides()->item(1), slide);
+    EXPECT_EQ(deck->slides()->item(3), third);
+}
+
+TEST_F(ClipboardCommandsTest, copiedFilesCanBeLinked)
+{
+    const QString path = program->file("notes.txt");
+    QFile file(path);
+    file.open(QFile::WriteOnly);
+    file.write("words");
+    file.close();
+    auto *files = new QMimeData;
+    files->setUrls({ QUrl::fromLocalFile(path) });
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(files);
+    tv_stdptr<vynoldapi::DocumentWindow> shown;
+    tv_stdptr<vynoldapi::View> view;
+    second->GetActiveDocumentWindow()->QueryInterface(iidOf<vynoldapi::DocumentWindow>(), shown.putVoid());
+    ASSERT_EQ(S_OK, shown->get_View(view.put()));
+    const int before = page()->childCount();
+    using namespace oldapi;
+    EXPECT_EQ(S_OK, view->PasteSpecial(0, zavTrue, nullptr, 0, nullptr, zavTrue));
+    ASSERT_EQ(page()->childCount(), before + 1);
+    tv_stdptr<vynoldapi::LinkFormat> link;
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_bstr source;
+    createShape(static_cast<vynoldapi::_Presentation *>(second), last(), shape.put());
+    ASSERT_EQ(S_OK, shape->get_LinkFormat(link.put()));
+    link->get_SourceFullName(source.put());
+    EXPECT_EQ(source.toQString(), path);
 }

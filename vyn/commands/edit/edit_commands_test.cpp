@@ -151,7 +151,7 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
 
 TEST_F(EditCommandsTest, titlesOfChartsAreSearchedAndReplacedLikeOtherTexts)
 {
-    ASSERT_EQ(S_OK, charts::insert(chart::ColumnClustered));
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
     chart::KCTChartLayer *layer = charts::active()->chart();
     static const NamedText name { "test", "Title", "Title" };
     charts::change(name, [](chart::Node &root) { chart::setTitle(*root.make("c:chart"), QStringLiteral("Old sales")); });
@@ -189,7 +189,7 @@ TEST_F(EditCommandsTest, whoeverInsertsFromTheListOfSlidesGoesOnInTheSlide)
 {
     KVDocumentWindow *own = activeDocumentWindow();
     for (const auto &insert : std::vector<std::function<HRESULT()>> { [] { return tables::insert(2, 2); },
-             [] { return charts::insert(chart::ColumnClustered); } }) {
+             [] { return charts::insert({ chart::ColumnClustered, {} }); } }) {
         own->findPaneByKind(ThumbnailsView)->Activate();
         EXPECT_EQ(S_OK, insert());
         EXPECT_EQ(SlideView, own->activePane()->GetKind()) << "or Delete would take the slide";

@@ -4,6 +4,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
 #include "core/base/parameters.h"
 #include "core/layer/command_ids.h"
@@ -151,6 +152,30 @@ class KCommand_PrintDlg final : public KCommandPresentation {
     }
 };
 
+/// Panes that list files to begin or go on with.
+class KCommand_BackupManagement final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        KxTaskPaneContainer *panes = container();
+        if (!panes)
+            return E_FAIL;
+        panes->activateItem(paneOf(call));
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const KxTaskPaneContainer *panes = container();
+        item.setChecked(panes && panes->isActivated(paneOf(call)));
+    }
+    static KxTaskPaneContainer *container()
+    {
+        const KxMainWindow *window = KxApplication::currentMainWindow();
+        return window ? window->taskpaneContainer() : nullptr;
+    }
+    static int paneOf(const CommandCall &call) { return call.id == CmdNewFile ? PaneNewDocument : PaneBackup; }
+};
+
 class KCommand_SaveAllFiles final : public DocumentCommand {
     HRESULT run(KVPresentation *) override
     {
@@ -281,6 +306,7 @@ CommandRows fileCommands()
     static KCommand_NewFile newFile;
     static KCommand_OpenFile openFile;
     static KCommand_SaveFile saveFile;
+    static KCommand_BackupManagement backups(NeedsNothing);
     static KCommand_SaveAs saveAs;
     static KCommand_SaveAllFiles saveAll;
     static KCommand_SendMail sendMail;
@@ -294,17 +320,19 @@ CommandRows fileCommands()
     static KCommand_Exit exit;
     constexpr auto Main = CommandRow::MainWindow;
     return {
-        { Main, CmdNewFile, { StateEnabled, StateChecked }, &newFile },
+        { Main, CmdNewFile, { StateEnabled, StateChecked }, &backups },
         { Main, CmdNewBlankFile, { StateEnabled }, &newFile },
         { Main, CmdNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
         { Main, CmdTaskpaneNewBlankFile, { StateEnabled }, &newFile },
         { Main, CmdTaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
         { Main, CmdRecentNewFile, { StateEnabled }, &newFile },
+        { Main, CmdNewFileFromOstvaleTemplates, { StateEnabled }, &newFile },
         { Main, CmdOpenFile, { StateEnabled }, &openFile },
         { Main, CmdCloseFile, { StateEnabled }, &closeFile },
         { Main, CmdSaveFile, { StateEnabled }, &saveFile },
         { Main, CmdSaveAllFiles, { StateEnabled }, &saveAll },
         { Main, CmdSaveAs, { StateEnabled }, &saveAs },
+        { Main, CmdBackupManagement, { StateEnabled }, &backups },
         { Main, CmdPrintToPDF, { StateVisible, StateEnabled }, &pdf },
         { Main, CmdPrintToOFD, { StateVisible, StateEnabled }, &ofd },
         { Main, CmdPrint, { StateEnabled }, &print },

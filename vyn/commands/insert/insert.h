@@ -2,7 +2,9 @@
 // Links, actions, dates, numbers, headers and footers.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <QImage>
 #include <QString>
+#include <QUrl>
 
 class AbstractLayerControl;
 struct IKMsgHandler;
@@ -63,6 +65,13 @@ struct ILinkTarget : IUnknown {
     virtual IPresentation *presentation() = 0;
 };
 Z_NAMED_IID(ILinkTarget)
+
+/// Asks for a page of the web. User data: a ChosenWebPage.
+constexpr int WebPageDialog = 20644;
+struct ChosenWebPage {
+    QUrl address;
+    QImage picture; ///< what the slide shows of it
+};
 
 /// Records from the microphone. User data: a RecordedSound.
 constexpr int RecordSoundDialog = 20642;

@@ -14,11 +14,13 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -43,8 +45,8 @@ Kind kindOf(ULONG id)
     static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
     static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
         soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" },
-        movieStep { "vyn_vynuil", "Insert CmdMovieFile from File", "VyMOVIEFILE" },
-        soundStep { "vyn_vynuil", "Insert CmdSoundFile from File", "VySOUNDFILE" },
+        movieStep { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
+        soundStep { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" },
         noMovie { "vyn_vynuil",
             "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertMovie" },
@@ -94,6 +96,16 @@ HRESULT makeMusic(const drawing::AbstractShape *shape)
     return timing.store();
 }
 
+HRESULT startByItself(const drawing::AbstractShape *shape)
+{
+    SlideTiming timing(getSlideBase(shape));
+    MediaPlayback playback = mediaPlayback(timing, shape->id());
+    playback.startsByItself = true;
+    const qint64 length = lengthOfMedium(shape->media(), shape->media()->text(MediaLink));
+    setMediaPlayback(timing, shape->id(), media::isVideo(shape), playback, double(length));
+    return timing.store();
+}
+
 /// Empty when nothing was recorded.
 QString recordSound(const QTemporaryDir &folder)
 {
@@ -126,6 +138,8 @@ class KCommand_Media final : public KCommandPresentation {
             offerFirstSlide();
             page = selection::slide();
         }
+        const bool startsByItself = id != CmdInsertBackgroundMusic
+            && runDialog(media::InsertDialog, nullptr, kind.isVideo ? nullptr : const_cast<Kind *>(&kind)) == DialogConfirmed;
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
@@ -137,6 +151,8 @@ class KCommand_Media final : public KCommandPresentation {
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
             if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
                 hr = makeMusic(shapeBehind(added.get()));
+            else if (SUCCEEDED(hr) && startsByItself)
+                hr = startByItself(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))

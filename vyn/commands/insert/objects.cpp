@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape_selection.h"
@@ -33,7 +34,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTimer>
 
 using drawing::AbstractShape;
@@ -127,11 +127,10 @@ class KCommand_SaveObject final : public KCommandPresentation {
         const QString path = object.name.isEmpty() || object.isLinked ? QString() : askForPlace(object.name);
         if (path.isEmpty())
             return S_FALSE;
-        QSaveFile file(path);
-        if (file.open(QIODevice::WriteOnly) && file.write(object.bytes) == object.bytes.size() && file.commit())
-            return S_OK;
-        tell(text("“%1” can't be written.").arg(path));
-        return STG_E_WRITEFAULT;
+        const HRESULT hr = writeWholeFile(path, object.bytes);
+        if (FAILED(hr))
+            tell(text("“%1” can't be written.").arg(path));
+        return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

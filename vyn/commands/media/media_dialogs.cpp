@@ -1,23 +1,56 @@
-// Playing and trimming the selected video or sound.
+// Playing, trimming and setting up the selected video or sound.
+#include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/media/playback.h"
 
 namespace {
 
-class KCommand_MediaDialog final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+bool isForVideo(ULONG id)
+{
+    return id == CmdPlayMovie || id == CmdEditMovieObject || id == CmdTrimMovie;
+}
+
+class KCommand_MediaDialog final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
-        const bool onlyPlays = id == CmdPlaySound || id == CmdPlayMovie;
-        return runDialog(media::TrimDialog, nullptr, onlyPlays ? this : nullptr) ? S_OK : E_FAIL;
+        const int dialog = call.id == CmdEditMovieObject ? media::MovieDialog : call.id == CmdEditSoundObject ? media::SoundDialog : media::TrimDialog;
+        return runDialog(dialog, nullptr) ? S_OK : E_FAIL;
     }
-    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    /// Menus show what suits the medium.
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const bool onlyPlays = id == CmdPlaySound || id == CmdPlayMovie;
-        item->setVisible(true);
-        item->setEnabled(media::selected().size() == 1 && (onlyPlays || media::canChange()));
+        const auto shapes = media::selected();
+        const bool suits = shapes.size() == 1 && media::isVideo(shapes.first()) == isForVideo(call.id);
+        item.setVisible(suits);
+        item.setEnabled(suits && media::canChange());
+    }
+};
+
+class KCommand_PlayMedia final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        media::togglePlay();
         return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const auto shapes = media::selected();
+        const bool suits = shapes.size() == 1 && media::isVideo(shapes.first()) == isForVideo(call.id);
+        item.setVisible(suits);
+        item.setEnabled(suits);
+        IKMediaGraph *graph = suits ? KVApplication::getInstance()->activePresentation()->media().find(shapes.first()) : nullptr;
+        const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
+        static const NamedText captions[] = { { "vyn_vynuil", "Play", "VyPlayMedia" }, { "vyn_vynuil", "Pause", "VyPauseMedia" } };
+        item.setCaption(captions[plays].characters());
     }
 };
 
@@ -25,9 +58,12 @@ class KCommand_MediaDialog final : public KCommandPresentation {
 
 CommandRows mediaDialogCommands()
 {
-    static KCommand_MediaDialog dialog;
+    static KCommand_MediaDialog dialog(NeedsShapes);
+    static KCommand_PlayMedia play(NeedsShapes);
     CommandRows rows;
-    for (const ULONG id : { CmdPlaySound, CmdPlayMovie, CmdTrimSound, CmdTrimMovie })
+    for (const ULONG id : { CmdTrimSound, CmdTrimMovie, CmdEditSoundObject, CmdEditMovieObject })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &dialog });
+    for (const ULONG id : { CmdPlaySound, CmdPlayMovie })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible, StateCaption }, &play });
     return rows;
 }

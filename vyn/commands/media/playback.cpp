@@ -1,25 +1,39 @@
 #include "vyn/commands/media/playback.h"
 
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/web_page_medium.h"
+#include "core/edit/shape_commands.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/application/application.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/registration.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 using drawing::AbstractShape;
 
 namespace {
 const NamedText changeStep { "vyn_ezubean", "Media Playback", "EZU_MEDIA_PLAYBACK" };
+const NamedText coverStep { "vyn_ezubean", "Video Cover", "EZU_MEDIA_COVER" };
+const NamedText fadeInStep { "vyn_ezubean", "Fade In", "EZU_MEDIA_FADEIN" }, fadeOutStep { "vyn_ezubean", "Fade Out", "EZU_MEDIA_FADEOUT" };
 const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
 }
 
 QList<AbstractShape *> media::selected()
 {
     const QList<AbstractShape *> shapes = selection::shapes();
-    const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia(); });
+    const bool areMedia = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia() && webPageOf(shape->media()).isEmpty(); });
     return areMedia ? shapes : QList<AbstractShape *>();
 }
 
@@ -28,6 +42,13 @@ bool media::canChange() { return !selected().isEmpty() && !isActiveDocumentReadO
 bool media::isVideo(const AbstractShape *shape) { return shape->media()->mediaKind() == MediaVideo; }
 
 static qint64 lengthOf(const AbstractShape *shape) { return lengthOfMedium(shape->media(), shape->media()->text(MediaLink)); }
+
+/// Without what is cut off.
+static double playedLengthOf(const AbstractShape *shape)
+{
+    const MediaCut cut = mediaCutOf(shape->media());
+    return std::max(double(lengthOf(shape)) - double(cut.start) - double(cut.end), 0.0);
+}
 
 MediaPlayback media::playback()
 {
@@ -38,19 +59,79 @@ MediaPlayback media::playback()
     return mediaPlayback(timing, shapes.first()->id());
 }
 
+bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
+{
+    const QList<AbstractShape *> shapes = selected();
+    if (shapes.isEmpty())
+        return true;
+    SlideTiming timing(getSlideBase(shapes.first()));
+    return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return test(mediaPlayback(timing, shape->id())); });
+}
+
 void media::change(const std::function<void(MediaPlayback &)> &change)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
         return;
+    // Asked before the step begins: events run meanwhile.
+    std::vector<double> lengths;
+    for (const AbstractShape *shape : shapes)
+        lengths.push_back(playedLengthOf(shape));
     KTransToolGuard step(selection::transactionTool(), changeStep);
     SlideTiming timing(getSlideBase(shapes.first()));
-    for (const AbstractShape *shape : shapes) {
-        MediaPlayback playback = mediaPlayback(timing, shape->id());
+    for (int i = 0; i < shapes.size(); ++i) {
+        MediaPlayback playback = mediaPlayback(timing, shapes[i]->id());
         change(playback);
-        setMediaPlayback(timing, shape->id(), isVideo(shape), playback, double(lengthOf(shape)));
+        setMediaPlayback(timing, shapes[i]->id(), isVideo(shapes[i]), playback, lengths[size_t(i)]);
     }
     step.done = SUCCEEDED(timing.store());
+}
+
+void media::togglePlay()
+{
+    const QList<AbstractShape *> shapes = selected();
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    if (shapes.size() == 1 && presentation)
+        presentation->media().toggle(shapes.first());
+}
+
+bool media::isBackgroundMusic()
+{
+    const QList<AbstractShape *> shapes = selected();
+    ISlideBase *slide = shapes.isEmpty() ? nullptr : getSlideBase(shapes.first());
+    IPresentation *presentation = selection::presentation();
+    if (!slide || !presentation)
+        return false;
+    SlideTiming timing(slide);
+    int count = 0, index = 0;
+    presentation->slides()->getCount(&count);
+    if (!slide->isMasterKind())
+        slide->getIndex(&index);
+    const int slidesLeft = count - index;
+    return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) {
+        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        return !isVideo(shape) && playback.startsByItself && playback.loops && playback.isHidden && playback.slides >= slidesLeft;
+    });
+}
+
+/// Music that is heard behind other slides, too, is missed there.
+static bool mayDeleteMusic()
+{
+    KVApplication *application = KVApplication::getInstance();
+    const QList<AbstractShape *> shapes = selection::shapes();
+    const bool hasMusic = std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) {
+        if (!shape->hasMedia() || media::isVideo(shape))
+            return false;
+        SlideTiming timing(getSlideBase(shape));
+        const MediaPlayback playback = mediaPlayback(timing, shape->id());
+        return playback.startsByItself && playback.loops && playback.isHidden && playback.slides > 1;
+    });
+    return !hasMusic || !application->settings()->number(Setting::ShowDeleteBkgndMusicDlg) || runDialog(media::DeleteMusicDialog, nullptr) != DialogCancelled;
+}
+
+void registerMediaQuestions()
+{
+    setDeleteQuestion(mayDeleteMusic);
 }
 
 MediaCut media::cut()
@@ -65,11 +146,67 @@ qint64 media::length()
     return shapes.size() == 1 ? lengthOf(shapes.first()) : 0;
 }
 
-void media::setCut(const MediaCut &cut)
+static bool showPoster(AbstractShape *shape, const QImage &poster)
+{
+    drawing::Fill face;
+    if (FAILED(makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face)))
+        return false;
+    shape->setPicture(face);
+    return true;
+}
+
+void media::setCut(const MediaCut &cut, const QImage &poster)
 {
     const QList<AbstractShape *> shapes = selected();
     if (!canChange() || shapes.size() != 1)
         return;
+    AbstractShape *shape = shapes.first();
+    lengthOf(shape); // known from now on: events run while it is asked
     KTransToolGuard step(selection::transactionTool(), trimStep);
-    step.done = SUCCEEDED(setMediaCut(shapes.first()->media(), cut));
+    HRESULT hr = setMediaCut(shape->media(), cut);
+    SlideTiming timing(getSlideBase(shape));
+    setMediaLength(timing, shape->id(), playedLengthOf(shape));
+    if (SUCCEEDED(hr))
+        hr = timing.store();
+    if (SUCCEEDED(hr) && !poster.isNull())
+        showPoster(shape, poster);
+    step.done = SUCCEEDED(hr);
+}
+
+std::optional<float> media::fade(float MediaCut::*which)
+{
+    const QList<AbstractShape *> shapes = selected();
+    const float first = cut().*which;
+    const bool isSame = std::all_of(shapes.begin(), shapes.end(), [=](const AbstractShape *shape) { return mediaCutOf(shape->media()).*which == first; });
+    return isSame ? std::optional(first) : std::nullopt;
+}
+
+void media::setFade(float MediaCut::*which, float milliseconds)
+{
+    const QList<AbstractShape *> shapes = selected();
+    if (!canChange())
+        return;
+    std::vector<float> rooms;
+    for (const AbstractShape *shape : shapes) { // before the step: events run while lengths are asked
+        MediaCut cut = mediaCutOf(shape->media());
+        cut.*which = 0;
+        rooms.push_back(std::max(float(lengthOf(shape)) - cut.start - cut.end - cut.fadeIn - cut.fadeOut, 0.f));
+    }
+    KTransToolGuard step(selection::transactionTool(), which == &MediaCut::fadeIn ? fadeInStep : fadeOutStep);
+    HRESULT hr = S_OK;
+    for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i) {
+        MediaCut cut = mediaCutOf(shapes[i]->media());
+        cut.*which = qBound(0.f, milliseconds, rooms[size_t(i)]);
+        hr = setMediaCut(shapes[i]->media(), cut);
+    }
+    step.done = SUCCEEDED(hr);
+}
+
+void media::setPoster(const QImage &poster)
+{
+    const QList<AbstractShape *> shapes = selected();
+    if (!canChange() || shapes.size() != 1 || poster.isNull())
+        return;
+    KTransToolGuard step(selection::transactionTool(), coverStep);
+    step.done = showPoster(shapes.first(), poster);
 }

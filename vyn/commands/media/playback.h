@@ -7,13 +7,14 @@
 #include <QList>
 
 #include <functional>
+#include <optional>
 
 namespace drawing {
 class AbstractShape;
 }
 
 namespace media {
-constexpr int TrimDialog = 32821;
+constexpr int TrimDialog = 32821, SoundDialog = 32787, MovieDialog = 32788, InsertDialog = 32797, DeleteMusicDialog = 32803;
 
 /// Empty when anything else is selected, too.
 QList<drawing::AbstractShape *> selected();
@@ -22,12 +23,24 @@ bool isVideo(const drawing::AbstractShape *shape);
 
 /// Of the first one.
 MediaPlayback playback();
+bool areAll(const std::function<bool(const MediaPlayback &)> &test);
 /// All of them, as one undo step.
 void change(const std::function<void(MediaPlayback &)> &change);
 
+/// Plays the only selected one where it lies, or holds it.
+void togglePlay();
+/// All are sounds that go on behind the slides without being seen.
+bool isBackgroundMusic();
+
 /// What of the first one is played. Milliseconds.
 MediaCut cut();
+/// Of all of the only selected one.
 qint64 length();
-/// Only while one is selected: others have other lengths.
-void setCut(const MediaCut &cut);
+/// Only while one is selected: others have other lengths. poster: what stands for a video from now on; null: as it was.
+void setCut(const MediaCut &cut, const QImage &poster = {});
+/// Fading of all of them, as far as each has room for it; nothing when they differ.
+std::optional<float> fade(float MediaCut::*which);
+void setFade(float MediaCut::*which, float milliseconds);
+/// Of the only selected video.
+void setPoster(const QImage &poster);
 }

@@ -17,8 +17,6 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
 
-#include <QClipboard>
-#include <QGuiApplication>
 
 using zbase::tv_stdptr;
 
@@ -111,12 +109,7 @@ HRESULT remove(KCommentHandler *shown)
 
 HRESULT copy(KCommentHandler *shown)
 {
-    IComment *comment = shown->selected();
-    int year = 0, month = 0, day = 0;
-    comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
-    const QString text = QStringLiteral("%2/%3/%4\n").arg(year).arg(month).arg(day);
-    QGuiApplication::clipboard()->setText(
-        toQString(comment->GetAuthorName()) + QLatin1Char(' ') + text + toQString(comment->GetText()));
+    KCommentHandler::copy(shown->selected());
     return S_OK;
 }
 

@@ -1,6 +1,85 @@
+// What a speaker drew on slides and kept.
+#include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/ink_info.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide.h"
+
+namespace {
+
+const NamedText allStep { "vyn_vynuil", "Erase All Markups", "Vy_EraseAllMarkups" };
+const NamedText slideStep { "vyn_vynuil", "Erase All Markups on Slide", "Vy_EraseMarkupsOnSlide" };
+
+/// Null without a presentation.
+zbase::tv_stdptr<IKInkInfo> ink()
+{
+    zbase::tv_stdptr<IKInkInfo> info;
+    if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+        presentation->GetDocumentService(iidOf<IKInkInfo>(), info.putVoid());
+    return info;
+}
+
+bool hasAny()
+{
+    const auto info = ink();
+    return info && info->inkSlideCount() > 0;
+}
+
+class KCommand_MarkupMenu final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return S_OK; }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override { return item->setVisible(hasAny()), S_OK; }
+};
+
+class KCommand_EraseAllMarkups final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto info = ink();
+        if (!info)
+            return S_OK;
+        KTransToolGuard step(selection::transactionTool(), allStep);
+        step.done = SUCCEEDED(info->removeAllInk());
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        return item->setEnabled(hasAny() && !isActiveDocumentReadOnly()), S_OK;
+    }
+};
+
+class KCommand_EraseMarkupsOnSlide final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto info = ink();
+        const std::vector<ISlide *> slides = selection::slides();
+        if (!info || slides.empty())
+            return S_OK;
+        KTransToolGuard step(selection::transactionTool(), slideStep);
+        for (ISlide *slide : slides)
+            info->removeInk(slide);
+        step.done = true;
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        const auto info = ink();
+        const std::vector<ISlide *> slides = selection::slides();
+        const bool has = info && std::any_of(slides.begin(), slides.end(), [&](ISlide *slide) { return info->hasInk(slide); });
+        return item->setEnabled(has && !isActiveDocumentReadOnly()), S_OK;
+    }
+};
+
+}
 
 CommandRows markupCommands()
 {
-    return {};
+    static KCommand_MarkupMenu menu;
+    static KCommand_EraseAllMarkups all;
+    static KCommand_EraseMarkupsOnSlide slide;
+    return { { CommandRow::MainWindow, CmdMarkupMenu, { StateVisible }, &menu },
+        { CommandRow::MainWindow, CmdEraseAllMarkups, { StateEnabled }, &all },
+        { CommandRow::MainWindow, CmdEraseMarkupsOnSlide, { StateEnabled }, &slide } };
 }

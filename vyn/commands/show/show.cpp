@@ -1,6 +1,7 @@
 #include "vyn/commands/show/show.h"
 
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
@@ -19,6 +20,7 @@
 #include "vyn/api/interfaces/show.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -64,8 +66,10 @@ class KCommand_SlideShow final : public KCommandPresentation {
         if (!slideCount())
             return id == CmdSlideShowFromCurrent ? S_OK : E_FAIL;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
-        if (presentation && (id == CmdRehearse || id == CmdPlayTiming || id == CmdSlideShowPlayTimingCurSlide || id == CmdNarration))
-            return presentation->StartRehearsal(id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0, id == CmdNarration);
+        if (presentation && id == CmdNarration)
+            return recordNarration(presentation.get());
+        if (presentation && (id == CmdRehearse || id == CmdPlayTiming || id == CmdSlideShowPlayTimingCurSlide))
+            return presentation->StartRehearsal(id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0);
         if (presentation && (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent))
             return presentation->StartReadingShow(id == CmdSlideShowReading ? 0 : currentSlide());
         if (presentation && (id == CmdSlideShowPodium || id == CmdSlideShowPodiumFromCurrent || id == CmdSlideShowPresenter))
@@ -78,6 +82,19 @@ class KCommand_SlideShow final : public KCommandPresentation {
         if (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent)
             item->setChecked(isReading());
         return S_OK;
+    }
+    /// Nobody wants to hear after an hour that nothing was recorded.
+    static HRESULT recordNarration(IKPresentationInfo *presentation)
+    {
+        constexpr int Yes = 6;
+        const bool hasMicrophone = SoundRecorder::hasMicrophone();
+        if (!hasMicrophone
+            && KVApplication::getInstance()->showMessage(
+                   QCoreApplication::translate("KShowView", "There is no microphone. Do you want to record only the times of the slides?"),
+                   BoxYesNo | BoxQuestion)
+                != Yes)
+            return S_OK;
+        return presentation->StartRehearsal(0, hasMicrophone);
     }
     /// Somebody reads the presentation in a window.
     static bool isReading()
@@ -105,6 +122,17 @@ protected:
         const auto shell = KVApplication::getInstance()->shellService();
         return shell && SUCCEEDED(shell->NewDialog(id, object, nullptr, nullptr, answer, dialog.put())) ? dialog->ShowModal()
                                                                                                       : DialogCancelled;
+    }
+};
+
+class KCommand_SpeakerNotesDlg final : public ShowCommandBase {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        if (slides.size() != 1)
+            return E_FAIL;
+        runDialog(SpeakerNotesDialog, slides.front(), nullptr);
+        return S_OK;
     }
 };
 
@@ -267,11 +295,13 @@ CommandRows showCommands()
     static KCommand_SlideShowLocation location;
     static KCommand_UsePresenterView presenterView;
     static KCommand_CustomShows customShows;
+    static KCommand_SpeakerNotesDlg speakerNotes;
     static KCommand_CountDownSet countDownSet;
     static KCommand_CountDownShow countDownShow;
     static KCommand_SlideShowAdvance advance;
     CommandRows rows {
         { CommandRow::Document, CmdCustomShows, { StateEnabled }, &customShows },
+        { CommandRow::Document, CmdSpeakerNotes, { StateEnabled }, &speakerNotes },
         { CommandRow::Document, CmdCountDownSet, { StateEnabled }, &countDownSet },
         { CommandRow::Document, CmdCountDownShow, { StateEnabled }, &countDownShow },
         { CommandRow::Document, CmdCountDownStartShow, { StateEnabled }, &countDownShow },

@@ -7,8 +7,10 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -56,7 +58,14 @@ public:
 };
 
 class KCommand_NewSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return insertNewSlide(nullptr); }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const HRESULT hr = insertNewSlide(nullptr);
+        BOOL showsLayouts = 0;
+        if (SUCCEEDED(hr) && SUCCEEDED(KVApplication::getInstance()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&showsLayouts)) && showsLayouts)
+            runCommand(CommandCall::here(CmdSlideLayout));
+        return hr;
+    }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
@@ -193,13 +202,23 @@ bool showsSlides()
     return view && view->GetKind() <= SorterView;
 }
 
-/// The slides before it, while none is selected.
-static int insertionMark()
+int insertionPosition()
 {
+    const std::vector<ISlide *> selected = selection::slides();
+    if (!selected.empty())
+        return indexOf(selected.back()) + 1;
     const KVDocumentWindow *window = activeDocumentWindow();
     SlideContainerSelection *list = window ? window->documentSelection()->getActiveSlideContainerSelection() : nullptr;
     SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
     return shown ? shown->getIndex() + (list->getSeparatorPos() ? 0 : 1) : 0;
+}
+
+void joinActiveSection(IPresentation *presentation, int position, int count)
+{
+    KVDocumentWindow *window = activeDocumentWindow();
+    // Last one first, so that they keep their order at the start of the section.
+    for (int i = count; window && i-- > 0; )
+        placeInSection(presentation->slides()->item(position + i), window->GetActiveSectionNumber());
 }
 
 HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int)> &insert)
@@ -207,13 +226,13 @@ HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(I
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
-    const std::vector<ISlide *> slides = selection::slides();
-    const int position = slides.empty() ? insertionMark() : indexOf(slides.back()) + 1;
+    const int position = insertionPosition();
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = insert(presentation, position);
         if (FAILED(hr))
             return hr;
+        joinActiveSection(presentation, position, 1);
         step.done = 1;
     }
     const auto info = selection::info();

@@ -10,6 +10,10 @@ struct ISlideBase;
 
 /// The active view is one of slides, not of masters.
 bool showsSlides();
+/// So many slides stand before what is inserted now: behind the selected ones, or at the mark between two.
+int insertionPosition();
+/// Slides that came there join the section that the window works in. Within the caller's step.
+void joinActiveSection(IPresentation *presentation, int position, int count);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
 HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
 

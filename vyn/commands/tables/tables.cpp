@@ -1,5 +1,6 @@
 #include "vyn/commands/tables/tables.h"
 
+#include "core/app/dialog/shell_dialog.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
@@ -13,17 +14,19 @@
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/commands/tables/table_drawing.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/cell_count_limits.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_selection.h"
-
-#include <QCoreApplication>
 
 using namespace objtable;
 using Range = KObjTableCellRange;
@@ -32,11 +35,13 @@ namespace {
 
 constexpr int MostLines = 75;
 
-tables::SizeAsker s_askForSize = nullptr;
-
-QString title(const char *text)
+/// Empty when people changed their mind.
+QSize askForSize(tables::SizeDialog dialog, const QSize &most)
 {
-    return QCoreApplication::translate("Tables", text);
+    KVynDlgCellCountLimitHelper limits;
+    limits.updateMaxRowAndCol(unsigned(most.height()), unsigned(most.width()));
+    return runDialog(dialog, nullptr, &limits) == DialogConfirmed ? QSize(int(limits.getUserCol()), int(limits.getUserRow()))
+                                                                  : QSize();
 }
 
 /// Changes the grid and selects what came of it.
@@ -67,10 +72,10 @@ Range afterDeleting(TableGraphic *table, int row, int column)
 
 const GridEdit kEdits[] = {
     { CmdInsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::Before); },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, table->uses(RightToLeft) ? TableSide::After : TableSide::Before); },
         always },
     { CmdInsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::After); }, always },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, table->uses(RightToLeft) ? TableSide::Before : TableSide::After); }, always },
     { CmdInsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
         [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::Before); }, always },
     { CmdInsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },
@@ -139,14 +144,14 @@ class SplitCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         VynObjTableControl *control = tables::active();
-        if (!tables::canChange() || !s_askForSize)
+        if (!tables::canChange())
             return E_FAIL;
         // As many parts as the table still has room for.
         const TableGraphic *table = control->table();
         const Range cells = tables::cells(control);
         const QSize most((MostLines - table->getColCount()) / cells.colCount() + 1,
             (MostLines - table->getRowCount()) / cells.rowCount() + 1);
-        const QSize parts = s_askForSize(title("Split Cells"), most);
+        const QSize parts = askForSize(tables::SplitCellsDialog, most);
         if (parts.isEmpty() || parts == QSize(1, 1))
             return S_FALSE;
         static const NamedText name { "vyn_objtable", "Split Cell", "ObjTable_SplitCells" };
@@ -226,12 +231,25 @@ class CellSizeCommand final : public KCommandPresentation {
     }
 };
 
+/// What new tables of the presentation look like.
+class DefaultStyleCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const int index = call.number(StateIndex, call.number(StateValue, -1));
+        if (!table_styles::at(index))
+            return E_INVALIDARG;
+        static const NamedText name { "vyn_vyncore", "Set As Default", "VY_SETDEFAULTTABLESTYLE" };
+        return call.change(name, [=] { return selection::presentation()->setDefaultTableStyle(index); });
+    }
+};
+
 class InsertCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         constexpr int ColumnBits = 16;
         if (id != CmdInsertTablePalette) {
-            const QSize size = s_askForSize ? s_askForSize(title("Insert Table"), { MostLines, MostLines }) : QSize();
+            const QSize size = askForSize(tables::InsertTableDialog, { MostLines, MostLines });
             return tables::insert(size.height(), size.width());
         }
         ZVALUE size = 0;
@@ -283,6 +301,33 @@ void tables::change(const NamedText &name, const Edit &edit)
         control->selectCells(after);
 }
 
+std::vector<TableGraphic *> tables::selected()
+{
+    if (isActiveDocumentReadOnly())
+        return {};
+    if (VynObjTableControl *control = active())
+        return { control->table() };
+    std::vector<TableGraphic *> found;
+    for (const drawing::AbstractShape *shape : selection::shapes()) {
+        if (auto *table = dynamic_cast<TableGraphic *>(shape->getGraphicData()))
+            found.push_back(table);
+    }
+    return found;
+}
+
+void tables::changeLook(const NamedText &name, const std::function<void(TableGraphic *)> &edit)
+{
+    const std::vector<TableGraphic *> all = selected();
+    if (all.empty())
+        return;
+    KTransToolGuard step(selection::transactionTool(), name);
+    for (TableGraphic *table : all) {
+        const TableChange change(table);
+        edit(table);
+    }
+    step.done = 1;
+}
+
 HRESULT tables::insert(int rows, int columns)
 {
     const auto slide = selection::page();
@@ -305,11 +350,6 @@ HRESULT tables::insert(int rows, int columns)
     return frame ? S_OK : E_FAIL;
 }
 
-void tables::setSizeAsker(SizeAsker asker)
-{
-    s_askForSize = asker;
-}
-
 CommandRows tableCommands()
 {
     static GridCommand grid;
@@ -317,12 +357,14 @@ CommandRows tableCommands()
     static SelectCommand select;
     static CellSizeCommand size;
     static InsertCommand insert;
+    static DefaultStyleCommand defaultStyle(NeedsChange);
     constexpr auto Document = CommandRow::Document;
     CommandRows rows = tableBorderCommands();
     for (const CommandRow &row : tableDrawingCommands())
         rows.push_back(row);
     for (const GridEdit &edit : kEdits)
         rows.push_back({ Document, edit.id, { StateEnabled }, &grid });
+    rows.push_back({ Document, CmdSetDefaultTBStyle, { StateEnabled }, &defaultStyle });
     for (const ULONG id : { CmdSplitCells, CmdSplitCellsUxV })
         rows.push_back({ Document, id, { StateEnabled }, &split });
     for (const ULONG id : { CmdSelectTable, CmdSelectColumn, CmdSelectRow })

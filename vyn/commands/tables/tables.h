@@ -3,9 +3,8 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/tables/model/cell_range.h"
 
-#include <QSize>
-
 #include <functional>
+#include <vector>
 
 struct NamedText;
 namespace objtable {
@@ -22,11 +21,14 @@ KObjTableCellRange cells(objtable::VynObjTableControl *control);
 /// One undo step; nothing without a table that may be changed. The edit answers what is selected afterwards; an empty range leaves the selection.
 using Edit = std::function<KObjTableCellRange(objtable::TableGraphic *table, const KObjTableCellRange &cells)>;
 void change(const NamedText &name, const Edit &edit);
+/// Those whose look commands change: the active one, or all selected ones. Empty where nothing may be changed.
+std::vector<objtable::TableGraphic *> selected();
+/// One undo step for all of them.
+void changeLook(const NamedText &name, const std::function<void(objtable::TableGraphic *)> &edit);
 
 /// On the slide in front, selected. S_FALSE for an empty size.
 HRESULT insert(int rows, int columns);
 
-/// The ribbon lies above and says how sizes are asked for; an empty answer ends the command.
-using SizeAsker = QSize (*)(const QString &title, const QSize &most);
-void setSizeAsker(SizeAsker asker);
+/// User data: KVynDlgCellCountLimitHelper.
+enum SizeDialog : int { InsertTableDialog = 32778, SplitCellsDialog = 32817 };
 }

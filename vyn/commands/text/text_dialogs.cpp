@@ -1,29 +1,29 @@
 #include "vyn/commands/dispatch/areas.h"
 
-#include "core/app/dialog/bullets_dialog.h"
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/text_dialogs.h"
 #include "core/layer/command_ids.h"
+#include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 
 namespace {
 
+constexpr struct {
+    ULONG id;
+    int dialog;
+    int list = 0; ///< the page in front
+} kDialogs[] = { { CmdFont, KxFontDlg::Id }, { CmdParagraph, KxParagraphDlg::Id }, { CmdLineSpacing, LineSpacingDialog },
+    { CmdLineBreak, LineBreakDialog }, { CmdTypography, TypographyDialog }, { CmdBulletsNumber, BulletsNumberingDialog },
+    { CmdMoreBullets, BulletsNumberingDialog, TxBulletList }, { CmdMoreNumber, BulletsNumberingDialog, TxNumberList } };
+
 class KCommand_TextDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        int list = id == CmdMoreBullets ? int(TxBulletList) : id == CmdMoreNumber ? int(TxNumberList) : 0;
-        switch (id) {
-        case CmdFont:
-            return runDialog(KxFontDlg::Id, nullptr) ? S_OK : E_FAIL;
-        case CmdBulletsNumber:
-        case CmdMoreBullets:
-        case CmdMoreNumber:
-            return runDialog(KxBulletsNumberingDlg::Id, nullptr, list ? &list : nullptr) ? S_OK : E_FAIL;
-        default:
-            return runDialog(KxParagraphDlg::Id, nullptr) ? S_OK : E_FAIL;
-        }
+        const auto *found = std::find_if(std::begin(kDialogs), std::end(kDialogs), [=](const auto &one) { return one.id == id; });
+        int list = found->list;
+        return runDialog(found->dialog, nullptr, list ? &list : nullptr) ? S_OK : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -37,9 +37,9 @@ class KCommand_TextDlg final : public KCommandPresentation {
 
 CommandRows textDialogCommands()
 {
-    static KCommand_TextDlg dialog;
+    static KCommand_TextDlg command;
     CommandRows rows;
-    for (const ULONG id : { CmdFont, CmdBulletsNumber, CmdLineSpacing, CmdMoreBullets, CmdMoreNumber, CmdParagraph })
-        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &dialog });
+    for (const auto &dialog : kDialogs)
+        rows.push_back({ CommandRow::Document, dialog.id, { StateEnabled, StateVisible }, &command });
     return rows;
 }

@@ -58,10 +58,10 @@ private:
     std::function<void(bool)> m_set;
 };
 
-class KCommand_Cascade final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class KCommand_ArrangeWindow final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return KVApplication::getInstance()->appWindows()->Arrange(oldapi::vyArrangeCascade);
+        return KVApplication::getInstance()->appWindows()->Arrange(id == CmdCascade ? oldapi::vyArrangeCascade : oldapi::vyArrangeTiled);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -261,7 +261,7 @@ CommandRows viewOptionCommands()
         [](bool on) { program()->setObjectFollowGuideLine(on); });
     static KCommand_NextPane nextPane(NeedsNothing);
     static KCommand_OpenFileFolder openFolder(NeedsNothing);
-    static KCommand_Cascade cascade;
+    static KCommand_ArrangeWindow arrange;
     static KCommand_Ruler ruler;
     static KCommand_TaskPane taskPane;
     static KCommand_GridDlg gridDialog;
@@ -284,7 +284,8 @@ CommandRows viewOptionCommands()
         { Document, CmdNextPane, { StateEnabled }, &nextPane },
         { Document, CmdOpenFileFolder, { StateEnabled }, &openFolder },
         { Document, CmdShowHideMark, { StateEnabled, StateChecked }, &comments },
-        { Document, CmdCascade, { StateEnabled }, &cascade },
+        { Document, CmdCascade, { StateEnabled }, &arrange },
+        { Document, CmdArrangeWindow, { StateEnabled }, &arrange },
         { CommandRow::MainWindow, CmdFullScreenModeOnMenu, { StateVisible, StateEnabled, StateChecked }, &fullScreen },
     };
 }

@@ -1,5 +1,6 @@
 #include "vyn/interaction/animation/slide_marks.h"
 
+#include "core/app/popup/tool_tip.h"
 #include "core/app/style/style.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
@@ -28,7 +29,6 @@
 #include <QCursor>
 #include <QFontMetricsF>
 #include <QPainterPathStroker>
-#include <QToolTip>
 
 #include <algorithm>
 #include <cmath>
@@ -317,7 +317,7 @@ HRESULT SlideMarks::hover(const QPointF &point)
     if (tag) {
         if (cursor)
             cursor->setCursor(CursorHand);
-        QToolTip::showText(QCursor::pos(), tag->tip);
+        KToolTip::showPlainText(QCursor::pos(), tag->tip);
         return S_OK;
     }
     PathDrag::Grip grip = PathDrag::None;

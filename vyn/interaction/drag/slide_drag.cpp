@@ -34,7 +34,7 @@ void KVynSlideDrag::follow(int x, int y)
     m_control->host().view->InvalidateRect(nullptr);
 }
 
-/// Above and below the pane it only scrolls. Masters stay in their list.
+/// Above and below the pane it only scrolls.
 bool KVynSlideDrag::isOutside(int x, int y) const
 {
     constexpr int Near = 24, Far = 100;
@@ -42,8 +42,7 @@ bool KVynSlideDrag::isOutside(int x, int y) const
     int width = 0, height = 0;
     POINT point { x, y };
     host.view->GetClientSize(&width, &height);
-    return host.pane->GetPaneKind() != MasterThumbnailsView
-        && SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
+    return SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
         && (point.x < -Near || point.x > width + Near || point.y < -Far || point.y > height + Far);
 }
 

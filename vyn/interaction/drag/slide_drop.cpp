@@ -3,11 +3,8 @@
 #include "core/layer/drop_target.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view_objects.h"
-#include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
-#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
@@ -44,6 +41,9 @@ void paintGap(const UilHostBinding &host, const PageGap &gap, zpt::PainterExt *p
 
 namespace {
 
+/// Whose pages are on their way through other windows.
+KVynUilControl *g_dragging = nullptr;
+
 class SlideDrop : public KFilterUil {
     /// What the pane holds; it may outlive the handler.
     class Target : public IKDropTarget {
@@ -53,7 +53,7 @@ class SlideDrop : public KFilterUil {
     public:
         HRESULT enter(const QMimeData *data, ZavDropParam *param) override
         {
-            return owner && ViewTools::get().holdsSlides(data) && owner->m_control->getLayerControl()->canEdit()
+            return owner && owner->m_control->selectTool()->CanPaste(data) && owner->m_control->getLayerControl()->canEdit()
                 ? over(param)
                 : HRESULT(NotHandled);
         }
@@ -62,10 +62,9 @@ class SlideDrop : public KFilterUil {
             if (!owner)
                 return NotHandled;
             owner->showGap(gapOf(param));
-            if (owner->m_gap.before < 0)
-                *param->effect = ZavDropParam::None;
-            else
-                *param->effect = *param->effect & ZavDropParam::Copy ? ZavDropParam::Copy : ZavDropParam::Move;
+            // What another program shows can't be taken away from it.
+            const bool moves = g_dragging && *param->effect & ZavDropParam::Move && !(param->keyState & ZavDropParam::WithCtrl);
+            *param->effect = owner->m_gap.before < 0 ? ZavDropParam::None : moves ? ZavDropParam::Move : ZavDropParam::Copy;
             return S_OK;
         }
         HRESULT leave() override
@@ -124,21 +123,19 @@ private:
     HRESULT drop(const QMimeData *data, const PageGap &gap, bool copies)
     {
         IVynSelectTool *tool = m_control->selectTool();
-        const IKDataTransfer *transfer = m_layerControl->getDataTransfer();
-        if (transfer && transfer->isOwnDrag(data))
-            return copies ? tool->CopySelection(gap.before, gap.section) : tool->MoveSelection(gap.before, gap.section);
-        const UilHostBinding &host = m_control->host();
-        int count = 0;
-        {
-            KTransToolGuard step(host.undo, zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
-            const HRESULT hr = ViewTools::get().pasteSlides(data, host.presentation, gap.before, &count);
-            if (FAILED(hr))
-                return hr;
-            step.done = 1;
+        // Another window of the same presentation has its own selection.
+        const bool isSame = g_dragging && g_dragging->host().presentation == m_control->host().presentation;
+        if (isSame && g_dragging != m_control) {
+            bool isFirst = true;
+            for (const int index : g_dragging->selectTool()->GetSelected())
+                tool->AddToSelection(index, std::exchange(isFirst, false));
         }
-        for (int i = 1; i <= count; ++i)
-            tool->AddToSelection(gap.before + i, i == 1);
-        return S_OK;
+        if (isSame)
+            return copies ? tool->CopySelection(gap.before, gap.section) : tool->MoveSelection(gap.before, gap.section);
+        const HRESULT hr = tool->Paste(data, gap.before, gap.section);
+        if (SUCCEEDED(hr) && g_dragging && !copies && g_dragging->getLayerControl()->canEdit())
+            g_dragging->selectTool()->DeleteSelection();
+        return hr;
     }
 
     KVynUilControl *m_control;
@@ -155,12 +152,13 @@ IKMsgHandler *createSlideDrop(KVynUilControl *control)
 
 void dragSlidesOut(KVynUilControl *control)
 {
-    std::unique_ptr<QMimeData> data = ViewTools::get().copySlides(selectedSlides(control));
+    std::unique_ptr<QMimeData> data = ViewTools::get().copyPages(control->selectTool()->GetSelectedPages());
     IKDataTransfer *transfer = control->getLayerControl()->getDataTransfer();
     QDrag *drag = data && transfer ? transfer->drag() : nullptr;
     if (!drag)
         return;
     drag->setMimeData(data.release());
-    // Other windows get copies; what comes back to this one moves.
-    drag->exec(Qt::CopyAction);
+    g_dragging = control;
+    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    g_dragging = nullptr;
 }

@@ -31,6 +31,14 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
     if (m_edits && host().pane->GetPaneKind() != MasterThumbnailsView && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey)
         && (key == 'C' || key == 'V'))
         return key == 'C' ? copyFormat() : pasteSlideFormat(selectedSlides(m_control), host().undo);
+    if (m_edits && shift & CtrlKey && !(shift & (ShiftKey | AltKey))) {
+        switch (key) {
+        case KeyUpArrow: return moveSlides(-1);
+        case KeyDownArrow: return moveSlides(1);
+        case KeyHome: return moveSlides(-m_control->selectTool()->GetItemCount());
+        case KeyEnd: return moveSlides(m_control->selectTool()->GetItemCount());
+        }
+    }
     // A pane with one page selects no range.
     const bool extend = (shift & ShiftKey) && m_edits;
     switch (key) {
@@ -65,6 +73,19 @@ HRESULT KVynKeyboardSelectHandle::copyFormat()
     if (!slides.empty())
         copySlideFormat(slides.front());
     return S_OK;
+}
+
+/// Past so many others.
+HRESULT KVynKeyboardSelectHandle::moveSlides(int places)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    if (!tool->GetSelectedCount() || host().pane->GetPaneKind() == MasterThumbnailsView)
+        return NotHandled;
+    const int before = places < 0 ? tool->GetFirstSelectedIndex() - 1 + places : tool->GetLastSelectedIndex() + places;
+    const int to = qBound(0, before, tool->GetItemCount());
+    // Next to those that it passes.
+    const KSectionRanges ranges(host().presentation);
+    return tool->MoveSelection(to, ranges.sectionOf(places < 0 ? to + 1 : to));
 }
 
 // ---- From page to page ----

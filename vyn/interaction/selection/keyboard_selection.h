@@ -23,6 +23,7 @@ private:
     HRESULT moveSideways(bool forward, bool extend);
     HRESULT moveToEnd(bool last, bool extend);
     HRESULT copyFormat();
+    HRESULT moveSlides(int places);
     HRESULT enter();
     /// To the next text that the layout wants, behind the last one to a new slide.
     HRESULT goOn();

@@ -16,10 +16,12 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/controls/core_view_services.h"
 
 #include <algorithm>
 
 static const NamedText kInsertLayout { "vyn_vynuil", "Insert Layout", "VyINSERTLAYOUT" };
+static const NamedText kDragAndDrop { "vyn_vynuil", "Drag-and-Drop", "VyDRAGDESIGN" };
 static const NamedText kDelete { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
 
 int KVynMasterSelectTool::GetItemCount()
@@ -206,9 +208,20 @@ static HRESULT dropLayouts(
     return layouts.empty() ? S_FALSE : S_OK;
 }
 
+KVynMasterSelectTool::Gap KVynMasterSelectTool::gapBehind(int pages) const
+{
+    const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
+    Gap gap;
+    for (int i = 0; i < qMin(pages, int(all.size())); ++i) {
+        const bool isMaster = dynamic_cast<IMaster *>(all[size_t(i)]);
+        gap.masters += isMaster;
+        gap.layouts = isMaster ? 0 : gap.layouts + 1;
+    }
+    return gap;
+}
+
 HRESULT KVynMasterSelectTool::drop(int pagesBefore, bool copies)
 {
-    static const NamedText name { "vyn_vynuil", "Drag-and-Drop", "VyDRAGDESIGN" };
     const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
     std::vector<IMaster *> masters;
     std::vector<ISlideLayout *> layouts;
@@ -218,18 +231,12 @@ HRESULT KVynMasterSelectTool::drop(int pagesBefore, bool copies)
         else if (auto *layout = dynamic_cast<ISlideLayout *>(all[size_t(index - 1)]))
             layouts.push_back(layout);
     }
-    // The master above the gap, and how many of its layouts stand above it, too.
-    int mastersBefore = 0, place = 0;
-    for (int i = 0; i < qMin(pagesBefore, int(all.size())); ++i) {
-        const bool isMaster = dynamic_cast<IMaster *>(all[size_t(i)]);
-        mastersBefore += isMaster;
-        place = isMaster ? 0 : place + 1;
-    }
+    const auto [mastersBefore, place] = gapBehind(pagesBefore);
     std::vector<IMasterBase *> dropped;
     const KSelectionBatch batch(m_host.selectionEvents);
     HRESULT hr = S_FALSE;
     {
-        KTransToolGuard step(m_host.undo, name);
+        KTransToolGuard step(m_host.undo, kDragAndDrop);
         if (!masters.empty())
             hr = dropMasters(m_host.presentation, masters, mastersBefore, copies, &dropped);
         else if (mastersBefore)
@@ -239,4 +246,46 @@ HRESULT KVynMasterSelectTool::drop(int pagesBefore, bool copies)
     for (size_t i = 0; hr == S_OK && i < dropped.size(); ++i)
         AddToSelection(KCoreMasterBaseVisitor(m_host.presentation).getMasterBaseIndex(dropped[i]) + 1, i == 0);
     return hr;
+}
+
+// ---- From window to window ----
+
+std::vector<ISlideBase *> KVynMasterSelectTool::GetSelectedPages()
+{
+    const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
+    std::vector<ISlideBase *> pages;
+    for (const int index : GetSelected())
+        pages.push_back(all[size_t(index - 1)]);
+    return pages;
+}
+
+bool KVynMasterSelectTool::CanPaste(const QMimeData *data)
+{
+    const ViewTools::PageKind kind = ViewTools::get().pagesIn(data);
+    return kind == ViewTools::Masters || kind == ViewTools::Layouts;
+}
+
+HRESULT KVynMasterSelectTool::Paste(const QMimeData *data, int pagesBefore, int)
+{
+    const ViewTools &tools = ViewTools::get();
+    const bool areMasters = tools.pagesIn(data) == ViewTools::Masters;
+    const auto [masters, layouts] = gapBehind(pagesBefore);
+    IDesigns *designs = m_host.presentation->designs();
+    // Layouts need a master above them.
+    IMaster *above = designs->masterItem(qMax(masters - 1, 0));
+    int count = 0;
+    {
+        KTransToolGuard step(m_host.undo, kDragAndDrop);
+        const HRESULT hr = areMasters ? tools.pasteMasters(data, m_host.presentation, masters, &count)
+                                      : tools.pasteLayouts(data, above, layouts, &count);
+        if (FAILED(hr))
+            return hr;
+        step.done = 1;
+    }
+    const KCoreMasterBaseVisitor all(m_host.presentation);
+    for (int i = 0; i < count; ++i) {
+        IMasterBase *added = areMasters ? static_cast<IMasterBase *>(designs->masterItem(masters + i)) : above->followLayout(layouts + i);
+        AddToSelection(all.getMasterBaseIndex(added) + 1, i == 0);
+    }
+    return S_OK;
 }

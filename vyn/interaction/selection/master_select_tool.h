@@ -22,8 +22,16 @@ public:
     /// Layouts go to the master whose layouts they are dropped among.
     HRESULT MoveSelection(int pagesBefore, int section) override { return drop(pagesBefore, false); }
     HRESULT CopySelection(int pagesBefore, int section) override { return drop(pagesBefore, true); }
+    std::vector<ISlideBase *> GetSelectedPages() override;
+    bool CanPaste(const QMimeData *data) override;
+    HRESULT Paste(const QMimeData *data, int pagesBefore, int section) override;
 
 private:
+    /// Among the pages of the list: the masters before it, and the layouts of the last of them.
+    struct Gap {
+        int masters = 0, layouts = 0;
+    };
+    Gap gapBehind(int pages) const;
     HRESULT drop(int pagesBefore, bool copies);
     const UilHostBinding &m_host;
 };

@@ -33,6 +33,7 @@ namespace {
 enum Separator { BehindSlide = 0, UnderHeader = 1, BeforeAll = 2 };
 
 const NamedText kNewSlide { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
+const NamedText kDragAndDrop { "zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP" };
 const NamedText kDeleteSlide { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
 const NamedText kDeleteSection { "vyn_vynuil", "Delete Section", "VyDeleteSection" };
 const NamedText kDeleteHidden { "vyn_vynuil",
@@ -260,16 +261,16 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
     return SUCCEEDED(hr) ? changeSlideLayout(*out, dynamic_cast<ISlideLayout *>(layout)) : hr;
 }
 
-/// The document puts a slide into the section of the one before; the mark may have stood at the start of the next.
-void KVynSlideSelectTool::placeInSection(ISlide *slide, int wanted)
+void placeInSection(ISlide *slide, int wanted)
 {
-    const auto sections = sectionsOf(m_host.presentation);
+    IPresentation *presentation = slide->getPresentation();
+    const auto sections = sectionsOf(presentation);
     int index = 0;
     slide->getIndex(&index);
     if (!sections || wanted < 1 || wanted > sections->getCount())
         return;
     const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
-    const bool atBorder = KSectionRanges(m_host.presentation).firstSlide(wanted) >= index + 1;
+    const bool atBorder = KSectionRanges(presentation).firstSlide(wanted) >= index + 1;
     if (now == wanted || !atBorder)
         return;
     if (now > 0)
@@ -342,6 +343,38 @@ HRESULT KVynSlideSelectTool::CopySelection(int slidesBefore, int section)
     for (size_t i = 0; i < copies.size(); ++i)
         AddToSelection(slidesBefore + 1 + int(i), i == 0);
     return copies.empty() ? S_FALSE : S_OK;
+}
+
+// ---- From window to window ----
+
+std::vector<ISlideBase *> KVynSlideSelectTool::GetSelectedPages()
+{
+    std::vector<ISlideBase *> pages;
+    for (const int index : GetSelected())
+        pages.push_back(m_host.presentation->slides()->item(index - 1));
+    return pages;
+}
+
+bool KVynSlideSelectTool::CanPaste(const QMimeData *data)
+{
+    return ViewTools::get().pagesIn(data) == ViewTools::Slides;
+}
+
+HRESULT KVynSlideSelectTool::Paste(const QMimeData *data, int slidesBefore, int section)
+{
+    int count = 0;
+    {
+        KTransToolGuard step(m_host.undo, kDragAndDrop);
+        const HRESULT hr = ViewTools::get().pasteSlides(data, m_host.presentation, slidesBefore, &count);
+        if (FAILED(hr))
+            return hr;
+        for (int i = count; i-- > 0; )
+            placeInSection(m_host.presentation->slides()->item(slidesBefore + i), section);
+        step.done = 1;
+    }
+    for (int i = 1; i <= count; ++i)
+        AddToSelection(slidesBefore + i, i == 1);
+    return S_OK;
 }
 
 // ---- Deleting ----

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+class QMimeData;
 class SlideContainerSelection;
 class SlideLayer;
 struct ISections;
@@ -37,6 +38,12 @@ public:
     virtual HRESULT MoveSelection(int pagesBefore, int section) { return E_NOTIMPL; }
     /// The copies are selected then.
     virtual HRESULT CopySelection(int pagesBefore, int section) { return E_NOTIMPL; }
+
+    virtual std::vector<ISlideBase *> GetSelectedPages() = 0;
+    /// Pages from elsewhere.
+    virtual bool CanPaste(const QMimeData *data) { return false; }
+    /// As one step; they are selected then.
+    virtual HRESULT Paste(const QMimeData *data, int pagesBefore, int section) { return E_NOTIMPL; }
 
     bool IsSelected(int index);
     int GetSelectedCount() { return int(GetSelected().size()); }
@@ -75,6 +82,9 @@ public:
     HRESULT DeleteSelection() override;
     HRESULT MoveSelection(int slidesBefore, int section) override;
     HRESULT CopySelection(int slidesBefore, int section) override;
+    std::vector<ISlideBase *> GetSelectedPages() override;
+    bool CanPaste(const QMimeData *data) override;
+    HRESULT Paste(const QMimeData *data, int slidesBefore, int section) override;
 
 protected:
     const UilHostBinding &m_host;
@@ -83,7 +93,6 @@ private:
     SlideContainerSelection *selection() const;
     SlideLayer *slideAt(int index) const;
     void showInSection(int section, bool selected);
-    void placeInSection(ISlide *slide, int section);
     HRESULT deleteSections(int section);
     bool mayDeleteHidden(int section);
 };
@@ -99,6 +108,9 @@ public:
     HRESULT DeleteSelection() override { return S_FALSE; }
 };
 
+/// For new slides: the document puts one into the section of the slide before it, where the next section may have been
+/// meant. 0: leaves it there.
+void placeInSection(ISlide *slide, int section);
 /// The layout that people expect for a slide behind another one: titles are followed by contents, anything else by its
 /// like. Null: the first slide of the document.
 ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before);

@@ -5,9 +5,14 @@
 struct IDesign;
 struct IKTextStyles;
 struct IHandoutMaster;
+struct IKControlObject;
 struct INotesMaster;
 struct IPresentation;
 struct ISlide;
+struct ISlideBase;
+namespace chart {
+class KCTChartLayer;
+}
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
@@ -22,8 +27,12 @@ class ShapeStyle;
 class StyleMatrixReference;
 class ThemeBaseStyles;
 }
+namespace objtable {
+class TableGraphic;
+}
 namespace zav {
 class KPropertyBag;
+class RawParts;
 }
 
 using KCmpPres = KCmpBase<IPresentation>;
@@ -35,6 +44,8 @@ template <> CmpRows<ISlide> cmpRows();
 template <> CmpRows<IDesign> cmpRows();
 template <> CmpRows<IHandoutMaster> cmpRows();
 template <> CmpRows<INotesMaster> cmpRows();
+template <> CmpRows<IKControlObject> cmpRows(); ///< object_rows.cpp
+using KCmpControlObj = KCmpBase<IKControlObject>;
 
 /// Two values, whose report has a name of its own.
 template <class T> struct KCmpValue {
@@ -95,6 +106,38 @@ struct KCmpTextStyle {
     KCmpDiffNode compare() const;
 };
 KCmpDiffNode compareTextBox(drawing::AbstractTextFrame &first, drawing::AbstractTextFrame &second);
+/// The same without the arrangement of the text.
+KCmpDiffNode compareText(drawing::AbstractTextFrame &first, drawing::AbstractTextFrame &second);
+
+/// table_rows.cpp
+struct KCmpTableGraphic {
+    objtable::TableGraphic *first, *second;
+
+    KCmpDiffNode compare() const;
+};
+
+/// chart_rows.cpp
+struct KCmpChart {
+    chart::KCTChartLayer *first, *second;
+
+    KCmpDiffNode compare() const;
+};
+
+// object_rows.cpp
+/// Files of other programs behind their pictures.
+KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShape &second);
+KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row);
+
+/// Both may be null. link_rows.cpp
+KCmpDiffNode compareActions(IUnknown *first, IUnknown *second, const QString &name);
+
+/// What files hold beside all that is compared by value: which kinds of it there are, and how many. object_rows.cpp
+KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second, const QString &name);
+
+// Rows of slides. animation_rows.cpp
+KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareTransitions(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
+KCmpDiffNode compareTimeLines(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row);
 
 /// The report as text; empty when nothing differs.
 QString differences(IPresentation *first, IPresentation *second);

@@ -137,7 +137,25 @@ static KCmpDiffNode compareStops(const Fill &first, const Fill &second, const Cm
 }
 
 static constexpr CmpRow<const Fill> kSolid[] = { { "Color", asStated<&Fill::hasColor, &Fill::color> } };
+static constexpr CmpRow<const Fill> kPattern[] = {
+    { "Pattern", asStated<&Fill::hasPattern, &Fill::pattern> },
+    { "Color", asStated<&Fill::hasColor, &Fill::color> },
+    { "BackColor", asStated<&Fill::hasBackgroundColor, &Fill::backgroundColor> },
+};
+
+/// Whether both show the same bytes.
+static KCmpDiffNode comparePictures(const Fill &first, const Fill &second, const CmpRow<const Fill> &row)
+{
+    const auto sizeOf = [](const IKBlipAtom *picture) {
+        const auto bytes = picture ? const_cast<IKBlipAtom *>(picture)->source() : nullptr;
+        return bytes ? QString::number(bytes->size()) : QString();
+    };
+    const IKBlipAtom *one = first.blip().blipAtom(), *other = second.blip().blipAtom();
+    return isSameBlip(one, other) ? KCmpDiffNode() : leaf(row.name, sizeOf(one), sizeOf(other));
+}
+
 static constexpr CmpRow<const Fill> kPicture[] = {
+    { "Picture", comparePictures },
     { "IsStetched", asStated<&Fill::hasStretched, &Fill::isStretched> },
     { "Dpi", asStated<&Fill::hasBlipDpi, &Fill::blipDpi> },
     { "RotateWithShape", asStated<&Fill::hasRotateWithShape, &Fill::rotateWithShape> },
@@ -166,6 +184,7 @@ template <> KCmpDiffNode KCmpFill::compare() const
     const auto with = [this](const CmpRows<const Fill> &rows, const char *name) { return compareRows(first, second, rows, QLatin1String(name)); };
     switch (first.type()) {
     case FillSolid: return with(kSolid, "SolidFill");
+    case FillPattern: return with(kPattern, "PatternFill");
     case FillPicture: return with(kPicture, "BlipFill");
     case FillGradient: return with(kGradient, "GradientFill");
     default: return {};
@@ -241,7 +260,7 @@ template <> KCmpDiffNode KCmpOutline::compare() const
 
 // -------------------------------------------------------------------------------------------------------------- effects
 
-/// Only which effects there are.
+/// Which effects there are, and whether they are the same.
 template <> KCmpDiffNode KCmpEffectList::compare() const
 {
     KCmpDiffNode node(QStringLiteral("EffectList"));
@@ -253,6 +272,8 @@ template <> KCmpDiffNode KCmpEffectList::compare() const
     addPresence("PresetShadow", first.hasPresetShadow(), second.hasPresetShadow());
     addPresence("Reflection", first.hasReflection(), second.hasReflection());
     addPresence("SoftEdges", first.hasSoftEdges(), second.hasSoftEdges());
+    if (!node.differs && !(first == second))
+        node.addIfDiffers(leaf("Values", QStringLiteral("unequal(can't get detail data)"), QStringLiteral("unequal")));
     return node;
 }
 

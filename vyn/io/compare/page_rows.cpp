@@ -14,8 +14,11 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+
+#include <array>
 
 using zbase::tv_stdptr;
 
@@ -79,6 +82,11 @@ template <auto Get, auto Compare> static KCmpDiffNode asLent(ISlideBase &first, 
     return one && other ? Compare(*one, *other, QLatin1String(row.name)) : compareBool(one, other, QLatin1String(row.missing));
 }
 
+static KCmpDiffNode compareKeptParts(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
+{
+    return compareKept(first.getRecord()->rawParts(), second.getRecord()->rawParts(), QLatin1String(row.name));
+}
+
 static constexpr CmpRow<ISlideBase> kContent[] = {
     { "name", asText<&ISlideBase::getName> },
     { "spTree", compareShapes },
@@ -87,9 +95,13 @@ static constexpr CmpRow<ISlideBase> kContent[] = {
 static constexpr CmpRow<ISlideBase> kMembers[] = {
     { "ID", asInt<&ISlideBase::getSlideId> },
     { "cSld", asGroup<kContent> },
+    { "buildParagraphs", compareBuilds, "hasBuildParagraphs" },
     { "colorMapping", asLent<&ISlideBase::getSchemeColorMapping, compareColorMapping>, "hasColorMapping" },
     { "headerFooter", asPart<&ISlideBase::getHeadersFooters>, "hasHeaderFooter" },
     { "themeOverride", asLent<&ISlideBase::getThemeOverride, compareTheme>, "hasThemeOverride" },
+    { "transition", compareTransitions },
+    { "timeLine", compareTimeLines, "hasTimeLine" },
+    { "kept", compareKeptParts },
 };
 
 /// Without a name, so that the members stand in the page's own node.
@@ -100,6 +112,29 @@ template <class Page> static KCmpDiffNode asMembers(Page &first, Page &second, c
 
 // --------------------------------------------------------------------------------------------------------------- slides
 
+template <int Which> static int placeOf(IComment &comment)
+{
+    int place[2] = {};
+    comment.GetPosition(&place[0], &place[1]);
+    return place[Which];
+}
+
+static KCmpDiffNode compareDates(IComment &first, IComment &second, const CmpRow<IComment> &)
+{
+    constexpr const char *names[] = { "year", "month", "dayOfWeek", "day", "hour", "minute", "second", "milliseconds" };
+    using Date = std::array<int, std::size(names)>;
+    const auto dateOf = [](IComment &comment) {
+        Date d {};
+        comment.GetDate(&d[0], &d[1], &d[2], &d[3], &d[4], &d[5], &d[6], &d[7]);
+        return d;
+    };
+    const Date one = dateOf(first), other = dateOf(second);
+    KCmpDiffNode all;
+    for (size_t i = 0; i < one.size(); ++i)
+        all.addIfDiffers(compareInt(one[i], other[i], QLatin1String(names[i])));
+    return all;
+}
+
 template <> CmpRows<IComment> cmpRows()
 {
     static constexpr CmpRow<IComment> rows[] = {
@@ -109,6 +144,9 @@ template <> CmpRows<IComment> cmpRows()
         { "text", asText<&IComment::GetText> },
         { "authorName", asText<&IComment::GetAuthorName> },
         { "authorInitial", asText<&IComment::GetAuthorInitials> },
+        { "", compareDates },
+        { "x", asInt<&placeOf<0>> },
+        { "y", asInt<&placeOf<1>> },
     };
     return rows;
 }
@@ -119,9 +157,28 @@ template <> CmpRows<IComments> cmpRows()
     return rows;
 }
 
+template <> CmpRows<INotesPage> cmpRows()
+{
+    static constexpr CmpRow<INotesPage> rows[] = { { "", asMembers } };
+    return rows;
+}
+
+static const WCHAR *layoutName(ISlide &slide)
+{
+    const WCHAR *name = nullptr;
+    if (IMasterBase *layout = slide.getFollowedSlide())
+        layout->getName(&name);
+    return name;
+}
+
 template <> CmpRows<ISlide> cmpRows()
 {
-    static constexpr CmpRow<ISlide> rows[] = { { "", asMembers }, { "comments", asPart<&ISlide::getComments> } };
+    static constexpr CmpRow<ISlide> rows[] = {
+        { "", asMembers },
+        { "comments", asPart<&ISlide::getComments> },
+        { "layout", asText<&layoutName> },
+        { "notesPage", asPart<&ISlide::getNotesPage>, "hasNotesPage" },
+    };
     return rows;
 }
 

@@ -2,6 +2,8 @@
 
 #include "core/drawing/color.h"
 #include "core/text/text_styles.h"
+#include "core/store/raw_parts.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -142,6 +144,12 @@ static KCmpDiffNode compareSections(IPresentation &first, IPresentation &second,
     return cmp::compareObjects(one, other, QLatin1String(row.name));
 }
 
+static KCmpDiffNode compareKeptParts(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row)
+{
+    auto *one = dynamic_cast<KPresentation *>(&first), *other = dynamic_cast<KPresentation *>(&second);
+    return one && other ? compareKept(one->getRecord()->rawParts(), other->getRecord()->rawParts(), QLatin1String(row.name)) : KCmpDiffNode();
+}
+
 ROWS(IPresentation,
     { "slide", compareSlides },
     { "gridDistance", asReal<&IPresentation::getGridDistance> },
@@ -154,7 +162,9 @@ ROWS(IPresentation,
     { "printOption", asPart<&IPresentation::getPrintOptions> },
     { "slideShowSettings", asPart<&IPresentation::getSlideShowSettings> },
     { "commentAuthors", asPart<&IPresentation::getCommentAuthors> },
-    { "sections", compareSections, "hasSection" })
+    { "sections", compareSections, "hasSection" },
+    { "VBAStorage", compareMacros, "hasVBAStorage" },
+    { "kept", compareKeptParts })
 
 QString differences(IPresentation *first, IPresentation *second)
 {

@@ -1,10 +1,15 @@
 #include "vyn/io/compare/comparers.h"
 
+#include "core/chart/chart_layer.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/tables/model/table_graphic.h"
 
 using drawing::AbstractShape;
 using drawing::GroupShape;
@@ -54,12 +59,64 @@ KCmpDiffNode compareTexts(AbstractShape &first, AbstractShape &second, const Cmp
     return one && other ? compareTextBox(*one, *other) : compareBool(one, other, QLatin1String(row.name));
 }
 
+KCmpDiffNode compareContents(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    KCmpDiffNode node(QLatin1String(row.name));
+    IKControlObject *control1 = first.control(), *control2 = second.control();
+    node.addIfDiffers(control1 && control2 ? KCmpControlObj { control1, control2 }.compare(QStringLiteral("IKControlObj"))
+                                           : compareBool(control1, control2, QStringLiteral("hasControlObj")));
+    node.addIfDiffers(compareObjects(first, second));
+    auto *table1 = dynamic_cast<objtable::TableGraphic *>(first.getGraphicData()), *table2 = dynamic_cast<objtable::TableGraphic *>(second.getGraphicData());
+    node.addIfDiffers(table1 && table2 ? KCmpTableGraphic { table1, table2 }.compare() : compareBool(table1, table2, QStringLiteral("hasTable")));
+    chart::KCTChartLayer *chart1 = chart::chartOf(&first), *chart2 = chart::chartOf(&second);
+    node.addIfDiffers(chart1 && chart2 ? KCmpChart { chart1, chart2 }.compare() : compareBool(chart1, chart2, QStringLiteral("hasChart")));
+    return node;
+}
+
+KCmpDiffNode compareKeptParts(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    return compareKept(first.rawParts(), second.rawParts(), QLatin1String(row.name));
+}
+
+KCmpDiffNode comparePlaceholders(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    const auto placeholderOf = [](AbstractShape &shape) {
+        auto *own = dynamic_cast<VynIndividualShape *>(&shape);
+        return own ? own->placeholder() : nullptr;
+    };
+    const Placeholder *one = placeholderOf(first), *other = placeholderOf(second);
+    if (!one || !other)
+        return compareBool(one, other, QLatin1String(row.missing));
+    KCmpDiffNode node(QLatin1String(row.name));
+    node.addIfDiffers(compareInt(one->type(), other->type(), QStringLiteral("type")));
+    node.addIfDiffers(compareUInt(one->index(), other->index(), QStringLiteral("index")));
+    node.addIfDiffers(compareInt(one->size(), other->size(), QStringLiteral("size")));
+    node.addIfDiffers(compareInt(one->direction(), other->direction(), QStringLiteral("direction")));
+    return node;
+}
+
+KCmpDiffNode compareClicks(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    const auto actionsOf = [](AbstractShape &shape) {
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        const auto data = shape.GetClientData() ? zbase::queryInterface<IKPresClientData>(shape.GetClientData()) : nullptr;
+        if (data)
+            data->getActionSettings(actions.put());
+        return actions;
+    };
+    return compareActions(actionsOf(first).get(), actionsOf(second).get(), QLatin1String(row.name));
+}
+
 constexpr CmpRow<AbstractShape> kShape[] = {
     { "bgFillAttr", asBool<&AbstractShape::isBackgroundFillUsed> },
     { "nvSpPr", asGroup<kNonVisualGroup> },
     { "ShapeProp", asGroup<kProperties> },
     { "ShapeStyle", asValue<&AbstractShape::style>, "hasSpStyle" },
     { "hasTextBox", compareTexts },
+    { "GraphicData", compareContents },
+    { "placeholder", comparePlaceholders, "hasPlaceholder" },
+    { "actions", compareClicks },
+    { "kept", compareKeptParts },
 };
 
 const char *kindOf(const AbstractShape &first, const AbstractShape &second)

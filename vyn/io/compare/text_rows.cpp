@@ -132,8 +132,8 @@ KCmpDiffNode compareFormat(const Format &format, ZVALUE first, ZVALUE second)
     case TabStops: return compareTabStops(first, second, name);
     case Number: break;
     }
-    // Actions are objects of their document; only whether there are some can be told.
-    return format.id == Chp::Actions ? compareUInt(first != 0, second != 0, name) : compareUInt(unsigned(first), unsigned(second), name);
+    return format.id == Chp::Actions ? compareActions(reinterpret_cast<IUnknown *>(first), reinterpret_cast<IUnknown *>(second), name)
+                                     : compareUInt(unsigned(first), unsigned(second), name);
 }
 
 }
@@ -178,6 +178,23 @@ static KCmpDiffNode compareLevel(const KCmpTextStyle &styles, int level, KCmpTex
     return node;
 }
 
+/// One without any format counts as none.
+static bool saysSomething(IKTextStyles *styles, int type)
+{
+    zav::KStyleSheet *sheet = nullptr;
+    if (!styles || FAILED(styles->GetStyleSheet(type, &sheet)) || !sheet)
+        return false;
+    for (int level = 0; level <= TxMaxLevel; ++level) {
+        for (const bool isParagraph : { false, true }) {
+            const zav::KPropertyBagRef nothing(isParagraph ? getDefaultParaPropTable() : getDefaultTextPropTable());
+            const zav::KStyle *style = sheet->level(level, isParagraph);
+            if (style && compareTextProps({ style->bag(), nothing.get(), isParagraph ? KCmpTextPropsPair::Paragraph : KCmpTextPropsPair::Character }).differs)
+                return true;
+        }
+    }
+    return false;
+}
+
 KCmpDiffNode KCmpTextStyle::compare() const
 {
     const QString name = type == TextTypeTitle ? QStringLiteral("titleStyle")
@@ -189,7 +206,7 @@ KCmpDiffNode KCmpTextStyle::compare() const
     first->GetStyleSheet(type, &one);
     second->GetStyleSheet(type, &other);
     if (!one || !other)
-        return compareBool(one, other, QLatin1String("has") + name);
+        return compareBool(one && saysSomething(first, type), other && saysSomething(second, type), QLatin1String("has") + name);
     KCmpDiffNode node(name);
     for (int level = 0; level <= TxMaxLevel; ++level) {
         KCmpDiffNode all(QStringLiteral("lvlXpPr"));
@@ -274,36 +291,29 @@ static KCmpDiffNode compareRuns(AbstractTextStream *first, AbstractTextStream *s
     return all;
 }
 
-static bool saysSomething(IKTextStyles *styles)
-{
-    zav::KStyleSheet *sheet = nullptr;
-    if (!styles || FAILED(styles->GetStyleSheet(TextTypeOther, &sheet)) || !sheet)
-        return false;
-    for (int level = 0; level <= TxMaxLevel; ++level) {
-        for (const bool isParagraph : { false, true }) {
-            const zav::KPropertyBagRef nothing(isParagraph ? getDefaultParaPropTable() : getDefaultTextPropTable());
-            const zav::KStyle *style = sheet->level(level, isParagraph);
-            if (style && compareTextProps({ style->bag(), nothing.get(), isParagraph ? KCmpTextPropsPair::Paragraph : KCmpTextPropsPair::Character }).differs)
-                return true;
-        }
-    }
-    return false;
-}
-
 KCmpDiffNode compareTextBox(AbstractTextFrame &first, AbstractTextFrame &second)
 {
     KCmpDiffNode node(QStringLiteral("textBox"));
     node.addIfDiffers(compareRows<Body>(first, second, CmpRows<Body>(kBody), QStringLiteral("BodyPro")));
+    for (const KCmpDiffNode &part : compareText(first, second).children)
+        node.addIfDiffers(part);
+    return node;
+}
+
+KCmpDiffNode compareText(AbstractTextFrame &first, AbstractTextFrame &second)
+{
+    KCmpDiffNode node(QStringLiteral("textBox"));
     // Asking a frame for its text would make one.
     AbstractTextStream *one = first.textstream(), *other = second.textstream();
     if (!one || !other) {
-        node.addIfDiffers(compareBool(one, other, QStringLiteral("hasText")));
+        const auto hasWords = [](AbstractTextStream *text) { return text && text->GetLength() > 1; };
+        node.addIfDiffers(compareBool(hasWords(one), hasWords(other), QStringLiteral("hasText")));
         return node;
     }
     IKTextStyles *styles1 = one->GetTextBoxStyles(), *styles2 = other->GetTextBoxStyles();
     if (styles1 && styles2)
         node.addIfDiffers(KCmpTextStyle { styles1, styles2, TextTypeOther }.compare());
-    else if (saysSomething(styles1 ? styles1 : styles2))
+    else if (saysSomething(styles1 ? styles1 : styles2, TextTypeOther))
         node.addIfDiffers(compareBool(styles1, styles2, QStringLiteral("hasLstStyle")));
     KCmpDiffNode text(QStringLiteral("P"));
     text.addIfDiffers(compareWString(toQString(one->GetTextContent(0)), toQString(other->GetTextContent(0)), QStringLiteral("text")));

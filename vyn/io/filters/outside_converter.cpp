@@ -1,6 +1,7 @@
 #include "vyn/io/filters/outside_converter.h"
 
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/markup/content_events.h"
@@ -140,7 +141,7 @@ static bool isForeign(const QString &path)
     constexpr int Beginning = 100;
     QFile file(path);
     return isConverted(formatOfPath(path))
-        || (file.open(QIODevice::ReadOnly) && file.read(Beginning).contains("mimetypeapplication/vnd.oasis.opendocument.presentation"));
+        || (openToRead(file) && file.read(Beginning).contains("mimetypeapplication/vnd.oasis.opendocument.presentation"));
 }
 
 HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)

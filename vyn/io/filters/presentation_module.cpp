@@ -30,16 +30,6 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added)
     return call<ImportDrawingsEntry>("ImportDrawings", stream, page, added);
 }
 
-HRESULT exportPageFormat(IStream *stream, ISlideBase *page)
-{
-    return call<ExportPageFormatEntry>("ExportPageFormat", stream, page);
-}
-
-HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)
-{
-    return call<ImportPageFormatEntry>("ImportPageFormat", stream, page, sourceWidth, sourceHeight);
-}
-
 HRESULT compareDesigns(IMaster *first, IMaster *second)
 {
     return call<CompareDesignObjectsEntry>("compareDesignObjects", first, second);

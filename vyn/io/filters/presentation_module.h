@@ -45,9 +45,6 @@ HRESULT exportShapes(IStream *stream, const ShapePointers &shapes);
 /// did, as plain shapes.
 HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 
-/// How a page looks, without what is on it: its design, background and colours, and the formats of its placeholders.
-HRESULT exportPageFormat(IStream *stream, ISlideBase *page);
-HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight);
 
 /// S_OK: both look the same with all their layouts, whatever their names. S_FALSE: they differ.
 HRESULT compareDesigns(IMaster *first, IMaster *second);

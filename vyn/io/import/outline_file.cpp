@@ -1,5 +1,6 @@
 #include "vyn/io/import/outline_file.h"
 
+#include "core/base/files.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 
@@ -275,7 +276,7 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
         lines = readPackage(*package);
     } else {
         QFile file(path);
-        if (!file.open(QIODevice::ReadOnly) || file.size() > Largest)
+        if (!openToRead(file) || file.size() > Largest)
             return {};
         const QByteArray bytes = file.readAll();
         if (bytes.startsWith("\xD0\xCF\x11\xE0"))

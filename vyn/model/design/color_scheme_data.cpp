@@ -114,14 +114,3 @@ private:
 
 }
 
-HRESULT createColorSchemeDataPool(IColorSchemeDataPool **out)
-{
-    *out = KComObject<KColorSchemeDataPool>::create();
-    return S_OK;
-}
-
-HRESULT createDrawingCanvasTool(IKVynDrawingCanvasTool **out)
-{
-    *out = KComObject<KVynDrawingCanvasTool>::create();
-    return S_OK;
-}

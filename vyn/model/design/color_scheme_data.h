@@ -40,7 +40,6 @@ struct IColorSchemeDataPool : IUnknown {
 };
 Z_IID(IColorSchemeDataPool, "A96D3F47-182B-4802-B030-61885B67AF35")
 
-HRESULT createColorSchemeDataPool(IColorSchemeDataPool **out);
 
 /// Tells about the slide behind a drawing.
 struct IKVynDrawingCanvasTool : IUnknown {
@@ -49,4 +48,3 @@ struct IKVynDrawingCanvasTool : IUnknown {
 };
 Z_IID(IKVynDrawingCanvasTool, "CBE6D1B8-8D3C-4702-A224-7FF0C576B4D1")
 
-HRESULT createDrawingCanvasTool(IKVynDrawingCanvasTool **out);

@@ -40,3 +40,25 @@ HRESULT setMacros(KPresentation *presentation, const QString &text)
             zbase::byteSource(text.toUtf8(), QStringLiteral("ppt/macros.js")) });
     return presentation->getRecord()->setRawParts(kept);
 }
+
+QStringList macroParts(KPresentation *presentation)
+{
+    QStringList found;
+    for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
+        if (isMacroPart(part.name))
+            found.append(part.name);
+    }
+    return found;
+}
+
+HRESULT removeMacroPart(KPresentation *presentation, const QString &relationshipType)
+{
+    if (!presentation->canEdit())
+        return E_ACCESSDENIED;
+    zav::RawParts kept = presentation->getRecord()->rawParts();
+    for (const zav::RawParts::Part &part : presentation->getRecord()->rawParts().parts()) {
+        if (part.name == relationshipType)
+            kept.remove(part.owner, part.name);
+    }
+    return presentation->getRecord()->setRawParts(kept);
+}

@@ -132,8 +132,6 @@ public:
     /// Null for a document without records.
     DKPageSetup *pageSetupRecord() const { return document() ? document()->objectProperty<DKPageSetup>(DKDocument::PageSetup) : nullptr; }
     ISlideLayouts *slideLayouts() { return &m_layouts; }
-    /// Exchanges width and height of the slides unless the orientation is landscape.
-    HRESULT changeSlideOrientation(int orientation);
 
     HRESULT QueryInterface(const GUID &id, void **out) override;
     uint32_t AddRef() override { return static_cast<uint32_t>(incRef()); }

@@ -1,6 +1,7 @@
 #include "vyn/model/document/presentation_operations.h"
 
 #include "core/base/com_object.h"
+#include "core/base/storage.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
 #include "core/drawing/shape_prop_table.h"
@@ -434,7 +435,13 @@ int KPresentation::hasVbaProject()
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)
 {
-    return handOut(m_vbaStorage.get(), out, S_OK);
+    // The project that the file brought along stays a part of it; whoever asks gets a copy.
+    const std::vector<zav::RawParts::Part> &kept = getRecord()->rawParts().parts();
+    const auto project = std::find_if(kept.begin(), kept.end(), [](const zav::RawParts::Part &part) { return part.name.endsWith(QLatin1String("/vbaProject")); });
+    tv_stdptr<IStorage> storage;
+    if (!m_vbaStorage && project != kept.end() && project->bytes)
+        openStorageBytes(project->bytes->read(), storage.put());
+    return handOut(storage ? static_cast<IUnknown *>(storage.get()) : m_vbaStorage.get(), out, S_OK);
 }
 HRESULT KPresentation::setVBAStorage(IUnknown *storage)
 {

@@ -132,18 +132,6 @@ HRESULT KPageSetupPart::setNotesOrientation(int orientation)
     return setNotesLength(Setup::NotesHeight, width);
 }
 
-HRESULT KPresentation::changeSlideOrientation(int orientation)
-{
-    DKPageSetup *record = pageSetupRecord();
-    if (!canEdit() || !record)
-        return canEdit() ? E_FAIL : E_ACCESSDENIED;
-    if (orientation == IPageSetup::Landscape)
-        return S_OK;
-    const int width = record->intProperty(Setup::SlideWidth);
-    record->setIntProperty(Setup::SlideWidth, record->intProperty(Setup::SlideHeight));
-    return record->setIntProperty(Setup::SlideHeight, width);
-}
-
 // --- Rights
 
 HRESULT KRightInfoPart::getRightInfo(RightsPair *out)

@@ -138,7 +138,7 @@ int addMissingLayouts(IMaster *master)
         bool isThere = false;
         for (int i = 0; i < master->followLayoutCount(); ++i) {
             const int known = master->followLayout(i)->slideLayoutType();
-            isThere = isThere || known == type || (known == 2 && type == vyLayoutObject) || (known == 3 && type == vyLayoutTwoObjects);
+            isThere = isThere || known == type || (known == vyLayoutText && type == vyLayoutObject) || (known == vyLayoutTwoColumnText && type == vyLayoutTwoObjects);
         }
         made += !isThere && createLayout(master, master->followLayoutCount(), type);
     }
@@ -156,10 +156,10 @@ int defaultLayoutPosition(int type, IMaster *master)
     case vyLayoutTitle:
         return 0;
     case 0:
-    case 2: // title and text
+    case vyLayoutText:
     case vyLayoutObject:
         return 1;
-    case 3: // text in two columns
+    case vyLayoutTwoColumnText:
     case vyLayoutTwoObjects:
         return 3;
     case vyLayoutTitleOnly:

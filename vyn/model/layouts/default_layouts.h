@@ -12,6 +12,8 @@ struct ISlideLayout;
 
 enum VySlideLayout : int {
     vyLayoutTitle = 1,
+    vyLayoutText = 2,
+    vyLayoutTwoColumnText = 3,
     vyLayoutTitleOnly = 11,
     vyLayoutBlank = 12,
     vyLayoutLargeObject = 15,

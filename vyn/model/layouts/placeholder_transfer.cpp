@@ -202,16 +202,26 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     return hr;
 }
 
-static ISlideLayout *layoutOfType(IMaster *master, int type)
+ISlideLayout *layoutOfType(IMaster *master, int type)
 {
-    const int usual = defaultLayoutPosition(type, master);
-    for (int i = 0; i < master->followLayoutCount(); ++i) {
-        if (master->followLayout(i)->slideLayoutType() == type)
-            return master->followLayout(i);
-    }
-    // Scripts know types that today's masters have under another one.
-    return usual >= 0 && usual < master->followLayoutCount() ? master->followLayout(usual)
-                                                             : CreateFollowLayout(master, type);
+    // Scripts and old files know types that today's masters have under another one.
+    static constexpr struct {
+        int type, alike;
+    } kAlike[] = { { vyLayoutText, vyLayoutObject }, { vyLayoutObject, vyLayoutText },
+        { vyLayoutTwoColumnText, vyLayoutTwoObjects }, { vyLayoutTwoObjects, vyLayoutTwoColumnText } };
+    const auto find = [=](int wanted) -> ISlideLayout * {
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            if (master->followLayout(i)->slideLayoutType() == wanted)
+                return master->followLayout(i);
+        }
+        return nullptr;
+    };
+    ISlideLayout *found = find(type);
+    for (const auto &row : kAlike)
+        found = found || row.type != type ? found : find(row.alike);
+    const int usual = found ? -1 : defaultLayoutPosition(type, master);
+    return found ? found
+        : usual >= 0 && usual < master->followLayoutCount() ? master->followLayout(usual) : CreateFollowLayout(master, type);
 }
 
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
@@ -222,7 +232,20 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     ISlideLayout *match = layout ? master->findMatchLayout(layout) : nullptr;
     if (!match)
         match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
-    return match ? changeSlideLayout(slide, match) : E_FAIL;
+    if (!match)
+        return E_FAIL;
+    // What people placed by hand stays there.
+    std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> placed;
+    for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
+        if (shape->hasTransform2D())
+            placed.emplace_back(shape, *shape->transform2D());
+    }
+    const HRESULT hr = changeSlideLayout(slide, match);
+    for (const auto &[shape, place] : placed) {
+        if (shape->getParent())
+            shape->setTransform2D(place);
+    }
+    return hr;
 }
 
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out)

@@ -17,6 +17,9 @@ using PlaceholderShapes = std::vector<VynIndividualShape *>;
 /// vanish, new ones are made.
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout);
 
+/// The master's layout of a type (VySlideLayout) or the one that does its job; made where there is none.
+ISlideLayout *layoutOfType(IMaster *master, int type);
+
 /// Gives the slide another master, with the layout there that answers to its own. S_FALSE when it follows it already.
 HRESULT changeSlideDesign(ISlide *slide, IMaster *master);
 

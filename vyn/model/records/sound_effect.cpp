@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/byte_source.h"
+#include "core/base/files.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
@@ -65,7 +66,7 @@ HRESULT KSoundEffect::ImportFile(const WCHAR *path, const WCHAR *name, int built
     tv_stdptr<IKExObjAtom> sound = find(toQString(name), file);
     if (!sound) {
         QFile source(file);
-        if (!source.open(QIODevice::ReadOnly))
+        if (!openToRead(source))
             return E_FAIL;
         const HRESULT hr = m_data->createMedia(MediaSound, sound.put());
         if (FAILED(hr))

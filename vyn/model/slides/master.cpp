@@ -179,6 +179,9 @@ HRESULT KMaster::setName(const WCHAR *name)
     if (!canEdit())
         return E_ACCESSDENIED;
     tv_stdptr<ITheme> theme, renamed;
+    const WCHAR *now = nullptr;
+    if (SUCCEEDED(getName(&now)) && toQString(now) == toQString(name))
+        return S_OK;
     if (FAILED(getTheme(theme.put())))
         return record()->setTextProperty(DKSlideMaster::Name, name);
     const HRESULT hr = theme->Clone(renamed.put());

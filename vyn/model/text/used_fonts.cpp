@@ -147,22 +147,35 @@ void visitUsedFonts(
         inPage(slide); // its notes lie below it
 }
 
-QStringList missingFonts(IPresentation *presentation)
+/// accept: whether a font counts.
+template <class Accept> static QStringList namesOf(IPresentation *presentation, Accept &&accept)
 {
     std::set<int> used;
     visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
     tv_stdptr<IKFontTable> fonts;
     presentation->getFontTable(fonts.put());
-    const auto embedded = fonts.query<IKFontTableEx>();
     QStringList names;
     for (const int font : used) {
         TxFontFamilyName family;
-        // Equations are set in whatever font for them there is; files name the most common one.
-        if (SUCCEEDED(fonts->GetAt(font, &family)) && family.name() != QLatin1String("Cambria Math")
-            && TxFonts::isMissing(family.name())
-            && !(embedded && embedded->isEmbeddedFont(family.faceName)))
+        if (SUCCEEDED(fonts->GetAt(font, &family)) && accept(family, fonts.get()))
             names.append(family.name());
     }
+    names.removeDuplicates();
     names.sort(Qt::CaseInsensitive);
     return names;
+}
+
+QStringList usedFonts(IPresentation *presentation)
+{
+    return namesOf(presentation, [](const TxFontFamilyName &, IKFontTable *) { return true; });
+}
+
+QStringList missingFonts(IPresentation *presentation)
+{
+    return namesOf(presentation, [](const TxFontFamilyName &family, IKFontTable *fonts) {
+        const auto embedded = zbase::queryInterface<IKFontTableEx>(fonts);
+        // Equations are set in whatever font for them there is; files name the most common one.
+        return family.name() != QLatin1String("Cambria Math") && TxFonts::isMissing(family.name())
+            && !(embedded && embedded->isEmbeddedFont(family.faceName));
+    });
 }

@@ -11,7 +11,9 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QPointer>
 #include <QRegularExpression>
+#include <QTimer>
 #include <QUrl>
 
 using zbase::tv_stdptr;
@@ -84,7 +86,7 @@ void showPresentation(QWidget *window, const QString &path, const QString &place
 
 }
 
-void followShowLink(QWidget *show, const QString &address, const QString &folder)
+static void follow(const QPointer<QWidget> &show, const QString &address, const QString &folder)
 {
     const int hash = address.lastIndexOf(QLatin1Char('#'));
     QUrl target = outsideTarget(address, folder);
@@ -100,4 +102,10 @@ void followShowLink(QWidget *show, const QString &address, const QString &folder
         showPresentation(show, target.toLocalFile(), place);
     else if (openOutside(show, target) == OutsideFailed)
         zMessageBox(show, text("“%1” can't be opened.").arg(address), {}, BoxWarning);
+}
+
+void followShowLink(QWidget *show, const QString &address, const QString &folder)
+{
+    // When the click is done: the show may end while people think about the question.
+    QTimer::singleShot(0, show, [=] { follow(show, address, folder); });
 }

@@ -8,6 +8,7 @@
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/shell/show/desk.h"
 #include "vyn/shell/show/show_links.h"
+#include "vyn/shell/show/show_web_page.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/preview_window.h"
@@ -27,21 +28,29 @@ public:
 protected:
     bool windowCoreNotify(IKWindow *, zavNotify *notify) override
     {
+        KxMainWindow *main = KxApplication::currentMainWindow();
+        if (notify->code == NotifyShowWebPage && !m_page && main && main->currentView()) {
+            m_page = new KxVynWebPageWebView(main->currentView(), m_show);
+            m_page->open(static_cast<zavNotfiyArg1<ClickedWebPage> *>(notify)->a1);
+        }
         IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr;
         zbase::tv_bstr folder;
         if (document && SUCCEEDED(document->GetPath(folder.put())))
-            followShowLink(KxApplication::currentMainWindow(), static_cast<zavNotfiyArg1<QString> *>(notify)->a1, folder.toQString());
+            followShowLink(main, static_cast<zavNotfiyArg1<QString> *>(notify)->a1, folder.toQString());
         return true;
     }
     bool destroyNotify(zavNotify *notify) override
     {
-        if (notify->sender == m_show)
+        if (notify->sender == m_show) {
+            delete m_page;
             deleteLater();
+        }
         return true;
     }
 
 private:
     IKSlideShowWindow *m_show;
+    QPointer<KxVynWebPageWebView> m_page;
 };
 
 /// Null while nobody sees the pane.

@@ -75,9 +75,9 @@ void offerLostWork(KVApplication *application)
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations held unsaved changes:\n\n%2\n\n"
                                 "Open them as they were last backed up?");
-    const int chosen = application->showMessage(question.arg(did, names.join(QLatin1Char('\n'))), BoxYesNo | BoxQuestion);
+    const int chosen = application->showMessage(question.arg(did, names.join(QLatin1Char('\n'))), BoxYesNoCancel | BoxQuestion);
     for (const QString &path : lost) {
-        // Nobody was there to answer: they are offered next time.
+        // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)
             application->presentations()->openFile(path, VynOpenArgs(), nullptr);
         else if (chosen == AnswerNo)

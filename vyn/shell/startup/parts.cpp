@@ -24,5 +24,6 @@ void registerParts()
     registerAutomation();
     registerFilmWriter();
     registerSectionMoves();
+    registerMediaQuestions();
     registerUserInterface();
 }

@@ -27,6 +27,9 @@
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
+#include "vyn/testsupport/recorder/view_recorder.h"
+#include "vyn/show/video/show_capture.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -132,6 +135,7 @@ int run(KxVynApplication &application)
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());
+    KxVynPlayerCaptureCtrl::instance().init();
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
@@ -146,13 +150,22 @@ int run(KxVynApplication &application)
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
     const EndSignals endSignals;
+    if (!application.startupInfo()->getFilm().isEmpty())
+        return makeFilm(application.startupInfo()->getFilm());
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
     if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())
         return KPipCvtOFDAgent(pipeline).run();
+    KxVynDgRecordOp &recorder = KxVynDgRecordOp::instance();
+    QString problem;
+    if (const QString record = application.startupInfo()->recordingFile(); !record.isEmpty() && !recorder.start(record, &problem))
+        KxApplication::messageBox(problem, BoxWarning);
     const ApiAccess others;
     QTimer::singleShot(0, &application, loadAddIns);
-    return KApplication::exec();
+    const int exitCode = KApplication::exec();
+    if (recorder.isRecording() && !recorder.stop(&problem))
+        std::fprintf(stderr, "The recording is lost: %s\n", qUtf8Printable(problem));
+    return exitCode;
 }
 
 }

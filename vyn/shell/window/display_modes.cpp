@@ -86,7 +86,9 @@ void KxVynMainWindow::applyTaskPane(int mode)
         return;
     }
     panes->putBack();
-    panes->setVisible(!curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
+    // Nothing is animated there, and the slides need the room.
+    const bool isIdle = (mode == SorterMode || mode == NotesMode) && panes->activeItem() && panes->activeItem()->typeId() == PaneCustomAnimation;
+    panes->setVisible(!isIdle && !curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
 }
 
 void KxVynMainWindow::updateTaskPaneEnabled()

@@ -130,6 +130,19 @@ TEST_F(DocumentTabsTest, whatACrashLeftIsCalledSoUntilItIsSaved)
     EXPECT_EQ(tabs().first(), "a.pptx");
 }
 
+TEST_F(DocumentTabsTest, whatCanOnlyBeReadIsCalledSo)
+{
+    const QString path = program->file("held.pptx");
+    first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
+    VynOpenArgs arguments;
+    arguments.readOnly = true;
+    zbase::tv_stdptr<KVPresentation> held;
+    ASSERT_EQ(S_OK, program->application->presentations()->openFile(path, arguments, held.put()));
+    EXPECT_EQ(tabs().last(), "held.pptx (Read-Only)");
+    EXPECT_EQ(held->SaveAs(zbase::tv_bstr(program->file("mine.pptx")).get(), KVariant(), 11, {}), S_OK);
+    EXPECT_EQ(tabs().last(), "mine.pptx");
+}
+
 TEST_F(DocumentTabsTest, droppedFilesAreOpenedWhilePeopleWorkOn)
 {
     const QString path = program->file("dropped.pptx");

@@ -5,6 +5,7 @@
 #include "core/app/command/command_bars.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/view/view.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
@@ -21,10 +22,12 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/sub_window.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QFileInfo>
 #include <QMimeData>
 #include <QScopedValueRollback>
 #include <QTimer>
@@ -268,11 +271,22 @@ void KxVynMainWindow::closeWindow()
     KxMainWindow::closeWindow();
 }
 
+/// What is still being made ends with the program.
+static bool mayLeaveFilms()
+{
+    if (VideoJob::all().isEmpty() || KApplication::instance()->getMainWindows().size() > 1)
+        return true;
+    const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(VideoJob::all().first()->path()).fileName());
+    return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
+}
+
 void KxVynMainWindow::closeEvent(QCloseEvent *event)
 {
     if (m_closing)
         return event->ignore();
     QScopedValueRollback<bool> closing(m_closing, true);
+    if (!mayLeaveFilms())
+        return event->ignore();
     const int type = currentViewType();
     if (type == ViewPage::Presenter || type == ViewPage::Reading)
         runCommand(EndShowAtOnce);

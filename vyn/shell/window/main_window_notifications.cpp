@@ -97,7 +97,6 @@ bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
         answerCommandState(static_cast<zavCommandStateNotify *>(notify));
         break;
     case NotifyMainWindowGetCaption:
-        updateTitle();
         static_cast<zavVynMainWinGetCaptionNotify *>(notify)->caption = windowTitle();
         return true;
     case NotifyMainWindowDelayShow: {

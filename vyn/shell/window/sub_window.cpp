@@ -309,9 +309,11 @@ void KxVynSubWindow::refreshTitle()
     zbase::tv_bstr name;
     window->GetCaption(name.put());
     QString title = name.toQString();
-    if (const auto protection = document->service<IKPresDocumentProtection>(); protection && (protection->IsReadOnly() || protection->IsReadOnly2()))
+    auto *presentation = dynamic_cast<KVPresentation *>(document);
+    const auto protection = document->service<IKPresDocumentProtection>();
+    if ((presentation && presentation->IsReadOnly()) || (protection && (protection->IsReadOnly() || protection->IsReadOnly2())))
         title += tr(" (Read-Only)");
-    if (auto *presentation = dynamic_cast<KVPresentation *>(document); presentation && presentation->autoSave().isRecovering())
+    if (presentation && presentation->autoSave().isRecovering())
         title += QStringLiteral(" [%1]").arg(tr("Backup"));
     if (document->IsModified())
         title += QStringLiteral(" *");

@@ -10,6 +10,7 @@ FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSe
     if (m_isOver)
         return;
     keepOffline(&m_decoder);
+    m_pictures.connectTo(&m_decoder);
     m_decoder.start(QStringLiteral("gst-launch-1.0"),
         { QStringLiteral("-q"), QStringLiteral("filesrc"), QStringLiteral("location=") + file, QStringLiteral("!"), QStringLiteral("decodebin"),
             QStringLiteral("!"), QStringLiteral("videoconvert"), QStringLiteral("!"), QStringLiteral("videoscale"), QStringLiteral("!"),
@@ -19,6 +20,8 @@ FilmSource::FilmSource(const QString &file, const QSize &size, int picturesPerSe
                 .arg(size.height())
                 .arg(picturesPerSecond),
             QStringLiteral("!"), QStringLiteral("fdsink"), QStringLiteral("fd=1") });
+    m_decoder.waitForStarted();
+    m_pictures.letGo();
     constexpr double Second = 1000;
     for (int skipped = int(from / Second * picturesPerSecond); skipped > 0 && !m_isOver; --skipped)
         next();
@@ -34,15 +37,9 @@ QImage FilmSource::next()
 {
     if (m_isOver)
         return m_picture;
-    const qint64 bytes = qint64(m_size.width()) * m_size.height() * 4;
-    constexpr int Patience = 20000;
-    while (m_decoder.bytesAvailable() < bytes && m_decoder.waitForReadyRead(Patience)) { }
-    if (m_decoder.bytesAvailable() < bytes) {
-        m_isOver = true;
-        return m_picture;
-    }
     QImage picture(m_size, QImage::Format_RGB32); // its rows have no gaps
-    m_decoder.read(reinterpret_cast<char *>(picture.bits()), bytes);
-    m_picture = picture;
+    m_isOver = !m_pictures.read(reinterpret_cast<char *>(picture.bits()), picture.sizeInBytes());
+    if (!m_isOver)
+        m_picture = picture;
     return m_picture;
 }

@@ -1,6 +1,7 @@
 #pragma once
+#include "vyn/show/video/media_tools.h"
+
 #include <QImage>
-#include <QProcess>
 
 /// The pictures of a film, one for each of those that are made. It is decoded in a process of its own.
 class FilmSource {
@@ -16,6 +17,7 @@ public:
 private:
     QSize m_size;
     QProcess m_decoder;
+    PicturePipe m_pictures { PicturePipe::FromTool };
     QImage m_picture;
     bool m_isOver = false;
 };

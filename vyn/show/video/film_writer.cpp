@@ -1,4 +1,5 @@
 // Scripts and Save As make films like any other file.
+#include "core/runtime/log.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/model/document/presentation.h"
@@ -10,7 +11,10 @@ static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
     VideoRequest request;
     request.path = path;
     QString problem;
-    return exportVideo(presentation->coreDocument(), request, [](int, int) { return true; }, &problem) ? S_OK : E_FAIL;
+    if (exportVideo(presentation, request, [](int, int) { return true; }, &problem))
+        return S_OK;
+    zrt::reportProblem(problem); // scripts learn only that it failed
+    return STG_E_WRITEFAULT;
 }
 
 void registerFilmWriter()

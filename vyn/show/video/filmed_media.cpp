@@ -1,21 +1,163 @@
 #include "vyn/show/video/filmed_media.h"
 
-#include "core/drawing/data_mgr.h"
+#include "core/base/com_object.h"
 #include "core/drawing/shape.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
-#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/show/video/film_source.h"
 
 #include <QDir>
 #include <QFile>
 #include <QUrl>
 
 #include <algorithm>
+#include <cmath>
+#include <memory>
 
-FilmedMedia::FilmedMedia(const QString &folder, const QSize &size, int picturesPerSecond)
-    : m_folder(folder)
-    , m_size(size)
+class FilmedMedia::Graph : public IKMediaGraph {
+    Z_MAP_BEGIN(Graph)
+    Z_ITEM(IKMediaGraph)
+    Z_MAP_END
+public:
+    void init(FilmedMedia *film, const QString &file, const QSize &size, const MediaSettings &settings, qint64 length)
+    {
+        m_film = film;
+        m_file = file;
+        m_size = size;
+        m_settings = settings;
+        m_length = length;
+    }
+    /// The film is complete.
+    void forgetFilm()
+    {
+        Stop();
+        m_film = nullptr;
+    }
+
+    HRESULT Run() override
+    {
+        SetPosition(0);
+        return Resume();
+    }
+    HRESULT Pause() override
+    {
+        if (m_state == Playing)
+            note();
+        if (m_state != Stopped)
+            m_state = Paused;
+        return S_OK;
+    }
+    HRESULT Resume() override
+    {
+        if (!m_film || m_state == Playing)
+            return m_film ? S_OK : E_FAIL;
+        if (m_isOver)
+            SetPosition(0);
+        m_begins = m_film->now();
+        m_state = Playing;
+        return S_OK;
+    }
+    HRESULT Stop() override
+    {
+        Pause();
+        SetPosition(0);
+        m_picture = {};
+        m_state = Stopped;
+        return S_OK;
+    }
+    HRESULT SetPosition(qint64 time) override
+    {
+        const bool plays = m_state == Playing;
+        Pause();
+        m_position = double(time);
+        m_isOver = false;
+        m_source.reset();
+        return plays ? Resume() : S_OK;
+    }
+    qint64 GetPosition() override { return qint64(m_position + (m_state == Playing ? m_film->now() - m_begins : 0)); }
+    qint64 GetDuration() override { return qMax<qint64>(0, m_length - qint64(m_settings.cut.start) - qint64(m_settings.cut.end)); }
+    State GetState() override { return m_state; }
+    Error GetError() override { return NoError; }
+    HRESULT SetSettings(const MediaSettings &settings) override
+    {
+        const bool plays = m_state == Playing;
+        Pause(); // the rest sounds otherwise
+        m_settings = settings;
+        return plays ? Resume() : S_OK;
+    }
+    MediaSettings GetSettings() override { return m_settings; }
+    QImage GetPicture() override { return m_picture; }
+
+    bool isMoving() const { return m_state == Playing && m_size.isValid(); }
+    void step()
+    {
+        if (m_state != Playing)
+            return;
+        const qint64 length = GetDuration();
+        bool isAtEnd = length > 0 && GetPosition() >= length;
+        if (m_size.isValid() && !isAtEnd) {
+            if (!m_source)
+                m_source = std::make_unique<FilmSource>(m_file, m_size, m_film->m_rate, m_settings.cut.start + m_position);
+            m_picture = m_source->next();
+            isAtEnd = m_source->isOver();
+        }
+        // A sound repeats itself in the sound track.
+        if (!isAtEnd || (m_settings.loops && !m_size.isValid()))
+            return;
+        if (m_settings.loops) {
+            SetPosition(0);
+        } else if (m_settings.rewinds) {
+            Stop();
+        } else {
+            Pause();
+            m_isOver = true;
+        }
+    }
+
+protected:
+    virtual ~Graph() = default;
+
+private:
+    void note()
+    {
+        HeardSound heard;
+        heard.file = m_file;
+        heard.begins = m_begins;
+        heard.length = m_film->now() - m_begins;
+        heard.from = m_settings.cut.start + m_position;
+        heard.cutEnd = m_settings.cut.end;
+        heard.fadeIn = m_position > 0 ? 0 : m_settings.cut.fadeIn;
+        heard.fadeOut = m_settings.cut.fadeOut;
+        heard.volume = m_settings.isMuted ? 0 : m_settings.volume / 100.0;
+        heard.loops = m_settings.loops;
+        m_position += heard.length;
+        if (m_settings.loops && GetDuration() > 0)
+            m_position = std::fmod(m_position, double(GetDuration()));
+        m_film->m_sounds.add(heard);
+    }
+
+    FilmedMedia *m_film = nullptr;
+    QString m_file;
+    QSize m_size; ///< of its pictures; invalid: a sound
+    MediaSettings m_settings;
+    qint64 m_length = 0; ///< 0: unknown
+    State m_state = Stopped;
+    double m_position = 0; ///< when it began to play last
+    double m_begins = 0; ///< in the film
+    bool m_isOver = false; ///< its last picture stays
+    std::unique_ptr<FilmSource> m_source;
+    QImage m_picture;
+};
+
+FilmedMedia::FilmedMedia(const QSize &size, int picturesPerSecond)
+    : m_size(size)
     , m_rate(picturesPerSecond)
 {
+}
+
+FilmedMedia::~FilmedMedia()
+{
+    finish();
 }
 
 QString FilmedMedia::fileOf(const zbase::ByteSourcePtr &data, const QString &name)
@@ -31,130 +173,65 @@ QString FilmedMedia::fileOf(const zbase::ByteSourcePtr &data, const QString &nam
     return found->second.second;
 }
 
-void FilmedMedia::endVoice(double now)
+void FilmedMedia::endVoice()
 {
-    if (!m_voice)
+    if (m_voice.file.isEmpty())
         return;
-    m_voice->length = now - m_voice->begins;
-    m_sounds.add(*m_voice);
-    m_voice.reset();
+    m_voice.length = m_now - m_voice.begins;
+    m_sounds.add(std::exchange(m_voice, {}));
 }
 
-void FilmedMedia::play(const SlideSound &sound, double now)
+void FilmedMedia::play(const SlideSound &sound)
 {
     if (sound.kind == SlideSound::None)
         return;
-    endVoice(now);
+    endVoice();
     if (sound.kind != SlideSound::Plays || !sound.data)
         return;
-    m_voice.emplace();
-    m_voice->file = fileOf(sound.data, sound.name);
-    m_voice->begins = now;
-    m_voice->loops = sound.loops;
-    m_voice->volume = sound.isMuted ? 0 : sound.volume;
+    m_voice.file = fileOf(sound.data, sound.name);
+    m_voice.begins = m_now;
+    m_voice.loops = sound.loops;
+    m_voice.volume = sound.isMuted ? 0 : sound.volume;
 }
 
-void FilmedMedia::end(Playing *playing, double now)
+void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRequest &request, IKMediaGraph **out)
 {
-    if (playing->isPaused)
-        return;
-    HeardSound heard = playing->sound;
-    heard.length = now - heard.begins;
-    m_sounds.add(heard);
-    // Where it goes on, should somebody wish so.
-    playing->sound.from += heard.length;
-    playing->isPaused = true;
-}
-
-void FilmedMedia::run(ISlide *slide, const SlideCue &cue, const MediaUse &use, double now)
-{
-    play(cue.sound, now);
-    drawing::AbstractShape *shape = cue.shape && !cue.command.isEmpty() ? slide->getShapeTree()->find(cue.shape) : nullptr;
-    IKExObjAtom *medium = shape ? shape->media() : nullptr;
-    if (!medium)
-        return;
-    const auto found = std::find_if(m_playing.begin(), m_playing.end(),
-        [&](const auto &playing) { return playing->slide == slide && playing->shape == cue.shape; });
-    Playing *playing = found == m_playing.end() ? nullptr : found->get();
-    const bool toggles = cue.command == QLatin1String("togglePause");
-    if (cue.command == QLatin1String("stop") || cue.command == QLatin1String("pause") || (toggles && playing && !playing->isPaused)) {
-        if (playing)
-            end(playing, now);
-        if (playing && cue.command == QLatin1String("stop"))
-            m_playing.erase(found);
-        return;
-    }
-    if (playing && toggles) {
-        playing->sound.begins = now;
-        playing->isPaused = false;
-        return;
-    }
-    if (playing) {
-        end(playing, now);
-        m_playing.erase(found);
-    }
-    constexpr double Second = 1000;
-    const MediaCut cut = mediaCutOf(medium);
-    const QString link = medium->text(MediaLink);
+    const QString link = request.medium->text(MediaLink);
     const QUrl url(link);
-    auto fresh = std::make_unique<Playing>(Playing { slide, cue.shape, use.slides });
-    HeardSound &sound = fresh->sound;
-    sound.file = medium->data() ? fileOf(medium->data(), medium->text(MediaName))
-                                : QDir(m_folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
-    sound.begins = now;
-    sound.from = cut.start + cue.command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble() * Second;
-    sound.cutEnd = cut.end;
-    sound.fadeIn = cut.fadeIn;
-    sound.fadeOut = cut.fadeOut;
-    sound.volume = use.isMuted ? 0 : use.volume;
-    sound.loops = use.loops;
-    if (medium->mediaKind() == MediaVideo) {
-        const QSizeF part(pageRectOf(shape).width() / pageSizeOf(shape).width(), pageRectOf(shape).height() / pageSizeOf(shape).height());
+    const QString file = request.medium->data()
+        ? fileOf(request.medium->data(), request.medium->text(MediaName))
+        : QDir(request.folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
+    QSize size;
+    if (request.medium->mediaKind() == MediaVideo) {
+        const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();
         const auto even = [](double length) { return qMax(2, int(length / 2) * 2); };
-        fresh->film = std::make_unique<FilmSource>(
-            sound.file, QSize(even(part.width() * m_size.width()), even(part.height() * m_size.height())), m_rate, sound.from);
+        size = { even(own.width() / page.width() * m_size.width()), even(own.height() / page.height() * m_size.height()) };
     }
-    m_playing.push_back(std::move(fresh));
+    // Only who plays to the end of the file needn't know where that is.
+    const qint64 length = request.settings.cut.end > 0 || request.settings.loops ? lengthOfMedium(request.medium, file) : 0;
+    auto *graph = zbase::KComObject<Graph>::create();
+    graph->init(this, file, size, request.settings, length);
+    m_graphs.emplace_back(graph);
+    *out = graph;
 }
 
 void FilmedMedia::step()
 {
-    for (const auto &playing : m_playing) {
-        if (playing->film && !playing->isPaused)
-            playing->picture = playing->film->next();
-    }
+    constexpr double Second = 1000;
+    m_now = double(++m_pictures) * Second / m_rate;
+    for (const auto &graph : m_graphs)
+        graph->step();
 }
 
-void FilmedMedia::leaveSlide(double now)
+void FilmedMedia::finish()
 {
-    for (size_t i = m_playing.size(); i-- > 0;) {
-        if (--m_playing[i]->slidesLeft > 0)
-            continue;
-        end(m_playing[i].get(), now);
-        m_playing.erase(m_playing.begin() + int(i));
-    }
-}
-
-void FilmedMedia::finish(double now)
-{
-    endVoice(now);
-    for (const auto &playing : m_playing)
-        end(playing.get(), now);
-    m_playing.clear();
+    endVoice();
+    for (const auto &graph : m_graphs)
+        graph->forgetFilm();
+    m_graphs.clear();
 }
 
 bool FilmedMedia::hasFilms() const
 {
-    return std::any_of(m_playing.begin(), m_playing.end(), [](const auto &playing) { return playing->film && !playing->isPaused && !playing->film->isOver(); });
-}
-
-MediumLooks FilmedMedia::looks(ISlide *slide) const
-{
-    return [this, slide](unsigned shape) {
-        for (const auto &playing : m_playing) {
-            if (playing->slide == slide && playing->shape == shape)
-                return MediumLook { playing->picture, true };
-        }
-        return MediumLook();
-    };
+    return std::any_of(m_graphs.begin(), m_graphs.end(), [](const auto &graph) { return graph->isMoving(); });
 }

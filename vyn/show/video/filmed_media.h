@@ -1,54 +1,53 @@
 #pragma once
-#include "vyn/show/player/slide_scene.h"
-#include "vyn/show/video/film_source.h"
+#include "core/base/ptr.h"
+#include "core/drawing/data_mgr.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/api/interfaces/media.h"
 #include "vyn/show/video/sound_track.h"
 
+#include <QSize>
 #include <QTemporaryDir>
 
 #include <map>
-#include <memory>
-#include <optional>
+#include <vector>
 
-/// What plays while a show becomes a film: notes when something is heard, and gives the pictures of films on slides. Its
-/// clock is the film's: `now` is milliseconds since that began.
+namespace drawing {
+class AbstractShape;
+}
+
+/// What plays in a show that becomes a film: notes when something is heard, and gives films on slides picture by picture.
+/// Its clock is the film's own.
 class FilmedMedia {
 public:
-    /// folder: from which linked files count. size: of the film's pictures.
-    FilmedMedia(const QString &folder, const QSize &size, int picturesPerSecond);
+    /// size: of the film's pictures.
+    FilmedMedia(const QSize &size, int picturesPerSecond);
+    ~FilmedMedia();
 
     /// Of a slide that comes, or of an effect. Each ends the one before.
-    void play(const SlideSound &sound, double now);
-    void run(ISlide *slide, const SlideCue &cue, const MediaUse &use, double now);
+    void play(const SlideSound &sound);
+    /// Stands for the graph that a show would play.
+    void createGraph(const drawing::AbstractShape *shape, const MediaRequest &request, IKMediaGraph **out);
     /// One more picture was made.
     void step();
-    /// Media stop with their slide, unless they are meant to go on for some.
-    void leaveSlide(double now);
-    void finish(double now);
+    /// Everything ends.
+    void finish();
 
     bool hasFilms() const;
-    MediumLooks looks(ISlide *slide) const;
+    double now() const { return m_now; }
     const SoundTrack &sounds() const { return m_sounds; }
 
 private:
-    struct Playing {
-        zbase::tv_stdptr<ISlide> slide;
-        unsigned shape;
-        int slidesLeft;
-        HeardSound sound {};
-        bool isPaused = false;
-        std::unique_ptr<FilmSource> film {};
-        QImage picture {};
-    };
+    class Graph;
     QString fileOf(const zbase::ByteSourcePtr &data, const QString &name);
-    void endVoice(double now);
-    void end(Playing *playing, double now);
+    void endVoice();
 
-    const QString m_folder;
     const QSize m_size;
     const int m_rate;
+    double m_now = 0; ///< milliseconds
+    qint64 m_pictures = 0;
     QTemporaryDir m_copies;
     std::map<const zbase::ByteSource *, std::pair<zbase::ByteSourcePtr, QString>> m_files;
-    std::vector<std::unique_ptr<Playing>> m_playing;
-    std::optional<HeardSound> m_voice;
+    std::vector<zbase::tv_stdptr<Graph>> m_graphs;
+    HeardSound m_voice; ///< no file: none
     SoundTrack m_sounds;
 };

@@ -2,18 +2,17 @@
 
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/show/player/slide_morph.h"
-#include "vyn/show/player/slide_scene.h"
+#include "vyn/animation/timing/time_line.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/show/player/transition_painter.h"
 #include "vyn/show/video/filmed_media.h"
+#include "vyn/show/video/show_offscreen.h"
 #include "vyn/show/video/video_file.h"
-#include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
-
-#include <QPainter>
 
 #include <algorithm>
 #include <cmath>
@@ -42,11 +41,18 @@ SlidePlan planFor(const SlideTimeLine &line, double stay)
     return plan;
 }
 
-std::vector<ISlide *> shownSlides(VynDocumentLayer *document)
+int identityOf(ISlide *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
+
+std::vector<ISlide *> shownSlides(VynDocumentLayer *document, const VideoRequest &request)
 {
     std::vector<ISlide *> slides;
     for (int i = 0; ISlide *slide = document->getPresentation()->slides()->item(i); ++i) {
-        if (!slide->isHidden())
+        if (request.slides.isEmpty() ? !slide->isHidden() : request.slides.contains(identityOf(slide)))
             slides.push_back(slide);
     }
     return slides;
@@ -69,101 +75,73 @@ bool moves(const SlideTransition &transition)
 int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request)
 {
     double length = 0;
-    for (ISlide *slide : shownSlides(document)) {
+    for (ISlide *slide : shownSlides(document, request)) {
         const SlideTransition transition = slideTransition(slide);
         length += planFor(SlideTimeLine(slide), stayOf(slide, request)).stay + (moves(transition) ? transition.length() : 0);
     }
     return int(length);
 }
 
-bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
+/// What a speaker would do who gives each slide its time.
+static ShowInputs inputsOf(VynDocumentLayer *document, const VideoRequest &request)
+{
+    ShowInputs inputs;
+    double time = 0;
+    unsigned seed = 0;
+    for (ISlide *slide : shownSlides(document, request)) {
+        const SlideTransition transition = slideTransition(slide);
+        inputs.push_back({ time, ShowInput::ToSlide, { identityOf(slide), ShowInput::WithTransition, ++seed } });
+        if (moves(transition))
+            time += transition.length();
+        const SlidePlan plan = planFor(SlideTimeLine(slide), stayOf(slide, request));
+        for (size_t step = 0; step < plan.steps.size(); ++step)
+            inputs.push_back({ time + plan.steps[step], ShowInput::ToStep, { 0, int(step) } });
+        time += plan.stay;
+    }
+    return inputs;
+}
+
+bool exportVideo(KVPresentation *presentation, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
     QString *problem)
 {
+    VynDocumentLayer *document = presentation->coreDocument();
     const QSizeF page = getSlideSizeF(document->getPresentation());
     // Encoders take even sizes only.
     const QSize size(int(request.height * page.width() / page.height() / 2) * 2, request.height / 2 * 2);
+    const ShowInputs inputs = request.inputs.empty() ? inputsOf(document, request) : request.inputs;
+    const double total = request.inputs.empty() ? lengthOfVideo(document, request) : request.length;
     VideoFile file(request.path, size, request.picturesPerSecond);
-    const double total = lengthOfVideo(document, request), frame = 1000.0 / request.picturesPerSecond;
-    double passed = 0;
-    FilmedMedia media(request.folder, size, request.picturesPerSecond);
-    bool isBroken = false;
-    const auto add = [&](const QImage &picture) {
-        passed += frame;
+    FilmedMedia media(size, request.picturesPerSecond);
+    KxVynShowOffscreen show;
+    if (!file.start() || FAILED(show.start(presentation, size, &media, request.folder))) {
+        *problem = file.problem();
+        return false;
+    }
+    int passed = 0;
+    for (size_t next = 0; media.now() < total;) {
+        for (; next < inputs.size() && inputs[next].time <= media.now(); ++next)
+            show.repeat(inputs[next]);
+        if (media.hasFilms())
+            show.invalidate();
+        // The user's wish to stop is no problem; an encoder that has ended says why.
+        const bool isBroken = !file.add(show.getCurrentSurface());
+        if (isBroken || !goOn(int(media.now()), int(total))) {
+            if (isBroken)
+                file.finish({}, 0);
+            *problem = file.problem();
+            return false;
+        }
         media.step();
-        isBroken = !file.add(picture);
-        return !isBroken && goOn(int(qMin(passed, total)), int(total));
-    };
-    // The user's wish to stop is no problem; an encoder that has ended says why.
-    const auto tellWhy = [&] {
-        if (isBroken)
-            file.finish({}, 0);
-        *problem = file.problem();
-        return false;
-    };
-    if (!file.start()) {
-        *problem = file.problem();
-        return false;
+        show.requestFrame(int(media.now()) - passed);
+        passed = int(media.now());
     }
-
-    SlideImgGenerator generator(document);
-    QImage before;
-    ISlide *former = nullptr;
-    unsigned seed = 0;
-    for (ISlide *slide : shownSlides(document)) {
-        const SlideScene scene(&generator, slide, size, 1, true);
-        const SlideTransition transition = slideTransition(slide);
-        const int effect = transition.effect == TransitionEffect::Random ? randomTransition(++seed) : transition.effect;
-        if (former)
-            media.leaveSlide(passed);
-        media.play(transition.sound, passed);
-        if (moves(transition)) {
-            TransitionFrame moment { before, scene.picture({}), QRect(QPoint(), size), effect, 0, seed,
-                isMorph(effect) ? std::make_shared<SlideMorph>(&generator, former, slide, size, 1) : nullptr };
-            for (double time = 0; time < transition.length(); time += frame) {
-                moment.progress = time / transition.length();
-                QImage picture(size, QImage::Format_RGB32);
-                picture.fill(Qt::black);
-                QPainter painter(&picture);
-                paintTransition(&painter, moment);
-                painter.end();
-                if (!add(picture))
-                    return tellWhy();
-            }
-        }
-        const SlidePlan plan = planFor(scene.timeLine(), stayOf(slide, request));
-        std::vector<PlayedStep> played;
-        std::vector<SlideCue> cues; ///< their times count in the whole film
-        const MediumLooks films = media.looks(slide);
-        QImage picture;
-        for (double time = 0; time < plan.stay; time += frame) {
-            bool isMoving = picture.isNull() || scene.timeLine().isMoving(played) || media.hasFilms();
-            for (PlayedStep &step : played)
-                step.time += frame;
-            while (played.size() < plan.steps.size() && plan.steps[played.size()] <= time) {
-                if (!played.empty())
-                    played.back().followedAt = played.back().time;
-                const int number = int(played.size());
-                played.push_back({ 0, number, time - plan.steps[played.size()] });
-                for (SlideCue &cue : scene.timeLine().cues(0, number)) {
-                    cue.time += passed;
-                    cues.push_back(std::move(cue));
-                }
-                isMoving = true;
-            }
-            const auto due = std::stable_partition(cues.begin(), cues.end(), [&](const SlideCue &cue) { return cue.time <= passed; });
-            for (auto cue = cues.begin(); cue != due; ++cue)
-                media.run(slide, *cue, scene.timeLine().mediaUse(cue->shape), passed);
-            cues.erase(cues.begin(), due);
-            if (isMoving)
-                picture = scene.picture(played, films);
-            if (!add(picture))
-                return tellWhy();
-        }
-        before = picture;
-        former = slide;
-    }
-    media.finish(passed);
-    const bool isDone = file.finish(media.sounds(), passed);
+    const double length = media.now();
+    show.stopPlay();
+    media.finish();
+    SoundTrack sounds = media.sounds();
+    for (const HeardSound &voice : request.voices)
+        sounds.add(voice);
+    const bool isDone = file.finish(sounds, length);
     *problem = file.problem();
     return isDone;
 }

@@ -1,10 +1,15 @@
 #pragma once
 // A show as a video: slides, their transitions, animations, films and sounds.
+#include "vyn/api/interfaces/show_input.h"
+#include "vyn/show/video/sound_track.h"
+
 #include <QSize>
 #include <QString>
+#include <QVector>
 
 #include <functional>
 
+class KVPresentation;
 class VynDocumentLayer;
 
 struct VideoRequest {
@@ -13,11 +18,16 @@ struct VideoRequest {
     int picturesPerSecond = 30;
     int slideTime = 5000; ///< milliseconds, for slides without a time of their own
     bool usesOwnTimes = true;
-    QString folder {}; ///< from which linked media count
+    QVector<int> slides {}; ///< identities; empty: all that aren't hidden
+    QString folder {}; ///< from which linked media count; empty: the presentation's
+    // Of a show that was given; without, each slide gets its time.
+    ShowInputs inputs {};
+    double length = 0; ///< milliseconds
+    std::vector<HeardSound> voices {}; ///< beside what the slides play
 };
 
 /// The whole video in milliseconds.
 int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request);
 /// Leaves no file when goOn answers false or something fails, which problem tells then.
-bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
+bool exportVideo(KVPresentation *presentation, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
     QString *problem);

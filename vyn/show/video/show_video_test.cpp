@@ -3,10 +3,17 @@
 
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/automation/shapes/media/new_medium.h"
-#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/show/video/filmed_media.h"
+#include "vyn/show/video/show_offscreen.h"
 
 #include "core/base/module_loader.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -15,10 +22,11 @@
 
 TEST(ShowVideo, lastsAsLongAsTheShow)
 {
-    TestPresentation deck;
-    ISlideLayout *layout = deck.addLayout(deck.addMaster());
-    for (int i = 0; i < 3; ++i)
-        deck.addSlide(layout);
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    KPresentation *deck = presentation->coreDocument();
+    for (int i = 1; i < 3; ++i)
+        duplicateSlide(deck->slides()->item(0), i, zbase::tv_stdptr<ISlide>().put());
     deck->slides()->item(2)->setHidden(true);
     SlideTransition fade;
     fade.effect = TransitionEffect::FadeSmoothly;
@@ -34,11 +42,16 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     request.picturesPerSecond = 10;
     request.slideTime = 2000;
     const int expected = 2000 + 500 + 1000;
-    EXPECT_EQ(expected, lengthOfVideo(deck.document.get(), request));
+    EXPECT_EQ(expected, lengthOfVideo(deck, request));
+    int second = 0;
+    deck->slides()->item(1)->getSlideId(&second);
+    request.slides = { second };
+    EXPECT_EQ(1500, lengthOfVideo(deck, request)) << "only the chosen slide";
+    request.slides.clear();
     for (const char *name : { "a.webm", "b.mp4" }) {
         request.path = folder.filePath(QLatin1String(name));
         QString problem;
-        ASSERT_TRUE(exportVideo(deck.document.get(), request, [](int, int) { return true; }, &problem)) << problem.toStdString();
+        ASSERT_TRUE(exportVideo(presentation, request, [](int, int) { return true; }, &problem)) << problem.toStdString();
         KModule player(QStringLiteral("player"));
         ASSERT_TRUE(player.load());
         qint64 length = 0;
@@ -63,7 +76,59 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     }
     request.path = folder.filePath(QStringLiteral("stopped.mp4"));
     QString problem;
-    EXPECT_FALSE(exportVideo(deck.document.get(), request, [](int done, int) { return done < 500; }, &problem));
+    EXPECT_FALSE(exportVideo(presentation, request, [](int done, int) { return done < 500; }, &problem));
     EXPECT_TRUE(problem.isEmpty());
     EXPECT_EQ(2, QDir(folder.path()).entryList(QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot).size());
+}
+
+TEST(ShowVideo, showsWhatASpeakerDid)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    KPresentation *deck = presentation->coreDocument();
+    duplicateSlide(deck->slides()->item(0), 1, zbase::tv_stdptr<ISlide>().put());
+    const QSize size(320, 180);
+    ASSERT_EQ(S_OK, presentation->StartSlideShow(1));
+    const zbase::tv_stdptr<IKVynView> talk(static_cast<IKVynView *>(presentation->showWindows()->activeWindow()->GetActiveShowView()));
+    talk->SetClientSize(size.width(), size.height());
+    ShowInputs inputs;
+    const auto progress = zbase::queryInterface<IKShowProgress>(talk.get());
+    progress->SetListener([&inputs](ShowInput::Kind kind, const QVariantList &values) { inputs.push_back({ 0, kind, values }); });
+    const auto seen = [size](const std::function<void(zpt::PainterExt *)> &paint) {
+        QImage image(size, QImage::Format_RGB32);
+        zpt::PainterExt painter(&image);
+        paint(&painter);
+        return image;
+    };
+    const auto press = [&](int key, int shift = 0) { talk->GetViewEvent()->OnKeyboard(KeyDown, ULONG(key), ZAV_ShiftState(shift)); };
+    const auto drag = [&](QPoint from, QPoint to) {
+        IViewEvent *events = talk->GetViewEvent();
+        events->OnMouse(MousePress, 0, LeftButton, from.x(), from.y());
+        events->OnMouse(mouseAction(MouseMove), 0, LeftButton, to.x(), to.y());
+        events->OnMouse(MouseRelease, 0, 0, to.x(), to.y());
+    };
+    // Each continues the one before.
+    const struct {
+        const char *name;
+        std::function<void()> act;
+    } cases[] = { { "next slide", [&] { press('N'); } }, { "ink", [&] { press('P', CtrlKey), drag({ 60, 60 }, { 200, 120 }); } },
+        { "dark", [&] { press('B'); } }, { "ink in the dark", [&] { drag({ 20, 20 }, { 100, 150 }); } },
+        { "light again", [&] { press('B'); } }, { "laser", [&] { press('L', CtrlKey), drag({ 160, 90 }, { 161, 91 }); } },
+        { "ink hidden", [&] { press('M', CtrlKey); } }, { "the end", [&] { press('N'); } } };
+    FilmedMedia media(size, 30);
+    KxVynShowOffscreen film;
+    ASSERT_EQ(S_OK, film.start(presentation, size, &media, {}));
+    QImage before;
+    for (const auto &c : cases) {
+        inputs.clear();
+        c.act();
+        for (const ShowInput &input : inputs)
+            EXPECT_TRUE(SUCCEEDED(film.repeat(input))) << c.name;
+        const QImage live = seen([&](zpt::PainterExt *painter) { talk->GetViewEvent()->OnPaint(painter); });
+        EXPECT_EQ(live, film.getCurrentSurface()) << c.name;
+        EXPECT_NE(live, before) << c.name;
+        before = live;
+    }
+    film.stopPlay();
+    presentation->ExitSlideShow();
 }

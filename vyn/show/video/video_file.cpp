@@ -57,24 +57,20 @@ bool VideoFile::start()
                                       .split(QLatin1Char(' '))
         + encoder + QStringList { QStringLiteral("!"), QStringLiteral("filesink"), QStringLiteral("location=video") };
     m_encoder.setWorkingDirectory(m_folder->path());
+    m_pictures.connectTo(&m_encoder);
     m_encoder.start(QStringLiteral("gst-launch-1.0"), arguments);
     if (!m_encoder.waitForStarted()) {
         m_problem = tr("Videos need the program “gst-launch-1.0” of the package “gstreamer1.0-tools”, which is not installed.");
         return false;
     }
+    m_pictures.letGo();
     return true;
 }
 
 bool VideoFile::add(const QImage &picture)
 {
     const QImage plain = picture.convertToFormat(QImage::Format_RGB32);
-    m_encoder.write(reinterpret_cast<const char *>(plain.constBits()), plain.sizeInBytes());
-    constexpr int Patience = 30000;
-    while (m_encoder.state() == QProcess::Running && m_encoder.bytesToWrite() > 0) {
-        if (!m_encoder.waitForBytesWritten(Patience))
-            return false;
-    }
-    return m_encoder.state() == QProcess::Running;
+    return m_pictures.write(reinterpret_cast<const char *>(plain.constBits()), plain.sizeInBytes());
 }
 
 /// Without making the pictures again.
@@ -102,7 +98,7 @@ bool VideoFile::finish(const SoundTrack &sounds, double length)
 {
     if (!m_problem.isEmpty())
         return false;
-    m_encoder.closeWriteChannel();
+    m_pictures.close();
     constexpr int Patience = 120000;
     m_encoder.waitForFinished(Patience);
     const QString made = m_folder->filePath(QStringLiteral("video"));

@@ -1,8 +1,8 @@
 #pragma once
+#include "vyn/show/video/media_tools.h"
 #include "vyn/show/video/sound_track.h"
 
 #include <QImage>
-#include <QProcess>
 #include <QTemporaryDir>
 
 #include <memory>
@@ -30,5 +30,6 @@ private:
     int m_rate;
     std::unique_ptr<QTemporaryDir> m_folder; ///< beside the video
     QProcess m_encoder;
+    PicturePipe m_pictures { PicturePipe::ToTool };
     QString m_problem;
 };

@@ -20,128 +20,15 @@ Fill filled(Fill fill, const StyleMatrixReference &reference)
     return fill;
 }
 
-class CellItem final : public FormatItem {
-public:
-    explicit CellItem(CellModel *cell)
-        : m_cell(cell)
-        , m_table(cell->table())
-    {
-    }
-
-    Fill fill() override
-    {
-        int row = 0, column = 0;
-        m_table->find(m_cell, &row, &column);
-        const TableProperties::Fill look = TableProperties(m_table).fill(row, column);
-        if (!look.own.isNull())
-            return look.own;
-        IThemeAgent *theme = look.reference.index() ? host()->themeAgent() : nullptr;
-        return theme ? filled(theme->fillAt(int(look.reference.index())), look.reference) : Fill::No;
-    }
-    HRESULT setFill(const Fill &fill) override
-    {
-        m_cell->setFill(fill);
-        return S_OK;
-    }
-    HRESULT showFill(bool show) override
-    {
-        if (!show)
-            return setFill(Fill::No);
-        if (fill().type() != FillNone)
-            return S_OK;
-        // What the style says comes back; when that is nothing, too, something has to be seen all the same.
-        setFill({});
-        return fill().type() == FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
-    }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
-    AbstractShape *host() override { return m_table->frame(); }
-
-private:
-    CellModel *m_cell;
-    TableGraphic *m_table;
-};
-
-class FillsTarget final : public FormatTarget {
-public:
-    FillsTarget(TableGraphic *table, const KObjTableCellRange &cells)
-        : m_table(table)
-        , m_cells(cells)
-    {
-    }
-    HRESULT read(FormatReach, const Visit &visit) override
-    {
-        if (!owner())
-            return E_FAIL;
-        HRESULT hr = S_OK;
-        for (CellModel *cell : m_table->cellsIn(m_cells.intersected(m_table->wholeRange()))) {
-            CellItem item(cell);
-            if ((hr = visit(item)) != S_OK)
-                break;
-        }
-        return hr;
-    }
-    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
-
-private:
-    const ObjectRef<TableGraphic> m_table;
-    const KObjTableCellRange m_cells;
-};
-
-class TableItem final : public FormatItem {
-public:
-    explicit TableItem(TableGraphic *table)
-        : m_table(table)
-    {
-    }
-
-    Fill fill() override
-    {
-        CellModel *first = m_table->slot(0, 0); // damaged tables may have none
-        return first ? CellItem(first).fill() : Fill::No;
-    }
-    HRESULT setFill(const Fill &fill) override
-    {
-        for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))
-            cell->setFill(fill);
-        return S_OK;
-    }
-    HRESULT showFill(bool show) override
-    {
-        for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))
-            CellItem(cell).showFill(show);
-        return S_OK;
-    }
-    HRESULT showLine(bool) override { return E_NOTIMPL; }
-    EffectList effects() override { return m_table->effects(); }
-    HRESULT setEffects(const EffectList &effects) override
-    {
-        m_table->setEffects(effects);
-        return S_OK;
-    }
-    AbstractShape *host() override { return m_table->frame(); }
-
-private:
-    TableGraphic *m_table;
-};
-
-class TableTarget final : public FormatTarget {
-public:
-    explicit TableTarget(TableGraphic *table)
-        : m_table(table)
-    {
-    }
-    HRESULT read(FormatReach, const Visit &visit) override
-    {
-        if (!owner())
-            return E_FAIL;
-        TableItem item(m_table.get());
-        return visit(item);
-    }
-    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
-
-private:
-    const ObjectRef<TableGraphic> m_table;
-};
+Outline shownLine(Outline line)
+{
+    constexpr double UsualWidth = 12700; // EMU
+    if (line.fill().type() == FillNone)
+        line.setFill(Fill(Color(Color::Text1)));
+    if (!line.hasWidth())
+        line.setWidth(UsualWidth);
+    return line;
+}
 
 /// One side of one place in the grid.
 struct Piece {
@@ -173,15 +60,7 @@ public:
         return line;
     }
     /// Cells know no half lines: what is changed starts from all that shows, and a hidden line appears.
-    Outline ownLine() override
-    {
-        Outline line = this->line();
-        if (line.fill().type() == FillNone)
-            line.setFill(Fill(Color(Color::Text1)));
-        if (!line.hasWidth())
-            line.setWidth(UsualWidth);
-        return line;
-    }
+    Outline ownLine() override { return shownLine(line()); }
     HRESULT setLine(const Outline &line) override
     {
         const int row = m_piece.row, column = m_piece.column;
@@ -213,7 +92,6 @@ public:
     AbstractShape *host() override { return m_table->frame(); }
 
 private:
-    static constexpr double UsualWidth = 12700; ///< EMU
     const ObjectRef<TableGraphic> m_table;
     const Piece m_piece;
 };
@@ -262,6 +140,120 @@ std::vector<Piece> piecesOf(const TableGraphic *table, const KObjTableCellRange 
     return pieces;
 }
 
+/// A cell with the lines around it. Shadows and the like belong to the table as a whole.
+class CellItem final : public FormatItem {
+public:
+    explicit CellItem(CellModel *cell)
+        : m_cell(cell)
+        , m_table(cell->table())
+    {
+    }
+
+    Fill fill() override
+    {
+        int row = 0, column = 0;
+        m_table->find(m_cell, &row, &column);
+        const TableProperties::Fill look = TableProperties(m_table).fill(row, column);
+        if (!look.own.isNull())
+            return look.own;
+        IThemeAgent *theme = look.reference.index() ? host()->themeAgent() : nullptr;
+        return theme ? filled(theme->fillAt(int(look.reference.index())), look.reference) : Fill::No;
+    }
+    HRESULT setFill(const Fill &fill) override
+    {
+        m_cell->setFill(fill);
+        return S_OK;
+    }
+    HRESULT showFill(bool show) override
+    {
+        if (!show)
+            return setFill(Fill::No);
+        if (fill().type() != FillNone)
+            return S_OK;
+        // What the style says comes back; when that is nothing, too, something has to be seen all the same.
+        setFill({});
+        return fill().type() == FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
+    }
+    Outline line() override
+    {
+        const std::vector<Piece> edge = this->edge();
+        for (const Piece &piece : edge) {
+            const Outline line = LineItem(m_table, piece).line();
+            if (line.fill().type() != FillNone)
+                return line;
+        }
+        return LineItem(m_table, edge.front()).line();
+    }
+    Outline ownLine() override { return shownLine(line()); }
+    HRESULT setLine(const Outline &line) override
+    {
+        for (const Piece &piece : edge())
+            LineItem(m_table, piece).setLine(line);
+        return S_OK;
+    }
+    HRESULT showLine(bool show) override
+    {
+        for (const Piece &piece : edge())
+            LineItem(m_table, piece).showLine(show);
+        return S_OK;
+    }
+    EffectList effects() override { return m_table->effects(); }
+    HRESULT setEffects(const EffectList &effects) override
+    {
+        if (!(effects == m_table->effects()))
+            m_table->setEffects(effects);
+        return S_OK;
+    }
+    AbstractTextFrameProperty *textBox(bool make) override
+    {
+        return make ? m_cell->makeTextFrame() : m_cell->textFrame();
+    }
+    AbstractShape *host() override { return m_table->frame(); }
+
+private:
+    std::vector<Piece> edge() const
+    {
+        int row = 0, column = 0;
+        m_table->find(m_cell, &row, &column);
+        const KObjTableCellRange area = m_table->area(row, column);
+        std::vector<Piece> pieces;
+        for (const VyBorderType border : { vyBorderTop, vyBorderLeft, vyBorderBottom, vyBorderRight }) {
+            const std::vector<Piece> side = piecesOf(m_table, area, border);
+            pieces.insert(pieces.end(), side.begin(), side.end());
+        }
+        return pieces;
+    }
+
+    CellModel *m_cell;
+    TableGraphic *m_table;
+};
+
+class CellsTarget final : public FormatTarget {
+public:
+    CellsTarget(TableGraphic *table, const KObjTableCellRange &cells)
+        : m_table(table)
+        , m_cells(cells)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        if (!owner())
+            return E_FAIL;
+        HRESULT hr = S_OK;
+        for (CellModel *cell : m_table->cellsIn(m_cells.intersected(m_table->wholeRange()))) {
+            CellItem item(cell);
+            if ((hr = visit(item)) != S_OK)
+                break;
+        }
+        return hr;
+    }
+    AbstractModel *owner() override { return m_table->isFree() ? nullptr : m_table.get(); }
+
+private:
+    const ObjectRef<TableGraphic> m_table;
+    const KObjTableCellRange m_cells;
+};
+
 class LinesTarget final : public FormatTarget {
 public:
     LinesTarget(TableGraphic *table, const KObjTableCellRange &cells, VyBorderType border)
@@ -297,14 +289,9 @@ private:
 
 }
 
-FormatTargetPtr cellFills(TableGraphic *table, const KObjTableCellRange &cells)
+FormatTargetPtr cellFormats(TableGraphic *table, const KObjTableCellRange &cells)
 {
-    return std::make_shared<FillsTarget>(table, cells);
-}
-
-FormatTargetPtr tableLook(TableGraphic *table)
-{
-    return std::make_shared<TableTarget>(table);
+    return std::make_shared<CellsTarget>(table, cells);
 }
 
 FormatTargetPtr cellLines(TableGraphic *table, const KObjTableCellRange &cells, VyBorderType border)

@@ -8,12 +8,10 @@ namespace objtable {
 class TableGraphic;
 }
 
-/// The insides of the cells.
-FormatTargetPtr cellFills(objtable::TableGraphic *table, const KObjTableCellRange &cells);
+/// The cells with the lines around each.
+FormatTargetPtr cellFormats(objtable::TableGraphic *table, const KObjTableCellRange &cells);
 /// One kind of line around, between or across the cells, in pieces of one cell. Setting anything shows the line.
 FormatTargetPtr cellLines(
     objtable::TableGraphic *table, const KObjTableCellRange &cells, oldapi::VyBorderType border);
-/// The table as a whole: the insides of all cells, and its own shadow and reflection.
-FormatTargetPtr tableLook(objtable::TableGraphic *table);
 /// Whether a line runs between cells of the range.
 bool hasInnerLine(const objtable::TableGraphic *table, const KObjTableCellRange &cells, bool horizontal);

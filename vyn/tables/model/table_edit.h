@@ -1,6 +1,9 @@
 #pragma once
 // Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
 #include "vyn/tables/model/cell_range.h"
+#include "vyn/tables/styles/table_style.h"
+
+#include <QSizeF>
 
 namespace drawing {
 class Outline;
@@ -28,6 +31,11 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &ran
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
 KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
 
+/// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
+void scaleTable(TableGraphic *table, const QSizeF &size);
+/// Null keeps the one it has. Fills, lines, faces and colours of the cells' own go: they would hide it.
+void applyStyle(TableGraphic *table, const TableStylePtr &style);
+
 void distributeRows(TableGraphic *table, int first, int end);
 void distributeColumns(TableGraphic *table, int first, int end);
 /// EMU. What follows keeps its size.
@@ -46,6 +54,9 @@ void eraseLine(TableGraphic *table, bool across, int line, const KObjTableCellRa
 // A line of the grid goes to another place; EMU.
 /// The row above the line changes its height; line 0 changes the first row, and the table grows upwards.
 void moveRowBorder(TableGraphic *table, int line, int position);
+/// Beside a merged cell a part of the line goes into that cell alone, which gets smaller. `place` is the row or column
+/// in which it was taken. False when the whole line has to move.
+bool moveBorderPart(TableGraphic *table, bool across, int line, int place, int position);
 /// The columns on both sides share the difference; `alone`: those behind keep their widths.
 void moveColumnBorder(TableGraphic *table, int line, int position, bool alone);
 

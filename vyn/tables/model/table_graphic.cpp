@@ -3,9 +3,11 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/context.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/visual.h"
 #include "vyn/tables/model/cell_formats.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_selection.h"
 
 #include <cmath>
@@ -85,9 +87,18 @@ AbstractModel *TableGraphic::cloneContent(drawing::AbstractShape *)
     return copy;
 }
 
+void TableGraphic::followFrame(const QSizeF &size)
+{
+    scaleTable(this, size);
+}
+
 FormatTargetPtr TableGraphic::formats(FormatsFor)
 {
-    return tableLook(this);
+    AbstractContext *view = getActiveContext();
+    const AbstractSelection *selection = view ? getSelectionNoCreate(view->getSelDescriptor()) : nullptr;
+    const KObjTableCellRange cells =
+        selection ? static_cast<const TableSelection *>(selection)->range() : KObjTableCellRange();
+    return cellFormats(this, cells.isEmpty() ? wholeRange() : cells);
 }
 
 // ------------------------------------------------------------------------------------------------------------ the grid
@@ -244,6 +255,11 @@ void TableGraphic::setEffects(const drawing::EffectList &effects)
 }
 
 // -------------------------------------------------------------------------------------------------------------- layout
+
+double TableGraphic::shownX(double x) const
+{
+    return uses(RightToLeft) ? std::round(double(columnBorders().back()) / EmuPerTwip) - x : x;
+}
 
 void TableGraphic::setLayout(std::vector<int> rows)
 {

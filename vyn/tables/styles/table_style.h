@@ -97,6 +97,8 @@ constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";
 TableStylePtr find(const QByteArray &id);
 /// In the order of the gallery.
 const std::vector<TableStylePtr> &all();
+/// By its place there; null for others.
+TableStylePtr at(int index);
 }
 
 }

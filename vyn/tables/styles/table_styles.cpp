@@ -65,6 +65,11 @@ const std::vector<TableStylePtr> &table_styles::all()
     return styles;
 }
 
+TableStylePtr table_styles::at(int index)
+{
+    return index >= 0 && size_t(index) < all().size() ? all()[size_t(index)] : nullptr;
+}
+
 TableStylePtr table_styles::find(const QByteArray &id)
 {
     for (const TableStylePtr &style : all()) {

@@ -14,7 +14,7 @@ struct TableHit {
     int row = 0, column = 0;
 };
 
-class TableVisual final : public DefaultVisual, public drawing::IChildGraphicService {
+class TableVisual final : public DefaultVisual {
 public:
     using DefaultVisual::DefaultVisual;
 
@@ -29,9 +29,6 @@ public:
     QRectF boundingRectSelf(int flag = 0) const override;
     void paintEvent(VisualPaintEvent *event) override;
     void onModelChanged(AbstractModel *model, unsigned hint) override;
-
-    // The frame was given another size: columns keep their proportions, rows at least their text.
-    void getAutoFitRect(QRectF &rect) override;
 
     QRectF getHitTestBoundingRectSelf() const override;
     ZavHitTest hitTest(double x, double y) override;

@@ -64,8 +64,10 @@ fails(() => category().MajorUnitIsAuto = false);
 fails(() => chart.ChartGroups(1).SplitType = 2);
 fails(() => first().Explosion = 10);
 fails(() => first().ErrorBar(3, 1, 1, 1));
+fails(() => first().Trendlines().Add(6, 2, 4));
+same(first().Trendlines().Count, 0, "number of trend lines after a refused one");
 first().HasDataLabels = true;
-fails(() => first().DataLabels().Position = 5);
+fails(() => first().DataLabels().Position = -4131); // beside a column
 fails(() => chart.Legend.LegendEntries(1).LegendKey.Delete());
 same(chart.SeriesCollection().Count, 3, "number of series after deleting a key of the legend");
 
@@ -76,10 +78,47 @@ same([value().MinimumScaleIsAuto, value().MaximumScale], "true,2", "ends of the 
 deck.Undo();
 deck.Undo();
 
+// Gridlines come back as they went.
+value().MajorGridlines.Format.Line.ForeColor.RGB = 0x00AA55;
+value().HasMajorGridlines = false;
+value().MajorGridlines.Format.Line.Weight = 4;
+same(value().HasMajorGridlines, false, "hidden gridlines with another look");
+value().HasMajorGridlines = true;
+same([value().MajorGridlines.Format.Line.ForeColor.RGB, value().MajorGridlines.Format.Line.Weight], [0x00AA55, 4], "gridlines shown again");
+
+// Scales by powers know nothing below zero.
+value().MinimumScale = 0;
+value().LogBase = 10;
+same([value().ScaleType, value().MinimumScale], "-4133,1", "logarithmic scale");
+fails(() => value().MaximumScale = -1);
+fails(() => value().MajorUnit = 5);
+fails(() => category().LogBase);
+for (let i = 0; i < 6; ++i)
+    deck.Undo();
+
+// A new series gets cells of its own.
+const added = chart.SeriesCollection().NewSeries();
+added.Values = [1, 2, 3, 4];
+chart.Refresh();
+same([added.Name, added.Values.join(""), added.Formula], "Series4,1234,=SERIES(Sheet1!$E$1,Sheet1!$A$2:$A$5,Sheet1!$E$2:$E$5,4)", "new series");
+deck.Undo();
+deck.Undo();
+
+// Cells can be written, and the chart shows them.
+const sheet = chart.ChartData.Workbook.Worksheets("Sheet1");
+sheet.Cells(2, 2).Value = 7.5;
+sheet.Range("A2:A3").Value = ["Spring", "Summer"];
+same([first().Values[0], first().XValues.join(" "), sheet.Range("B1").Value], ["7.5", "Spring Summer Category 3 Category 4", first().Name], "cells of a chart");
+deck.Undo();
+deck.Undo();
+fails(() => sheet.Range("nonsense"));
+
 // Labels move by as much as was asked for.
 const label = first().Points(2).DataLabel, left = label.Left;
 label.Left += 15;
 same(Math.round(label.Left - left), 15, "way of a moved label");
+label.Width = 80;
+same([Math.round(label.Width), Math.round(label.LabelWidth)], "80,80", "width of a label");
 first().ApplyDataLabels(-4142);
 same(first().HasDataLabels, false, "labels after taking them away");
 
@@ -142,7 +181,9 @@ pie.LeaderLines.Format.Line.Weight = 2;
 same([pie.LeaderLines.Format.Line.Weight, pie.DataLabels().Type], "2,2", "look of lines to labels");
 pie.DataLabels(2).Type = 3;
 pie.DataLabels().ShowCategoryName = true;
-same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "4,5", "kinds of labels");
+same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "0,5", "kinds of labels");
+pie.DataLabels().CloneDataLabel(2);
+same([pie.DataLabels(1).Type, pie.DataLabels(2).Type], "5,5", "labels like another one");
 
 // A pie beside another one for its small slices.
 const split = slide.Shapes.AddChart2(-1, 68, 0, 0, 300, 200, true).Chart.SeriesCollection(1);
@@ -172,7 +213,8 @@ same([trend.DataLabel.IsTrendlineLabel, trend.DataLabel.Text.startsWith("y = ")]
 figures.Legend.LegendEntries(2).Font.Size = 20;
 same([figures.Legend.LegendEntries(2).Font.Size, figures.Legend.LegendEntries(1).Font.Size == 20], "20,false", "size of one entry");
 figures.Legend.LegendEntries(2).Delete();
-same(figures.Legend.LegendEntries().Count, 3, "legend without an entry");
+same([figures.Legend.LegendEntries().Count, figures.Legend.LegendEntries(3).EntryText], "4,Series 3", "legend without an entry");
+fails(() => figures.Legend.LegendEntries(2).Font);
 figures.Legend.Shadow = true;
 same(figures.Legend.Shadow, true, "shadow of the legend");
 figures.SeriesCollection(1).Formula = "=SERIES(Sheet1!$C$1,Sheet1!$A$2:$A$5,Sheet1!$D$2:$D$5,1)";
@@ -206,6 +248,19 @@ figures.SeriesCollection(1).Format.ThreeD.BevelTopType = 3;
 same(figures.SeriesCollection(1).Format.ThreeD.BevelTopType, 3, "edges of bars");
 fails(() => figures.SeriesCollection(1).Format.MarkerFill);
 
+// The older formats are others for the same looks.
+const plot = figures.PlotArea, styles = [];
+for (const style of [-4142, 1, -4118, -4115, 4, 5, -4105]) {
+    plot.Border.LineStyle = style;
+    styles.push(plot.Border.LineStyle);
+}
+same(styles, "-4142,1,-4118,-4115,4,5,-4105", "styles of a border");
+plot.Fill.Patterned(5);
+plot.Fill.BackColor.RGB = 0x00AA55;
+plot.Fill.ForeColor.SchemeColor = 5;
+same([plot.Fill.Pattern, plot.Format.Fill.BackColor.RGB, plot.Fill.ForeColor.SchemeColor], [5, 0x00AA55, 5], "colours of a pattern");
+fails(() => plot.Format.Fill.Background());
+
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 points.ErrorBar(1, 2, 1, 3);
@@ -221,6 +276,18 @@ same([lines.ChartGroups(1).DropLines.Format.Line.Weight, lines.ChartGroups(2).Dr
 const shapes = slide.Shapes.Count;
 lines.Delete();
 same(slide.Shapes.Count, shapes - 1, "number of shapes without the deleted chart");
+
+// Families as older scripts name them, and sets of colours.
+const old = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart;
+same([old.Type, old.SubType, old.SelectedElement.HasTitle, old.ParentShape.HasChart], "3,1,true,-1", "family of columns");
+old.Type = 2;
+old.SubType = 3;
+same([old.ChartType, old.Type, old.SubType], "59,2,3", "family of bars");
+fails(() => old.Type = -4102);
+old.ChartColor = 15;
+same(old.ChartColor, 15, "set of colours");
+deck.Undo();
+same(old.ChartColor, 10, "set of colours after undoing");
 
 // Elements by their numbers, ready layouts, and all of it at once.
 const plain = slide.Shapes.AddChart2(-1, 51, 0, 0, 300, 200, true).Chart, sold = plain.SeriesCollection(1);
@@ -248,9 +315,11 @@ fails(() => first().AxisGroup = 3);
 // A template passes looks on, not data.
 const look = arguments[0] + "/look.crtx", other = slide.Shapes.AddChart2(-1, 5, 0, 0, 200, 200, true).Chart;
 other.SeriesCollection(1).Points(1).Format.Fill.ForeColor.RGB = 0x445566;
+other.SeriesCollection(1).Points(2).Format.Fill.UserPicture(arguments[0] + "/figures.png");
 other.SaveChartTemplate(look);
 chart.ApplyChartTemplate(look);
 same([chart.ChartType, first().Points(1).Format.Fill.ForeColor.RGB, first().Values.join(" ")], [5, 0x445566, "3.2 4.1 2.7 4.8"], "chart after a template");
+same(first().Points(2).Format.Fill.Type, 6, "fill with a picture of the template");
 deck.Undo();
 fails(() => chart.ApplyChartTemplate(arguments[0] + "/none"));
 

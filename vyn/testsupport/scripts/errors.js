@@ -13,7 +13,7 @@ function mustFail(action, part) {
 const deck = Application.Presentations.Add(), slide = deck.Slides.Add(1, vyLayoutTitle), title = slide.Shapes(1);
 mustFail(() => Application.Presentations.Open(arguments[0] + "/missing.pptx"), "Presentations.Open");
 mustFail(() => deck.SaveAs("/nowhere/deck.pptx"), "Presentation.SaveAs");
-mustFail(() => deck.Slides(5), "no such item");
+mustFail(() => deck.Slides(5), "no item 5");
 mustFail(() => title.Wings, "no member");
 mustFail(() => slide.Shapes.AddTable(2, 2).GroupItems(1).Name, "Shape.Name"); // a cell is no shape of its own
 slide.Delete();

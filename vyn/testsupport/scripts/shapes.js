@@ -119,6 +119,8 @@ same(drawn.Fill.GradientStops.Count, 3, "picked up format");
 some.Align(0, false);
 same(ball.Left, arrow.Left, "aligned shapes");
 
+arrow.Fill.PresetTextured(20);
+
 // The file keeps all of it
 const state = page => cases.map(([name, member]) => member + " " + rounded(ownersOf(page.Shapes("box"))[name][member]))
     .concat([...page.Shapes].map(shape => [shape.Name, shape.Type, shape.AutoShapeType, Math.round(shape.Left), Math.round(shape.Top),
@@ -131,5 +133,6 @@ const again = Application.Presentations.Open(file), page = again.Slides(1);
 same(state(page), before, "shapes in the file");
 same([page.Shapes("rod").ConnectorFormat.EndConnectedShape.Name, page.Shapes("arrow").Adjustments(1), page.Shapes("drawn").Nodes.Count,
     page.Shapes("group").GroupItems(1).Left], "ball,0.75,5,300", "what belongs to shapes in the file");
+same([page.Shapes("arrow").Fill.PresetTexture, page.Shapes("arrow").Fill.TextureName], "20,water", "texture in the file");
 again.Close();
 print("shapes written, undone, saved and found again");

@@ -89,6 +89,8 @@ for (const member of ["FirstRow", "LastRow", "FirstCol", "LastCol", "HorizBandin
     deck.Undo();
     same(table[member], was, member + " after undoing");
 }
+same([1, 2].map(i => table.Rows(1).Cells(i).Shape.TextFrame.TextRange.Text), [1, 2].map(i => table.Cell(1, i).Shape.TextFrame.TextRange.Text),
+    "cells of a row, counted like all others");
 table.LastRow = true;
 table.ApplyStyle("{5940675A-B579-460E-94D1-54222C63F5DA}", true);
 same([table.Style.Id, cell.Shape.Fill.ForeColor.RGB], ["{5940675A-B579-460E-94D1-54222C63F5DA}", 0x3366CC], "style that leaves cells their look");
@@ -101,6 +103,29 @@ same([1, 12].map(i => frame.GroupItems(i).Fill.ForeColor.RGB), [0x445566, 0x4455
 deck.Undo();
 frame.Shadow.Visible = true;
 same([frame.Shadow.Visible, frame.GroupItems.Count, frame.GroupItems(5).TextFrame.TextRange.Text], "-1,12,b1", "shadow and cells of the frame");
+
+// Who works in some cells means these.
+table.Cell(2, 1).Select();
+frame.Fill.ForeColor.RGB = 0x00FF00;
+frame.Line.Weight = 3;
+same([frame.GroupItems(5).Fill.ForeColor.RGB, table.Cell(2, 1).Borders(2).Weight, table.Cell(1, 1).Borders(3).Weight], [0x00FF00, 3, 3], "looks of a selected cell");
+same([table.Cell(2, 3).Shape.Fill.ForeColor.RGB, table.Cell(1, 1).Borders(1).Weight == 3], [before, false], "looks of the other cells");
+deck.Undo();
+deck.Undo();
+
+// The grid follows its frame, and rows keep room for their text.
+const heights = () => [1, 2, 3].map(i => Math.round(table.Rows(i).Height)).join(" ");
+const size = [frame.Width, frame.Height].map(Math.round), rowsBefore = heights();
+frame.Width = 230;
+same([widths(), Math.round(frame.Height)], ["58 58 58 58", size[1]], "columns of a narrower frame");
+frame.Width = 1;
+same(widths(), "14 14 14 14", "columns of a frame that is too narrow");
+deck.Undo();
+deck.Undo();
+frame.Height = 2 * size[1];
+same(heights(), rowsBefore.split(" ").map(height => 2 * height).join(" "), "rows of a higher frame");
+deck.Undo();
+same([widths(), heights()], ["115 115 115 115", rowsBefore], "grid after undoing");
 
 deck.SaveAs(file);
 deck.Close();

@@ -74,6 +74,8 @@ for (const [name, member, value, read = value] of cases) {
 
 // What differs
 same([text.Font.Size, text.Font.Name, text.ParagraphFormat.Alignment, text.Font.Color.RGB === 0x112233], "-2,,-2,false", "differing values");
+text.Characters(3, 0).Font.Color.RGB = 0x00FF00;
+same(text.Characters(3, 1).Font.Color.RGB == 0x00FF00, false, "colour behind a place without letters");
 text.Characters(1, 5).Font.Bold = true;
 same([text.Paragraphs(1).Font.Bold, text.Characters(1, 5).Font.Bold, text.Characters(6, 3).Font.Bold], "-2,-1,0", "bold parts");
 text.Paragraphs(1).Font.Bold = -3;
@@ -122,6 +124,23 @@ box.TextFrame.TextRange.InsertAfter(" #").Characters(2).InsertSlideNumber();
 same([box.TextFrame.TextRange.Text, box.TextFrame.TextRange.Length], "zero one two three 1,20", "text with a field");
 box.TextFrame.TextRange.Characters(1, 5).Delete();
 same(box.TextFrame.TextRange.Text, "one two three 1", "text with a part deleted");
+
+// What is added goes on where the last one ended; places between letters are no letters.
+const list = slide.Shapes.AddTextbox(1, 0, 0, 300).TextFrame.TextRange;
+list.Text = "Contents\r";
+for (const line of ["one", "two"])
+    list.InsertAfter(line + "\r");
+list.InsertBefore("The ");
+same(JSON.stringify(list.Text), JSON.stringify("The Contents\rone\rtwo\r"), "text that grew");
+list.Text = "";
+same(list.Text, "", "text that was emptied");
+list.Text = "Slide ";
+list.Characters(4, 0).InsertAfter("X");
+list.Characters(99, 0).InsertAfter("!");
+same(slide.Shapes(slide.Shapes.Count).TextFrame.TextRange.Text, "SliXde !", "text with letters in between");
+list.ParagraphFormat.SpaceAfter = 6;
+same([list.ParagraphFormat.LineRuleAfter, list.ParagraphFormat.SpaceAfter], "0,6", "space of a text that said nothing about it");
+slide.Shapes(slide.Shapes.Count).Delete();
 
 // Several shapes at once
 const all = slide.Shapes.Range([1, 2]).TextFrame.TextRange;

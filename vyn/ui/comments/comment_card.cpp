@@ -248,5 +248,11 @@ bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
         m_comments->remove(m_comment.get());
         return true;
     }
+    // Nobody has marked any words: the whole comment is meant.
+    if (watched == m_edit && event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Copy)
+        && !m_edit->textCursor().hasSelection()) {
+        KCommentHandler::copy(m_comment.get());
+        return true;
+    }
     return QWidget::eventFilter(watched, event);
 }

@@ -5,6 +5,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/design/format_dialogs.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/edit/clipboard.h"
@@ -16,6 +17,8 @@
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/commands/text/language.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
@@ -26,16 +29,24 @@
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
+#include "vyn/ui/dialogs/format/bullets_dialog.h"
+#include "vyn/ui/dialogs/format/format_dialogs.h"
+#include "vyn/ui/dialogs/format/format_table_dialog.h"
+#include "vyn/ui/dialogs/format/line_break_dialogs.h"
+#include "vyn/ui/dialogs/format/line_spacing_dialog.h"
+#include "vyn/ui/dialogs/format/wordart_text_dialog.h"
 #include "vyn/ui/dialogs/insert/action_settings_dialog.h"
 #include "vyn/ui/dialogs/insert/custom_textbox_dialogs.h"
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
 #include "vyn/ui/dialogs/insert/object_display_dialog.h"
+#include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
+#include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -44,13 +55,17 @@
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
 #include "vyn/ui/dialogs/slides/involved_template_dialog.h"
 #include "vyn/ui/dialogs/slides/master_layout_dialog.h"
+#include "vyn/ui/dialogs/slides/new_from_template_dialog.h"
 #include "vyn/ui/dialogs/slides/rename_dialogs.h"
 #include "vyn/ui/dialogs/slides/theme_set_dialogs.h"
+#include "vyn/ui/dialogs/tables/table_size_dialog.h"
 #include "vyn/ui/dialogs/view/grid_dialog.h"
 #include "vyn/ui/dialogs/view/zoom_dialog.h"
 #include "vyn/ui/registration.h"
 #include "vyn/ui/show/count_down_dialogs.h"
 #include "vyn/ui/show/custom_shows_dialog.h"
+#include "vyn/ui/show/display_settings.h"
+#include "vyn/ui/show/set_up_show_dialog.h"
 
 namespace {
 
@@ -86,6 +101,20 @@ constexpr struct {
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
+    { ChineseDialog, makeChineseDialog },
+
+    { FormatShapeDialog, make<KxFormatShapeDlg> },
+    { FillEffectsDialog, make<KxFillEffectsDlg> },
+    { BackgroundDialog, make<KxBackgroundDlg> },
+    { KxParagraphDlg::Id, make<KxVynParagraphDlg> },
+    { LineSpacingDialog, make<KxLineSpaceDlg> },
+    { LineBreakDialog, make<KxAsianLineBreakDlg> },
+    { TypographyDialog, make<KxTypograpgyDlg> },
+    { BulletsNumberingDialog, make<KxBulletsNumberingDlg> },
+    { WordArtTextDialog, make<KxEditWordArtTextDlg> },
+    { FormatTableDialog, make<KxFormatTableDlg> },
+    { tables::InsertTableDialog, makeInsertTableDialog },
+    { tables::SplitCellsDialog, makeSplitCellsDialog },
 
     { LinkDialog, makeLinkDialog },
     { EditLinksDialog, make<KxEditLinksDlg> },
@@ -96,12 +125,18 @@ constexpr struct {
     { AddCustomTextboxDialog, make<KxAddCustomTextboxDlg> },
     { FirstCustomTextboxDialog, make<KxFirstAddCustomTextboxDlg> },
     { media::TrimDialog, make<KxTrimMediaDlg> },
+    { media::SoundDialog, make<KxSoundOptionsDlg> },
+    { media::MovieDialog, make<KxMovieOptionsDlg> },
+    { media::InsertDialog, make<KxInsertMediaDlg> },
+    { media::DeleteMusicDialog, make<KxDeleteBkgndMusicDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
+    { WebPageDialog, makeWebPageDialog },
     { SignatureDialog, make<KxSignatureDlg> },
     { ObjectDisplayDialog, make<KxObjectDisplayDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
+    { NewFromTemplateDialog, make<KxNewFromTemplateDlg> },
     { ThemeColorsDialog, make<KxEditColorSchemeDlg> },
     { ThemeFontsDialog, make<KxEditFontSchemeDlg> },
     { RenameMasterDialog, make<KxRenameMasterDlg> },
@@ -113,6 +148,8 @@ constexpr struct {
     { MacroSecurityDialog, make<KxMacroSecurityDlg> },
     { AddInsDialog, make<KxAddInsDlg> },
 
+    { KxSetupShowDlg::Id, make<KxSetupShowDlg> },
+    { KxVynExtendModeGuideDlg::Id, make<KxVynExtendModeGuideDlg> },
     { CustomShowsDialog, make<KxCustomShowsDlg> },
     { CountDownSettingsDialog, make<kxVynCountDownGlobalSetWidget> },
     { CountDownStartDialog, make<kxVynCountDownSetWidget> },

@@ -5,11 +5,13 @@ class QWidget;
 struct IShellDialogInit;
 
 IShellDialogInit *makeBrowseSlidesDialog(QWidget *parent);
+IShellDialogInit *makeChineseDialog(QWidget *parent);
 IShellDialogInit *makeExportVideoDialog(QWidget *parent);
 IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
 IShellDialogInit *makeLinkDialog(QWidget *parent);
 KDialogWrapperBase *makeLinkPlaces();
 IShellDialogInit *makeRecordSoundDialog(QWidget *parent);
+IShellDialogInit *makeWebPageDialog(QWidget *parent);
 IShellDialogInit *makeSaveInkDialog(QWidget *parent);
 IShellDialogInit *makeShowHelpDialog(QWidget *parent);
 IShellDialogInit *makeSpeakerNotesDialog(QWidget *parent);

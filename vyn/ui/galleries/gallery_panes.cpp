@@ -7,5 +7,6 @@ using Pane = KCommandRegistration<KxGalleryPaneCommand, KxMainWindow>;
 static const Pane layouts(u"KxTpSlideLayoutCommand");
 static const Pane designs(u"KxTpSlideDesignCommand");
 static const Pane colors(u"KxVynTpColorSchemeCommand");
+static const Pane newDocuments(u"KxTpVynNewDocCommand");
 static const Pane tableStyles(u"KxTpVynTableStyleCommand");
 static const Pane transitions(u"KxTpSlideTransitionCommand");

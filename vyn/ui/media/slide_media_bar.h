@@ -1,8 +1,10 @@
 #pragma once
 #include "core/layer/object.h"
-#include "core/paint/variant_image.h"
 #include "vyn/ui/media/media_controls.h"
 
+#include <QPointer>
+
+class KMediaGraphs;
 class KxVynView;
 namespace drawing {
 class AbstractShape;
@@ -22,12 +24,10 @@ private:
     /// Once for each time that something may have changed.
     void follow();
     QRect placeOf(const drawing::AbstractShape *shape) const;
-    void play();
-    void stop();
-    /// Shows the present picture on the slide.
-    void showPicture();
+    void tellAbout(const drawing::AbstractShape *shape);
 
     KxVynView *const m_view;
+    QToolButton *const m_about, *const m_cover, *const m_trim;
     ObjectRef<drawing::AbstractShape> m_shape;
-    zpt::VariantImage m_frame;
+    QPointer<KMediaGraphs> m_graphs; ///< of the presentation whose medium it is
 };

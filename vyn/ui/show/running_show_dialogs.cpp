@@ -111,7 +111,7 @@ public:
         , m_list(new QListWidget(this))
     {
         setWndClassName(this, "KxBrowseSlidesDlg");
-        setWindowTitle(text("KxDlgBrowseSlides", "Slides Roaming"));
+        setWindowTitle(text("KxDlgBrowseSlides", "All Slides"));
         auto *column = new QVBoxLayout(this);
         const auto add = [&](const char *name, QWidget *field) {
             auto *label = new QLabel(text("KxDlgBrowseSlides", name), this);

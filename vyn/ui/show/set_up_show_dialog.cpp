@@ -1,6 +1,7 @@
 #include "vyn/ui/show/set_up_show_dialog.h"
 
 #include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
@@ -10,6 +11,8 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/ui/formatting/extra_colors.h"
+#include "vyn/ui/show/display_settings.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -20,6 +23,8 @@
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QMouseEvent>
+#include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
 #include <QSpinBox>
@@ -48,9 +53,8 @@ static QVBoxLayout *addBox(QGridLayout *grid, int row, int column, const QString
     return layout;
 }
 
-KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presentation)
-    : KxStyleDialog(parent)
-    , m_presentation(presentation)
+KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
+    : KxShellDialog(parent)
     , m_type(new QButtonGroup(this))
     , m_range(new QButtonGroup(this))
     , m_advance(new QButtonGroup(this))
@@ -64,7 +68,7 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presen
     , m_pen(new KColorCombobox)
 {
     setWindowTitle(tr("Set Up Show"));
-    presentation->get_SlideShowSettings(m_settings.put());
+    setWndClassName(this, "KxSetupShowDlg");
     auto *grid = new QGridLayout(this);
 
     QVBoxLayout *type = addBox(grid, 0, 0, tr("Show type"));
@@ -110,6 +114,13 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presen
     row->addWidget(displayLabel, 0, 0);
     row->addWidget(m_display, 0, 1);
     row->addWidget(m_presenter, 1, 0, 1, 2);
+    auto *settings = new QPushButton(tr("Advanced &Settings For Monitor"));
+    settings->setAutoDefault(false);
+    connect(settings, &QPushButton::clicked, this, [this] {
+        if (!openDisplaySettings())
+            zMessageBox(this, tr("This desktop has no display settings that could be opened."), {}, BoxInformation);
+    });
+    row->addWidget(settings, 2, 0, 1, 2, Qt::AlignLeft);
     row->setColumnStretch(1, 1);
     grid->addWidget(monitors, 2, 0, 1, 2);
 
@@ -119,14 +130,39 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presen
     grid->addWidget(buttons, 3, 0, 1, 2);
 
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
-    read();
-    readDisplays();
-    followType(m_type->checkedId());
     connect(m_type, &QButtonGroup::idClicked, this, &KxSetupShowDlg::followType);
     connect(m_pen, &KColorCombobox::currentColorChanged, this, [this] { m_isPenChosen = true; });
+    // A show runs forwards.
+    connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int first) { m_last->setValue(qMax(m_last->value(), first)); });
+    connect(m_last, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int last) { m_first->setValue(qMin(m_first->value(), last)); });
     connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, choose(SomeSlides));
     connect(m_last, QOverload<int>::of(&QSpinBox::valueChanged), this, choose(SomeSlides));
     connect(m_shows, QOverload<int>::of(&QComboBox::activated), this, choose(CustomShow));
+    for (QRadioButton *button : findChildren<QRadioButton *>())
+        button->installEventFilter(this);
+}
+
+/// A double click on a choice is the last one.
+bool KxSetupShowDlg::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick && qobject_cast<QRadioButton *>(watched)) {
+        static_cast<QRadioButton *>(watched)->click();
+        accept();
+        return true;
+    }
+    return KxShellDialog::eventFilter(watched, event);
+}
+
+HRESULT KxSetupShowDlg::dialogUpdate()
+{
+    m_presentation = zbase::queryInterface<vynoldapi::_Presentation>(objParam());
+    if (!m_presentation || FAILED(m_presentation->get_SlideShowSettings(m_settings.put())))
+        return E_FAIL;
+    read();
+    readDisplays();
+    readPen();
+    followType(m_type->checkedId());
+    return S_OK;
 }
 
 KxSetupShowDlg::~KxSetupShowDlg() = default;
@@ -145,10 +181,17 @@ void KxSetupShowDlg::read()
     tv_stdptr<vynoldapi::Slides> slides;
     if (SUCCEEDED(m_presentation->get_Slides(slides.put())) && slides)
         slides->get_Count(&count);
-    for (QSpinBox *box : { m_first, m_last })
-        box->setRange(1, qMax(1, count));
-    m_first->setValue(first);
-    m_last->setValue(last > 0 ? last : count);
+    tv_stdptr<vynoldapi::_Slide> slide;
+    if (count > 0 && SUCCEEDED(slides->Item(KVariant(int32_t(1)), slide.put())) && SUCCEEDED(slide->get_SlideNumber(&m_firstSlide)))
+        m_lastSlide = m_firstSlide + count - 1;
+    const bool isSome = range == SomeSlides && count > 0;
+    for (QSpinBox *box : { m_first, m_last }) {
+        const QSignalBlocker quiet(box);
+        box->setRange(m_firstSlide, m_lastSlide);
+        box->setEnabled(count > 0);
+        box->setValue(box == m_first ? isSome ? first : m_firstSlide : isSome ? last : m_lastSlide);
+    }
+    m_range->button(SomeSlides)->setEnabled(count > 0);
 
     tv_stdptr<vynoldapi::NamedSlideShows> named;
     m_settings->get_NamedSlideShows(named.put());
@@ -162,12 +205,15 @@ void KxSetupShowDlg::read()
     }
     zbase::tv_bstr chosen;
     m_settings->get_SlideShowName(chosen.put());
-    m_shows->setCurrentIndex(qMax(0, m_shows->findText(chosen.toQString())));
+    const int own = m_shows->findText(chosen.toQString(), Qt::MatchExactly | Qt::MatchCaseSensitive);
+    m_shows->setCurrentIndex(qMax(0, own));
+    if (range == CustomShow && own < 0)
+        range = AllSlides; // it is gone
     m_shows->setEnabled(shows > 0);
     m_range->button(CustomShow)->setEnabled(shows > 0);
 
     m_type->button(qBound(1, type, 3))->setChecked(true);
-    m_range->button(range == CustomShow && !shows ? int(AllSlides) : qBound(1, range, 3))->setChecked(true);
+    m_range->button(qBound(1, range, 3))->setChecked(true);
     m_advance->button(advance == ByHand ? ByHand : ByTime)->setChecked(true);
     m_loops->setChecked(loops != oldapi::zavFalse);
     m_animations->setChecked(animations == oldapi::zavFalse);
@@ -183,11 +229,15 @@ void KxSetupShowDlg::readDisplays()
     m_display->addItem(tr("Primary Monitor"));
     for (int i = 1; i < count; ++i)
         m_display->addItem(tr("Monitor %1").arg(i + 1));
-    m_display->setCurrentIndex(display < count ? display : 0);
-    m_display->setEnabled(count > 1);
-    m_presenter->setEnabled(count > 1);
+    m_display->setCurrentIndex(display < count ? display : count > 1 ? 1 : 0);
     m_presenter->setChecked(presenter != oldapi::zavFalse);
+}
 
+void KxSetupShowDlg::readPen()
+{
+    IExtraColors *own = KxVynExtraColors::of(KxVynExtraColors::Presentation);
+    for (int i = 0; i < own->Count(); ++i)
+        m_pen->getExtraColors()->addColor(own->Item(i), tr("Define"));
     tv_stdptr<vynoldapi::ColorFormat> color;
     int32_t rgb = 0xFF;
     if (SUCCEEDED(m_settings->get_PointerColor(color.put())) && color)
@@ -206,39 +256,56 @@ void KxSetupShowDlg::followType(int type)
         button->setEnabled(!isKiosk);
     if (isKiosk)
         m_advance->button(ByTime)->setChecked(true);
+    const bool hasChoice = type != InWindow && QGuiApplication::screens().size() > 1;
+    m_display->setEnabled(hasChoice);
+    m_presenter->setEnabled(hasChoice);
 }
 
-void KxSetupShowDlg::write(vynoldapi::SlideShowSettings *settings)
+/// Sets a value unless it is so already.
+template <class Value> static bool put(vynoldapi::SlideShowSettings *settings, HRESULT (vynoldapi::SlideShowSettings::*get)(Value *),
+    HRESULT (vynoldapi::SlideShowSettings::*set)(Value), Value value)
 {
-    settings->put_ShowType(m_type->checkedId());
-    settings->put_RangeType(m_range->checkedId());
+    Value now {};
+    return (FAILED((settings->*get)(&now)) || now != value) && SUCCEEDED((settings->*set)(value));
+}
+
+bool KxSetupShowDlg::write()
+{
+    using Settings = vynoldapi::SlideShowSettings;
+    Settings *settings = m_settings.get();
+    const auto state = [](bool on) { return on ? oldapi::zavTrue : oldapi::zavFalse; };
+    bool isChanged = put<int32_t>(settings, &Settings::get_ShowType, &Settings::put_ShowType, m_type->checkedId());
+    isChanged |= put<int32_t>(settings, &Settings::get_RangeType, &Settings::put_RangeType, m_range->checkedId());
     if (m_range->checkedId() == SomeSlides) {
-        settings->put_StartingSlide(qMin(m_first->value(), m_last->value()));
-        settings->put_EndingSlide(qMax(m_first->value(), m_last->value()));
+        isChanged |= put<int32_t>(settings, &Settings::get_StartingSlide, &Settings::put_StartingSlide, m_first->value());
+        isChanged |= put<int32_t>(settings, &Settings::get_EndingSlide, &Settings::put_EndingSlide, m_last->value());
     }
-    if (m_range->checkedId() == CustomShow)
-        settings->put_SlideShowName(zbase::tv_bstr(m_shows->currentText()).get());
-    settings->put_AdvanceMode(m_advance->checkedId());
-    settings->put_LoopUntilStopped(m_loops->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
-    settings->put_ShowWithAnimation(m_animations->isChecked() ? oldapi::zavFalse : oldapi::zavTrue);
-    if (m_display->isEnabled()) {
-        settings->put_DisplaySlideShowOn(m_display->currentIndex());
-        settings->put_ShowPresenterView(m_presenter->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
+    if (m_range->checkedId() == CustomShow) {
+        zbase::tv_bstr now;
+        settings->get_SlideShowName(now.put());
+        isChanged |= now.toQString() != m_shows->currentText() && SUCCEEDED(settings->put_SlideShowName(zbase::tv_bstr(m_shows->currentText()).get()));
     }
+    isChanged |= put<int32_t>(settings, &Settings::get_AdvanceMode, &Settings::put_AdvanceMode, m_advance->checkedId());
+    isChanged |= put(settings, &Settings::get_LoopUntilStopped, &Settings::put_LoopUntilStopped, state(m_loops->isChecked()));
+    isChanged |= put(settings, &Settings::get_ShowWithAnimation, &Settings::put_ShowWithAnimation, state(!m_animations->isChecked()));
     tv_stdptr<vynoldapi::ColorFormat> color;
     if (m_isPenChosen && SUCCEEDED(settings->get_PointerColor(color.put())) && color) {
         const QColor chosen = m_pen->currentColor().toQColor();
-        color->put_RGB(chosen.red() | chosen.green() << 8 | chosen.blue() << 16);
+        isChanged |= SUCCEEDED(color->put_RGB(chosen.red() | chosen.green() << 8 | chosen.blue() << 16));
     }
+    return isChanged;
 }
 
 void KxSetupShowDlg::accept()
 {
-    const auto document = m_presentation.query<IKDocument>();
-    if (document) {
-        KTransToolGuard step(document->GetTextTransactionTool(), tr("Set Up Show"));
-        write(m_settings.get());
-        step.done = 1;
+    // These belong to the computer, not to the presentation.
+    if (m_display->isEnabled()) {
+        m_settings->put_DisplaySlideShowOn(m_display->currentIndex());
+        m_settings->put_ShowPresenterView(m_presenter->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
     }
-    KxStyleDialog::accept();
+    if (const auto document = m_presentation.query<IKDocument>()) {
+        KTransToolGuard step(document->GetTextTransactionTool(), tr("Set Up Show"));
+        step.done = write();
+    }
+    KxShellDialog::accept();
 }

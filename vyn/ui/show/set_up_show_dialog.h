@@ -13,20 +13,27 @@ struct _Presentation;
 }
 
 /// How the show of a presentation runs: for whom, which slides, and who turns them.
-class KxSetupShowDlg : public KxStyleDialog {
+class KxSetupShowDlg : public KxShellDialog {
     Q_OBJECT
 public:
-    KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presentation);
+    static constexpr int Id = 32773;
+    explicit KxSetupShowDlg(QWidget *parent);
     ~KxSetupShowDlg() override;
+    int dialogType() const override { return Id; }
+    /// objParam: the presentation.
+    HRESULT dialogUpdate() override;
     /// What the user chose becomes one step.
     void accept() override;
 
 private:
     void read();
     void readDisplays();
+    void readPen();
     /// Visitors of a kiosk neither draw nor turn slides, and the show never ends.
     void followType(int type);
-    void write(vynoldapi::SlideShowSettings *settings);
+    /// Only what differs; false when nothing does.
+    bool write();
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
     zbase::tv_stdptr<vynoldapi::_Presentation> m_presentation;
     zbase::tv_stdptr<vynoldapi::SlideShowSettings> m_settings;
@@ -37,4 +44,5 @@ private:
     QCheckBox *m_presenter;
     KColorCombobox *m_pen;
     bool m_isPenChosen = false;
+    int m_firstSlide = 0, m_lastSlide = 0; ///< their numbers; 0 without slides
 };

@@ -10,7 +10,9 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/ui/show/display_settings.h"
 #include "vyn/ui/show/set_up_show_dialog.h"
 
 #include <QCoreApplication>
@@ -32,11 +34,15 @@ public:
     void update() override { setEnabled(selection::presentation() && !isActiveDocumentReadOnly()); }
     void onTriggered() override
     {
-        if (const auto presentation = activePresentation()) {
-            KxSetupShowDlg dialog(mainWindow(), presentation.get());
-            runModal(&dialog);
-        }
+        if (const auto presentation = activePresentation())
+            runDialog(KxSetupShowDlg::Id, presentation.get());
     }
+};
+
+class KxVynExtendModeGuideCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void onTriggered() override { runDialog(KxVynExtendModeGuideDlg::Id, nullptr); }
 };
 
 /// Plays one of the custom shows, or leads to the dialog that makes them.
@@ -87,6 +93,7 @@ private:
 };
 
 const KCommandRegistration<KxVynSetUpShowCommand, KxMainWindow> setUp(u"KxVynSetUpShowCommand");
+const KCommandRegistration<KxVynExtendModeGuideCommand, KxMainWindow> guide(u"KxVynExtendModeGuideCommand");
 const KCommandRegistration<KxVynCustomShowsCommand, KxMainWindow> customShows(u"KxVynCustomShowsCommand");
 
 }

@@ -8,6 +8,8 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/notes_text.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/text/find_text.h"
 #include "vyn/ui/dialogs/dialogs.h"
@@ -34,12 +36,11 @@ public:
         m_text->setTabChangesFocus(true);
         m_text->setMinimumSize(int(KQIVStyle::dpiScaled(380)), int(KQIVStyle::dpiScaled(180)));
         m_slideLabel->setBuddy(m_text);
-        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
         auto *column = new QVBoxLayout(this);
         for (QWidget *widget : std::initializer_list<QWidget *> { m_slideLabel, m_text, buttons })
             column->addWidget(widget);
         connect(buttons, &QDialogButtonBox::accepted, this, &KxLecturerRemarkDlg::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
     int dialogType() const override { return SpeakerNotesDialog; }
 
@@ -48,9 +49,10 @@ public:
         m_slide = zbase::queryInterface<ISlide>(objParam());
         if (!m_slide)
             return E_FAIL;
-        int index = 0;
+        int index = 0, first = 1;
         m_slide->getIndex(&index);
-        m_slideLabel->setText(tr("&Slide: %1").arg(index + 1));
+        m_slide->getPresentation()->pageSetup()->getFirstSlideNumber(&first);
+        m_slideLabel->setText(tr("&Slide: %1").arg(first + index));
         if (AbstractTextStream *notes = notesText(m_slide.get()))
             m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
         m_text->document()->setModified(false);
@@ -58,6 +60,8 @@ public:
         return S_OK;
     }
 
+    /// Whoever leaves by Escape or the close box keeps what he wrote, too.
+    void reject() override { accept(); }
     void accept() override
     {
         if (m_text->document()->isModified()) {

@@ -21,6 +21,7 @@ public:
         : QWidget(parent)
         , m_title(new QLabel(this))
         , m_bar(new QProgressBar(this))
+        , m_left(new QLabel(this))
         , m_cancel(new QToolButton(this))
         , m_patience(new QTimer(this))
     {
@@ -28,7 +29,7 @@ public:
         auto *row = new QHBoxLayout(this);
         row->setContentsMargins(px(4), 0, px(4), 0);
         row->setSpacing(px(6));
-        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_cancel })
+        for (QWidget *part : std::initializer_list<QWidget *> { m_title, m_bar, m_left, m_cancel })
             row->addWidget(part);
         m_bar->setFixedSize(px(100), px(10));
         m_bar->setTextVisible(false);
@@ -58,6 +59,11 @@ private:
         const KRunningWork *first = works.first();
         const QString more = QCoreApplication::translate("KVynProgressBar", "%1 and %2 more").arg(first->title());
         m_title->setText(works.size() > 1 ? more.arg(works.size() - 1) : first->title());
+        // Nobody plans by seconds.
+        constexpr int Worthwhile = 20, Minute = 60;
+        const int left = first->secondsLeft();
+        m_left->setVisible(left >= Worthwhile);
+        m_left->setText(QCoreApplication::translate("KVynProgressBar", "%1:%2 left").arg(left / Minute).arg(left % Minute, 2, 10, QLatin1Char('0')));
         m_bar->setRange(0, first->percent() < 0 ? 0 : 100);
         m_bar->setValue(first->percent());
         m_cancel->setVisible(std::any_of(works.begin(), works.end(), [](KRunningWork *work) { return work->canCancel(); }));
@@ -85,6 +91,7 @@ private:
 
     QLabel *m_title;
     QProgressBar *m_bar;
+    QLabel *m_left;
     QToolButton *m_cancel;
     QTimer *m_patience;
 };

@@ -152,6 +152,20 @@ void KxVynView::offerFormats(const QPoint &position)
         m_subWindow->mainWindow()->showMiniToolBar(QStringLiteral("Text Edit Popup Menu"), true, position);
 }
 
+/// Whoever converts written text again says which letters the new ones replace, as seen from the caret.
+void KxVynView::inputMethodEvent(QInputMethodEvent *event)
+{
+    QString text;
+    int anchor = 0, cursor = 0;
+    const auto pane = event->replacementLength() > 0 ? zbase::queryInterface<IKPaneInfo>(coreView()) : nullptr;
+    if (pane && SUCCEEDED(pane->GetEditedParagraph(&text, &anchor, &cursor))) {
+        pane->SelectInParagraph(cursor + event->replacementStart(), event->replacementLength());
+        if (event->commitString().isEmpty() && event->preeditString().isEmpty() && viewEvent())
+            viewEvent()->OnKeyboard(KeyDown, KeyDelete, 0);
+    }
+    KxView::inputMethodEvent(event);
+}
+
 QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
 {
     // Presenter panes show text that nobody types in.
@@ -159,6 +173,11 @@ QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
     const bool presenter = kind == PresenterShowView || (kind >= PresenterNotesView && kind <= PresenterOutlineView);
     if (query == Qt::ImEnabled && presenter)
         return false;
+    if (query == Qt::ImFont) {
+        QFont font;
+        const auto pane = zbase::queryInterface<IKPaneInfo>(coreView());
+        return pane && SUCCEEDED(pane->GetTypingFont(&font)) ? QVariant(font) : KxView::inputMethodQuery(query);
+    }
     // Input methods convert what stands around the caret again, and learn from it.
     QString text;
     int anchor = 0, cursor = 0;

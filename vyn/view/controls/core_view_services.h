@@ -19,11 +19,13 @@ struct IKCoreObject;
 struct IKMsgHandler;
 struct IKSectionsStateInfo;
 struct IKView;
-struct IPresentation;
 struct IKVynWindow;
-struct ISlide;
+struct IMaster;
+struct IPresentation;
+struct ISlideBase;
 
 namespace drawing {
+class AbstractShape;
 class KEquidistancePasteHelper;
 }
 namespace zpt {
@@ -91,11 +93,18 @@ struct ViewTools {
     /// Sections count from 1. One step of its own.
     HRESULT (*moveSection)(IKVynWindow *window, int from, int to) = nullptr;
 
-    // Slides on their way from one window to another.
-    std::unique_ptr<QMimeData> (*copySlides)(const std::vector<ISlide *> &slides) = nullptr;
-    bool (*holdsSlides)(const QMimeData *data) = nullptr;
-    /// Behind that many slides, within the caller's step.
+    /// For other windows.
+    std::unique_ptr<QMimeData> (*copyShapes)(const QList<drawing::AbstractShape *> &shapes) = nullptr;
+    bool (*holdsShapes)(const QMimeData *data) = nullptr;
+
+    // Pages on their way from one window to another: all slides, all layouts or all masters.
+    enum PageKind { NoPages, Slides, Layouts, Masters };
+    std::unique_ptr<QMimeData> (*copyPages)(const std::vector<ISlideBase *> &pages) = nullptr;
+    PageKind (*pagesIn)(const QMimeData *data) = nullptr;
+    // Behind so many of their kind, within the caller's step.
     HRESULT (*pasteSlides)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
+    HRESULT (*pasteLayouts)(const QMimeData *data, IMaster *master, int position, int *count) = nullptr;
+    HRESULT (*pasteMasters)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
 
     static ViewTools &get();
 };

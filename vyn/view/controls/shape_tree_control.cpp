@@ -24,6 +24,7 @@
 #include "vyn/view/controls/slide_factories.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QMimeData>
 #include <QPainter>
 
 using zbase::adoptPtr;
@@ -177,6 +178,19 @@ void VynShapeTreeControl::onSelectionChange(AbstractModel *model)
         if (const auto pane = zbase::queryInterface<IKPaneInfo>(document->getView()))
             pane->SetClearEmptyTextBoxes(1);
     }
+}
+
+std::unique_ptr<QMimeData> VynShapeTreeControl::copySelected()
+{
+    const auto copy = ViewTools::get().copyShapes;
+    return copy ? copy(selectedShapes()) : nullptr;
+}
+
+/// Shapes have their words as text, too.
+bool VynShapeTreeControl::canDropText(const QMimeData *data)
+{
+    const auto holds = ViewTools::get().holdsShapes;
+    return !(holds && holds(data)) && ShapeTreeControl::canDropText(data);
 }
 
 AbstractVisualFactory *VynShapeTreeControl::getVisualFactory()

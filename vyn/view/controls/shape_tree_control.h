@@ -21,6 +21,8 @@ public:
     HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) override;
     drawing::KEquidistancePasteHelper *getEquidistancePasteHelper() override;
     void onSelectionChange(AbstractModel *model) override;
+    std::unique_ptr<QMimeData> copySelected() override;
+    bool canDropText(const QMimeData *data) override;
 
 private:
     class SessionHost;

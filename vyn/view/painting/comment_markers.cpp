@@ -17,6 +17,8 @@
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <cmath>
 
 namespace {
@@ -358,6 +360,14 @@ HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
     step.done = SUCCEEDED(hr);
     repaint();
     return hr;
+}
+
+void KCommentHandler::copy(IComment *comment)
+{
+    int year = 0, month = 0, day = 0;
+    comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
+    QGuiApplication::clipboard()->setText(QStringLiteral("%1 %2/%3/%4\n%5")
+            .arg(toQString(comment->GetAuthorName())).arg(year).arg(month).arg(day).arg(toQString(comment->GetText())));
 }
 
 HRESULT KCommentHandler::remove(IComment *comment)

@@ -54,6 +54,9 @@ public:
     void open(IComment *comment); ///< to read
     void edit(IComment *comment);
 
+    /// As text, with author and date.
+    static void copy(IComment *comment);
+
     // Each is one step.
     /// Of the user, at that place of the slide or the next free one; empty.
     HRESULT add(QPoint place, IComment **out);

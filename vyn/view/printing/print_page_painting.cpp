@@ -3,6 +3,9 @@
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_painter.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/handout_master.h"
@@ -163,14 +166,20 @@ void KPrintPageLayout::drawNotesText(int item, const QRectF &frame, zpt::Painter
 {
     INotesPage *notes = itemAt(item)->getNotesPage();
     drawing::AbstractShape *body = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
-    const QString text = body ? shapeText(body) : QString();
-    if (text.trimmed().isEmpty()) {
+    if (!body || shapeText(body).trimmed().isEmpty()) {
         drawRuledLines(frame, painter);
         return;
     }
     const zpt::GraphicsStorer state(painter->painter());
     painter->setClipRect(frame, Qt::IntersectClip);
-    PlainLines(notes, text, 12).draw(painter, frame);
+    painter->translate(frame.topLeft());
+    // As it was written, in lines that suit the paper.
+    TxLayout layout;
+    layout.width = frame.width();
+    layout.theme = notes->getThemeAgent();
+    const DrawContent content;
+    if (const auto text = layout.layOut(body->textFrame()->ensureTextStream(), nullptr))
+        TxPainter(painter->painter(), content).draw(*text);
 }
 
 void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)

@@ -63,7 +63,6 @@ public:
     void setAnchorOffset(const QPointF &offset) override;
     void setAnchorSize(const QSizeF &size) override;
     void updateChildInfo(const QRectF &rect, drawing::ShapeChangeHint hint) override;
-    void updateChildGraphicRect(const QRectF &rect) override;
     void autoFitText() override;
     bool removeAutoFit(int flags, int handle) override;
 

@@ -82,14 +82,6 @@ void VynIndividualShapeVisual::updateChildInfo(const QRectF &rect, drawing::Shap
         text->autoFit(sized ? 2 : 0);
 }
 
-void VynIndividualShapeVisual::updateChildGraphicRect(const QRectF &rect)
-{
-    if (vynShape()->hasTable())
-        ShapeVisual::updateChildGraphicRect(rect);
-    if (drawing::AbstractTextframeVisual *text = textFrameVisual())
-        text->autoFit(0);
-}
-
 void VynIndividualShapeVisual::autoFitText()
 {
     drawing::AbstractTextframeVisual *text = textFrameVisual();

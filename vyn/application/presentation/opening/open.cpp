@@ -127,6 +127,11 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args)
             application->showMessage(text.arg(QFileInfo(path).fileName()), BoxWarning);
         return E_INVALIDARG;
     }
+    if (!QFileInfo(path).isFile()) {
+        if (!args.quiet)
+            showOpenFailureMessage(application, IoUnknownFormat, path);
+        return IoUnknownFormat;
+    }
     if (!args.untitled && !args.readOnly) {
         if (_XIsReadOnly(wstr(path))) {
             args.readOnly = true;

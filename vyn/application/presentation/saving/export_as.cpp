@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/export_as.h"
 
+#include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/slides.h"
@@ -13,7 +14,6 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QFileInfo>
-#include <QSaveFile>
 
 #include <numeric>
 
@@ -23,15 +23,6 @@ using zbase::tv_stdptr;
 namespace {
 
 FilmWriter s_filmWriter = nullptr;
-
-HRESULT writeText(KVPresentation *presentation, const QString &path)
-{
-    QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly))
-        return STG_E_ACCESSDENIED;
-    file.write(slidesAsText(presentation->model()).toUtf8());
-    return file.commit() ? S_OK : STG_E_WRITEFAULT;
-}
 
 HRESULT writePictures(KVPresentation *presentation, const QString &path, const QString &format, int onlySlide)
 {
@@ -90,7 +81,7 @@ HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveR
     case FileWay::Pages: return writePages(presentation, path, request.format);
     case FileWay::Pictures:
         return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), request.onlySlide);
-    case FileWay::Text: return writeText(presentation, path);
+    case FileWay::Text: return writeWholeFile(path, slidesAsText(presentation->model()).toUtf8());
     case FileWay::Film: return s_filmWriter ? s_filmWriter(presentation, path) : IoNoAcceptor;
     }
     return IoNoAcceptor;

@@ -134,7 +134,7 @@ HRESULT KPresentationFile::place()
 HRESULT KPresentationFile::overwrite() const
 {
     QFile old(m_path), fresh(m_temporary);
-    if (!old.open(QIODevice::ReadOnly) || !fresh.open(QIODevice::ReadOnly))
+    if (!openToRead(old) || !fresh.open(QIODevice::ReadOnly))
         return STG_E_ACCESSDENIED;
     const QByteArray before = old.readAll();
     old.close();

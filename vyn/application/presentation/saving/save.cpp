@@ -109,6 +109,8 @@ HRESULT KVPresentation::saveAsWithType(const QString &name, int type, KSaveReque
     constexpr auto AsItIs = oldapi::ZavTriState(-2); // mixed
     if (name.isEmpty())
         return E_INVALIDARG;
+    if (name.endsWith(QLatin1Char('/')) || name.contains(QChar(0)))
+        return STG_E_INVALIDNAME;
     request.format = formatOfScriptNumber(type, name);
     if (!request.format && !namesOtherKind(name))
         request.format = formatOfSetting(application()->settings()->number(Setting::SaveFilesAs));

@@ -17,17 +17,8 @@ void KVDocumentWindow::announce(int code)
 
 void KVDocumentWindow::SetSize(int width, int height)
 {
-    if (std::exchange(m_size, QSize(width, height)) == QSize(width, height))
-        return;
-    // The column of thumbnails keeps their size, not its share of the window.
-    int32_t type = ViewType::None;
-    get_ViewType(&type);
-    const int column = type == ViewType::Normal ? int(ThumbnailsView)
-        : type == ViewType::SlideMaster         ? int(MasterThumbnailsView)
-                                                : -1;
-    if (KVPane *thumbnails = column < 0 ? nullptr : findPaneByKind(column))
-        thumbnails->FitThumbnailPaneWidth(0);
-    announce(NotifySize);
+    if (std::exchange(m_size, QSize(width, height)) != QSize(width, height))
+        announce(NotifySize);
 }
 
 void KVDocumentWindow::GetSize(int *width, int *height)

@@ -4,10 +4,12 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
+#include "core/text/fonts.h"
 #include "core/text/text_edit.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/view/controls/document_control.h"
@@ -57,13 +59,57 @@ HRESULT KVPane::GetEditedParagraph(QString *text, int *anchor, int *cursor)
     return S_OK;
 }
 
+HRESULT KVPane::SelectInParagraph(int start, int length)
+{
+    const drawing::TextFrameControl *edited = m_control ? editedText(m_control) : nullptr;
+    if (!edited)
+        return E_FAIL;
+    drawing::TextSelection *selection = edited->getTextSelection(false);
+    AbstractTextStream *stream = edited->textFrame()->ensureTextStream();
+    zbase::tv_stdptr<IKTextPara> para;
+    TxBeanGCPRange where;
+    const HRESULT hr = stream->GetTextParaByIndex(stream->LocateParaGCP(selection->getInsertion()), 1, para.put(), &where);
+    const int from = qBound(0, start, where.length - 1), to = qBound(from, start + length, where.length - 1);
+    if (SUCCEEDED(hr))
+        selection->setTextRange(where.start + from, where.start + to);
+    return hr;
+}
+
+HRESULT KVPane::GetTypingFont(QFont *font)
+{
+    constexpr double TwipsPerInch = 1440, Dpi = 96;
+    const drawing::TextFrameControl *edited = m_control ? editedText(m_control) : nullptr;
+    zbase::tv_stdptr<IKTextFont> format;
+    if (!edited || FAILED(edited->getTextRange()->GetTextFont(format.put(), 1)) || !format)
+        return E_FAIL;
+    int size = 360, bold = 0, italic = 0;
+    float zoom = 100;
+    zbase::tv_bstr name;
+    format->GetSize(&size);
+    format->GetBold(&bold);
+    format->GetItalic(&italic);
+    format->GetName(name.put(), IKTextFont::Asian);
+    GetZoom(&zoom);
+    *font = QFont(name.toQString());
+    font->setPixelSize(qMax(1, qRound(size / TwipsPerInch * Dpi * double(zoom) / 100)));
+    font->setBold(bold);
+    font->setItalic(italic);
+    return S_OK;
+}
+
+static QByteArray bytesOf(IIme *ime, IIme::Composition part)
+{
+    int size = 0;
+    ime->getCompositionString(part, nullptr, 0, &size);
+    QByteArray bytes(size, 0);
+    ime->getCompositionString(part, bytes.data(), size, nullptr);
+    return bytes;
+}
+
 static QString textOf(IIme *ime, IIme::Composition part)
 {
-    int bytes = 0;
-    ime->getCompositionString(part, nullptr, 0, &bytes);
-    QString text(bytes / 2, Qt::Uninitialized);
-    ime->getCompositionString(part, text.data(), bytes, nullptr);
-    return text;
+    const QByteArray bytes = bytesOf(ime, part);
+    return QString(reinterpret_cast<const QChar *>(bytes.constData()), bytes.size() / 2);
 }
 
 HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime, int flags)
@@ -76,7 +122,9 @@ HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime
     if (flags & IIme::CompositionResult) {
         if (!isOpen())
             return NotHandled;
-        replace(textOf(ime, IIme::CompositionResult), m_font.get());
+        const QString result = textOf(ime, IIme::CompositionResult);
+        replace(result, m_font.get());
+        tellLanguages(result);
         text->textFrame()->SyncBeforeCommitTrans();
         std::exchange(m_tool, nullptr)
             ->CommitTrans(zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE"), CommitStep, 0);
@@ -84,13 +132,16 @@ HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime
         return 1;
     }
     const QString composed = textOf(ime, IIme::CompositionText);
-    if (!isOpen() && composed.isEmpty())
+    // A blank alone is none: some methods begin with it.
+    if (!isOpen() && (composed.isEmpty() || composed == QLatin1String(" ")))
         return 1;
     if (!isOpen())
         open(text);
     if (!isOpen())
         return NotHandled;
     replace(composed, m_composing.get());
+    if (flags & IIme::CompositionAttributes)
+        markConverted(bytesOf(ime, IIme::CompositionAttributes));
     int cursor = m_length;
     if (flags & IIme::CompositionCursor)
         ime->getCompositionString(IIme::CompositionCursor, &cursor, sizeof cursor, nullptr);
@@ -127,6 +178,43 @@ void KImeComposition::replace(const QString &text, IKTextFont *font)
     m_length = text.size();
     if (auto *visual = static_cast<drawing::AbstractTextframeVisual *>(m_text->getVisual()))
         visual->autoFit(0);
+}
+
+template <class Change> void KImeComposition::format(int start, int length, Change &&change)
+{
+    drawing::TextSelection *selection = m_text->getTextSelection(false);
+    selection->setTextRange(m_start + start, m_start + start + length);
+    zbase::tv_stdptr<IKTextFont> own, font;
+    if (FAILED(m_text->getTextRange()->GetTextFont(own.put(), 1)) || !own || FAILED(own->GetDuplicate(font.put())))
+        return;
+    change(font.get());
+    selection->SetTextFont(font.get(), 0, 0, 1);
+}
+
+/// The part that people choose a writing for stands out from what is only typed.
+void KImeComposition::markConverted(const QByteArray &attributes)
+{
+    const int first = attributes.indexOf(char(IIme::TargetConverted)), last = attributes.lastIndexOf(char(IIme::TargetConverted));
+    if (first >= 0 && last < m_length)
+        format(first, last - first + 1, [](IKTextFont *font) { font->SetUnderlineType(TxUnderlineHeavy); });
+}
+
+/// Each stretch of one kind of script is in the language that is typed now.
+void KImeComposition::tellLanguages(const QString &text)
+{
+    const auto isAsian = [&](int i) { return TxFonts::scriptOf(text[i].unicode()) == TxFonts::Asian || text[i].isSurrogate(); };
+    for (int start = 0, end = 0; start < text.size(); start = end) {
+        while (end < text.size() && (isAsian(end) == isAsian(start) || text[end].isMark()))
+            ++end;
+        int language = 0;
+        if (FAILED(_TxGetCurrentInputLangID(&language, isAsian(start), 0)) || !language)
+            continue;
+        format(start, end - start, [language](IKTextFont *font) {
+            const int before = font->GetLanguageID();
+            if (before != language && SUCCEEDED(font->SetLanguageID(language)))
+                font->SetAltLanguageID(before);
+        });
+    }
 }
 
 void KImeComposition::showCaret(int position)

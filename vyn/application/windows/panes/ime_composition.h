@@ -23,6 +23,10 @@ private:
     bool isOpen() const { return m_tool; }
     void open(drawing::TextFrameControl *text);
     void replace(const QString &text, IKTextFont *font);
+    /// A stretch of the composed text; out with the selection there.
+    template <class Change> void format(int start, int length, Change &&change);
+    void markConverted(const QByteArray &attributes);
+    void tellLanguages(const QString &text);
     void showCaret(int position);
 
     drawing::TextFrameControl *m_text = nullptr;

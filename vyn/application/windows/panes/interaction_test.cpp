@@ -3,6 +3,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
@@ -11,6 +12,7 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
@@ -26,6 +28,7 @@
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
@@ -206,6 +209,13 @@ TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
     EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(order(), before.join(' '));
+    // Ctrl and arrows do it without the mouse.
+    click(1);
+    key(KeyDownArrow, CtrlKey);
+    EXPECT_EQ(key(KeyEnd, CtrlKey), "8: 8");
+    EXPECT_EQ(order().section(' ', 0, 0), before[1]);
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(order(), before.join(' '));
     click(1);
     click(3, CtrlKey);
     drag(3, 4);
@@ -316,6 +326,14 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
     EXPECT_EQ(around, QString::fromUtf16(u"a日本"));
     EXPECT_EQ(cursor, 3);
+    // What is written already may be converted again.
+    EXPECT_EQ(pane->SelectInParagraph(1, 2), S_OK);
+    compose(u" ");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a日本")) << "a blank alone begins nothing";
+    compose(u"に");
+    compose(u"", u"二本");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a二本"));
+    presentation->undo().Undo(0, 1);
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 2);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(content(), "a");
@@ -400,13 +418,16 @@ TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)
         KTransToolGuard step(&presentation->undo(), u"add");
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
             shapes->getShapeTree()->createDynamicShapeFactory());
-        box = factory->createTextBox(1, true, false);
+        box = factory->createTextBox(drawing::ShapeRect, true, false);
         shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
         step.done = 1;
     }
     shapes->getSelection()->selectModel(box, ReplaceSelection);
     pane->OnWideChar('a');
     EXPECT_EQ(shapeText(box), "a");
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    pane->OnWideChar('b');
+    EXPECT_EQ(shapeText(box), "b") << "typing on a selected shape replaces its text";
     pane->OnKeyboard(KeyDown, KeyBackspace, 0);
     pane->OnEvent(ViewIdle, 0, 0);
     EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before + 1) << "somebody still writes there";
@@ -506,7 +527,7 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
 TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
 {
     const auto slides = presentation->coreDocument()->slides();
-    const auto data = ViewTools::get().copySlides({ slides->item(0), slides->item(1) });
+    const auto data = ViewTools::get().copyPages({ slides->item(0), slides->item(1) });
     ASSERT_TRUE(data);
     uint32_t effect = ZavDropParam::Copy | ZavDropParam::Move;
     ZavDropParam param;
@@ -520,8 +541,45 @@ TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
     int count = 0;
     slides->getCount(&count);
     EXPECT_EQ(count, 10);
+    // Layouts go to the list of masters, and to nothing else.
+    const KCoreMasterBaseVisitor masters(presentation->coreDocument());
+    const int layouts = masters.getAllMasterBaseCount();
+    const auto layout = ViewTools::get().copyPages({ masters.getMasterBase(2) });
+    EXPECT_EQ(NotHandled, targets->enter(layout.get(), &param));
+    window->put_ViewType(ViewType::SlideMaster);
+    use(MasterThumbnailsView);
+    param.point = pointOf(2, true);
+    EXPECT_EQ(S_OK, pane->GetDropTargetManager()->enter(layout.get(), &param));
+    EXPECT_EQ(S_OK, pane->GetDropTargetManager()->drop(layout.get(), &param));
+    EXPECT_EQ(layouts + 1, KCoreMasterBaseVisitor(presentation->coreDocument()).getAllMasterBaseCount());
     const QMimeData nothing;
     EXPECT_EQ(NotHandled, targets->enter(&nothing, &param));
+}
+
+TEST_F(InteractionTest, pagesOfTheWebAreLinkedMedia)
+{
+    ISlide *page = presentation->coreDocument()->slides()->item(0);
+    const int before = page->getShapeTree()->childCount();
+    const auto face = zbase::queryInterface<IInsertWebPage>(static_cast<vynoldapi::_Presentation *>(presentation));
+    ASSERT_TRUE(face);
+    for (const char *refused : { "", "file:///etc/passwd", "javascript:alert(1)", "https://" })
+        EXPECT_FALSE(face->InsertWebPage(wstr(QString(refused)))) << refused;
+    ASSERT_EQ(page->getShapeTree()->childCount(), before);
+
+    const QString saved = program->file("saved.pptx");
+    const QUrl address(QStringLiteral("https://example.org/a?b=c%20d"));
+    drawing::AbstractShape *shape = face->InsertWebPage(wstr(address.toString(QUrl::FullyEncoded)));
+    ASSERT_TRUE(shape);
+    EXPECT_EQ(webPageOf(shape->media()), address);
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    EXPECT_EQ(S_OK, presentation->Undo(1));
+    EXPECT_EQ(page->getShapeTree()->childCount(), before);
+
+    KVPresentation *again = program->open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *tree = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(tree->childCount(), before + 1);
+    EXPECT_EQ(webPageOf(tree->childAt(before)->media()), address);
 }
 
 TEST_F(InteractionTest, writingWithATableSelectedBeginsInItsFirstCell)

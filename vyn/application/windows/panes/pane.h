@@ -156,6 +156,8 @@ public:
     ICaret *GetFakeCaret() override;
     HRESULT EndComposition(int keep) override;
     HRESULT GetEditedParagraph(QString *text, int *anchor, int *cursor) override;
+    HRESULT SelectInParagraph(int start, int length) override;
+    HRESULT GetTypingFont(QFont *font) override;
     HRESULT BeginUpdate() override;
     HRESULT EndUpdate() override;
     bool IsUpdating() override { return m_updating; }

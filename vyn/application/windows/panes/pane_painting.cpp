@@ -1,6 +1,7 @@
 // Painting, tips, and text boxes that were left empty.
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/app/popup/tool_tip.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -17,8 +18,6 @@
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
-
-#include <QToolTip>
 
 HRESULT KVPane::OnPaint(zpt::PainterExt *painter)
 {
@@ -46,7 +45,7 @@ HRESULT KVPane::showToolTip()
         return S_OK;
     int x = m_mouse.x(), y = m_mouse.y();
     MapToGlobal(&x, &y);
-    QToolTip::showText(QPoint(x, y), text);
+    KToolTip::showPlainText(QPoint(x, y), text);
     return S_OK;
 }
 

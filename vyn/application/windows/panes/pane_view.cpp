@@ -135,6 +135,18 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
     {
         KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
         const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
+        const IKDataTransfer *transfer = m_control->getDataTransfer();
+        if (transfer && transfer->isOwnDrag(data)) {
+            // They had left, and came back.
+            const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
+            QRectF all;
+            for (const drawing::AbstractShape *shape : shapes)
+                all |= QRectF(shape->offset(), shape->extents());
+            for (drawing::AbstractShape *shape : shapes)
+                shape->setOffset(shape->offset() + middle - all.center());
+            step.done = !shapes.isEmpty();
+            return S_OK;
+        }
         const HRESULT hr = scriptObjects().dropOntoPage(data, page, middle, &added, made.put());
         if (FAILED(hr))
             return hr;

@@ -195,8 +195,10 @@ HRESULT KVPane::FitThumbnailPaneWidth(float percent)
     int width = column->GetWidth();
     if (qAbs(wanted - width) > 0.5)
         width = int(wanted + 0.5);
+    // The same for all presentations, whatever the size of their slides: the column would jump from tab to tab.
+    constexpr double UsualSlide = 40.0 / 3; // inches
     column->SetWidthRange(
-        int(label + 0.5 + traits().minZoom * slide / (100 * factor)), int(label + 0.5 + slide / factor));
+        int(label + 0.5 + traits().minZoom * UsualSlide * dpi / (100 * factor)), int(label + 0.5 + UsualSlide * dpi / factor));
     column->SetWidth(width);
     m_agent->SetClientSize(width, m_size.height(), true);
     return S_OK;

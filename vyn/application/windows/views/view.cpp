@@ -159,9 +159,9 @@ namespace {
 enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
 
 /// Answers what a dialog would ask the user for.
-class ChosenFormat : public zbase::KFakeUnknown<IDataPump> {
+class Answers : public zbase::KFakeUnknown<IDataPump> {
 public:
-    explicit ChosenFormat(std::map<QString, KVariant> values)
+    explicit Answers(std::map<QString, KVariant> values)
         : m_values(std::move(values))
     {
     }
@@ -186,10 +186,10 @@ HRESULT KVView::PasteSpecial(
     int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, oldapi::ZavTriState link)
 {
     const auto isOn = [](oldapi::ZavTriState state) { return int(state) == True || int(state) == 1; };
-    ChosenFormat format({ { QStringLiteral("DataType"), KVariant(dataType) }, { QStringLiteral("Link"), KVariant(isOn(link)) },
+    Answers answers({ { QStringLiteral("DataType"), KVariant(dataType) }, { QStringLiteral("Link"), KVariant(isOn(link)) },
         { QStringLiteral("DisplayAsIcon"), KVariant(isOn(displayAsIcon)) }, { QStringLiteral("IconFileName"), KVariant(bstrToQString(iconFile)) },
         { QStringLiteral("IconIndex"), KVariant(iconIndex) }, { QStringLiteral("IconLabel"), KVariant(bstrToQString(iconLabel)) } });
-    return m_window && (dataType || isOn(link) || isOn(displayAsIcon)) ? m_window->runCommand(CommandPasteSpecial, &format) : Paste();
+    return m_window && (dataType || isOn(link) || isOn(displayAsIcon)) ? m_window->runCommand(CommandPasteSpecial, &answers) : Paste();
 }
 
 // ---- Printing ----

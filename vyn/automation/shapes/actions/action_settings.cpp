@@ -5,7 +5,9 @@
 #include "core/runtime/log.h"
 #include "core/text/text_format.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/automation/text/text_editing.h"
 #include "vyn/application/presentation/show/player_module.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/document_layer.h"
@@ -17,7 +19,7 @@
 #include "vyn/model/records/sound_effect.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_copy.h"
-#include "vyn/model/slides/slide_address.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -30,10 +32,6 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 namespace {
-
-/// By the numbers of scripts and files.
-enum Action : int { NoAction = 0, NextSlide = 1, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, OpenLink = 7,
-    CustomShow = 10 };
 
 HRESULT handOutText(const WCHAR *text, BSTR *result)
 {
@@ -90,7 +88,7 @@ tv_stdptr<IKActionSettingsImpl> ShapeAction::textActions(bool make) const
     tv_stdptr<IKTxReadIterator> links;
     tv_stdptr<IUnknown> found;
     TxBeanGCPRange linked;
-    const TxBeanGCPRange own { m_text.start(), m_text.length() };
+    const TxBeanGCPRange own = m_text.first().visible(); // links never reach the last mark
     if (FAILED(m_text.stream()->CreateReadIterator(links.put())) || FAILED(links->MoveTo(own.start)))
         return nullptr;
     links->GetInteraction(&linked, found.put());
@@ -123,13 +121,20 @@ tv_stdptr<IKActionSettingImpl> ShapeAction::record(bool make) const
 
 HRESULT ShapeAction::clearText() const
 {
-    return isOfText() ? m_text.changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetHyperlink(0); }) : S_OK;
+    const auto other = isOfText() ? ofKind(IKActionSettingsImpl::MouseClick + IKActionSettingsImpl::MouseOver - m_kind).record() : nullptr;
+    if (!isOfText() || (other && other->GetAction() > NoAction))
+        return S_OK;
+    return m_text.changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetHyperlink(0); });
 }
 
 tv_stdptr<IKHyperlink> ShapeAction::link(bool make) const
 {
+    return linkOf(record(make).get(), make);
+}
+
+tv_stdptr<IKHyperlink> ShapeAction::linkOf(IKActionSettingImpl *record, bool make) const
+{
     tv_stdptr<IKHyperlink> link;
-    const auto record = this->record(make);
     if (!record || SUCCEEDED(record->GetHyperlink(link.put())) || !make)
         return link;
     tv_stdptr<IKHyperlinkMgr> links;
@@ -151,13 +156,17 @@ HRESULT ShapeAction::setJump(int action) const
         tv_stdptr<INamedSlideShows> shows;
         tv_stdptr<INamedSlideShow> show;
         IPresentation *presentation = this->presentation();
-        int slide = 0;
+        int slide = 0, index = -1;
         if (!record || !presentation || FAILED(presentation->getSlideShowSettings(settings.put()))
             || FAILED(settings->GetNamedSlideShows(shows.put()))
             || FAILED(shows->FindByName(record->GetSlideShowName(), show.put())) || !show
             || FAILED(show->GetSlideId(0, &slide)))
-            return S_FALSE;
-        target = QStringLiteral("%1,-1,%2").arg(slide).arg(toQString(record->GetSlideShowName()));
+            return E_INVALIDARG;
+        for (int i = 0, id = 0; ISlide *one = presentation->slides()->item(i); ++i) {
+            if (SUCCEEDED(one->getSlideId(&id)) && ((id ^ slide) & int(SlideNumberMask)) == 0)
+                index = i + 1;
+        }
+        target = QStringLiteral("%1,%2,%3").arg(slide & int(SlideNumberMask)).arg(index).arg(toQString(record->GetSlideShowName()));
     }
     const auto link = this->link(true);
     if (!link)
@@ -231,15 +240,15 @@ HRESULT KVynActionSetting::get_Action(int32_t *result)
 {
     if (!result || !m_action.document())
         return result ? E_FAIL : E_INVALIDARG;
+    constexpr int Unset = -1;
     const auto record = m_action.record();
-    *result = record ? record->GetAction() : NoAction;
+    *result = record ? record->GetAction() : m_action.isOfText() ? int(Unset) : int(NoAction);
     return S_OK;
 }
 
 /// The link goes when nothing shall happen any more.
 static HRESULT setAction(const ShapeAction &action, IKActionSettingImpl *record, int value)
 {
-    constexpr int NoLinkKind = 255;
     const HRESULT hr = record->SetAction(value);
     if (FAILED(hr))
         return hr;
@@ -248,13 +257,18 @@ static HRESULT setAction(const ShapeAction &action, IKActionSettingImpl *record,
         record->SetHyperlink(nullptr);
         return action.clearText();
     }
-    if ((value >= NextSlide && value <= LastSlide) || value == CustomShow)
-        action.setJump(value);
+    // The custom show may be named later.
+    if ((value >= NextSlide && value <= LastSlide) || (value == CustomShow && record->GetSlideShowName()))
+        return action.setJump(value);
     return S_OK;
 }
 
 HRESULT KVynActionSetting::put_Action(int32_t value)
 {
+    int32_t now = NoAction;
+    const HRESULT hr = get_Action(&now);
+    if (FAILED(hr) || (value <= NoAction && now <= NoAction))
+        return hr;
     return change(
         "put_Action", [&](IKActionSettingImpl *record) { return setAction(m_action, record, value); }, value);
 }
@@ -267,11 +281,21 @@ HRESULT KVynActionSetting::put_Action(int32_t value)
     }                                                                                                                  \
     HRESULT KVynActionSetting::put_##Name(BSTR value)                                                                  \
     {                                                                                                                  \
+        const auto known = m_action.record();                                                                          \
+        if (m_action.document() && toQString(known ? known->Get##Name() : nullptr) == bstrToQString(value))            \
+            return S_OK;                                                                                               \
         return change(                                                                                                 \
             "put_" #Name, [=](IKActionSettingImpl *record) { return record->Set##Name(value); }, value);               \
     }
 TEXT(ActionVerb)
 TEXT(Run)
+
+/// Actions know no toggling.
+static bool isOn(ZavTriState value)
+{
+    constexpr int Toggle = -3;
+    return value != zavFalse && int(value) != Toggle;
+}
 
 #define FLAG(Name)                                                                                                     \
     HRESULT KVynActionSetting::get_##Name(ZavTriState *result)                                                         \
@@ -284,9 +308,10 @@ TEXT(Run)
     }                                                                                                                  \
     HRESULT KVynActionSetting::put_##Name(ZavTriState value)                                                           \
     {                                                                                                                  \
-        const auto set = [=](IKActionSettingImpl *record) {                                                            \
-            return record->Set##Name(wantedState(value, record->Get##Name()));                                         \
-        };                                                                                                             \
+        const auto known = m_action.record();                                                                          \
+        if (m_action.document() && isOn(value) == (known && known->Get##Name()))                                       \
+            return S_OK;                                                                                               \
+        const auto set = [=](IKActionSettingImpl *record) { return record->Set##Name(isOn(value)); };                  \
         return change("put_" #Name, set, value);                                                                       \
     }
 FLAG(AnimateAction)
@@ -311,9 +336,7 @@ HRESULT KVynActionSetting::put_SlideShowName(BSTR value)
         "put_SlideShowName",
         [&](IKActionSettingImpl *record) {
             const HRESULT hr = record->SetSlideShowName(value);
-            if (SUCCEEDED(hr))
-                m_action.setJump(CustomShow);
-            return hr;
+            return SUCCEEDED(hr) ? m_action.setJump(CustomShow) : hr;
         },
         value);
 }
@@ -351,52 +374,176 @@ HRESULT KVShapeHyperlink::text(BSTR *result, const WCHAR *(IKHyperlink::*get)())
     return m_action.document() ? handOutText(link ? (link.get()->*get)() : nullptr, result) : E_FAIL;
 }
 
-HRESULT KVShapeHyperlink::setText(const char *method, BSTR value, HRESULT (IKHyperlink::*set)(const WCHAR *))
+/// Setting what there is leaves no record of a link.
+bool KVShapeHyperlink::says(const WCHAR *(IKHyperlink::*get)(), BSTR value) const
 {
+    const auto link = m_action.link();
+    return m_action.document() && toQString(link ? (link.get()->*get)() : nullptr) == bstrToQString(value);
+}
+
+template <class Change, class... Arguments>
+HRESULT KVShapeHyperlink::change(const char *method, Change &&change, const Arguments &...arguments)
+{
+    static const NamedText step { "vyn_textbean", "Edit Hyperlink", "TXTRANS_EDIT_HYPERLINK" };
     return apiCall(
-        this, m_action.document(), { "KVShapeHyperlink", method },
-        [&] {
-            const auto link = m_action.link(true);
+        this, m_action.document(), { "KVShapeHyperlink", method, step.text() },
+        [&]() -> HRESULT {
             const auto record = m_action.record(true);
-            if (!link || !record)
-                return E_FAIL;
-            // Who says where it leads to doesn't want the next slide any more.
-            const bool isAddress = set == &IKHyperlink::SetAddress || set == &IKHyperlink::SetSubAddress;
-            const bool isNew = isAddress && SysStringLen(value) && record->GetAction() != OpenLink;
-            if (isNew) {
-                link->SetAddress(nullptr);
-                link->SetSubAddress(nullptr);
-            }
-            if (isNew || record->GetAction() <= NoAction)
-                record->SetAction(OpenLink);
-            const QString address = toQString(link->GetAddress()), place = bstrToQString(value);
-            if (set != &IKHyperlink::SetSubAddress || !address.isEmpty() || place.isEmpty())
-                return (link.get()->*set)(value);
-            const QString slide = findSlideAddress(m_action.presentation(), place);
-            return slide.isNull() ? E_INVALIDARG : link->SetSubAddress(wstr(slide));
+            const auto link = m_action.linkOf(record.get(), true);
+            return link ? change(link.get(), record.get()) : E_FAIL;
+        },
+        arguments...);
+}
+
+HRESULT KVShapeHyperlink::get_Address(BSTR *result)
+{
+    return text(result, &IKHyperlink::GetAddress);
+}
+
+HRESULT KVShapeHyperlink::put_Address(BSTR value)
+{
+    if (says(&IKHyperlink::GetAddress, value))
+        return S_OK;
+    return change(
+        "put_Address",
+        [=](IKHyperlink *link, IKActionSettingImpl *record) {
+            const QString address = completeHyperlinkAddress(bstrToQString(value));
+            record->SetAction(OpenLink);
+            record->SetOption5(classifyHyperlinkAddress(address));
+            link->SetSubAddress(nullptr);
+            return link->SetAddress(wstr(address));
         },
         value);
 }
 
-#define LINK_TEXT(Name)                                                                                                \
-    HRESULT KVShapeHyperlink::get_##Name(BSTR *result) { return text(result, &IKHyperlink::Get##Name); }               \
-    HRESULT KVShapeHyperlink::put_##Name(BSTR value) { return setText("put_" #Name, value, &IKHyperlink::Set##Name); }
-LINK_TEXT(Address)
-LINK_TEXT(SubAddress)
-LINK_TEXT(ScreenTip)
+HRESULT KVShapeHyperlink::get_SubAddress(BSTR *result)
+{
+    return text(result, &IKHyperlink::GetSubAddress);
+}
+
+HRESULT KVShapeHyperlink::put_SubAddress(BSTR value)
+{
+    if (says(&IKHyperlink::GetSubAddress, value))
+        return S_OK;
+    return change(
+        "put_SubAddress",
+        [=](IKHyperlink *link, IKActionSettingImpl *record) -> HRESULT {
+            // Of another file only that knows what it means.
+            const bool isHere = toQString(link->GetAddress()).isEmpty();
+            if (!SysStringLen(value) || !isHere)
+                return link->SetSubAddress(value);
+            const JumpTarget target = classifyJumpTarget(m_action.presentation(), bstrToQString(value));
+            if (target.action == NoAction)
+                return E_INVALIDARG;
+            record->SetAction(target.action);
+            if (target.kind != NoLinkKind)
+                record->SetOption5(target.kind);
+            return link->SetSubAddress(wstr(target.place));
+        },
+        value);
+}
+
+HRESULT KVShapeHyperlink::get_ScreenTip(BSTR *result)
+{
+    return text(result, &IKHyperlink::GetScreenTip);
+}
+
+HRESULT KVShapeHyperlink::put_ScreenTip(BSTR value)
+{
+    if (says(&IKHyperlink::GetScreenTip, value))
+        return S_OK;
+    return change(
+        "put_ScreenTip", [=](IKHyperlink *link, IKActionSettingImpl *) { return link->SetScreenTip(value); }, value);
+}
 
 HRESULT KVShapeHyperlink::get_TextToDisplay(BSTR *result)
 {
-    const auto link = m_action.link();
-    const bool isSaid = link && link->GetTextToDisplay();
-    return m_action.isOfText() && m_action.document() && !isSaid ? handOutText(wstr(m_action.text().text()), result)
-                                                                 : text(result, &IKHyperlink::GetTextToDisplay);
+    return !m_action.document() ? E_FAIL
+        : m_action.isOfText()   ? handOutText(wstr(m_action.text().text()), result)
+                                : text(result, &IKHyperlink::GetTextToDisplay);
 }
 
 HRESULT KVShapeHyperlink::put_TextToDisplay(BSTR value)
 {
-    return setText("put_TextToDisplay", value, &IKHyperlink::SetTextToDisplay);
+    if (!m_action.isOfText() || !SysStringLen(value) || !m_action.document())
+        return E_FAIL;
+    if (m_action.text().text() == bstrToQString(value))
+        return S_OK;
+    return change(
+        "put_TextToDisplay", [=](IKHyperlink *, IKActionSettingImpl *) { return replaceText(m_action.text(), paragraphsOf(value)); },
+        value);
 }
+
+// ---- How linked text looks; else as the theme has it ----
+
+constexpr int LikeTheme = -1;
+
+HRESULT KVShapeHyperlink::color(int32_t *result, DlFill *(IKHyperlink::*get)()) const
+{
+    if (!result || !m_action.isOfText() || !m_action.document())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto link = m_action.link();
+    const DlFill *fill = link ? (link.get()->*get)() : nullptr;
+    const bool isSolid = fill && fill->inner().type() == FillSolid;
+    const QColor color = isSolid ? fill->inner().color().toRgb() : QColor();
+    *result = isSolid ? color.blue() << 16 | color.green() << 8 | color.red() : LikeTheme;
+    return S_OK;
+}
+
+HRESULT KVShapeHyperlink::setColor(
+    const char *method, int32_t value, DlFill *(IKHyperlink::*get)(), HRESULT (IKHyperlink::*set)(DlFill *))
+{
+    int32_t now = LikeTheme;
+    const HRESULT hr = color(&now, get);
+    if (FAILED(hr) || now == value)
+        return hr;
+    return change(
+        method,
+        [=](IKHyperlink *link, IKActionSettingImpl *) {
+            Fill fill(FillSolid);
+            fill.setColor(Color::fromCOLORREF(unsigned(value) & 0xFFFFFF));
+            const auto stored = zbase::adoptPtr(DlFill::NewInstance(fill));
+            return (link->*set)(value == LikeTheme ? nullptr : stored.get());
+        },
+        value);
+}
+
+#define LINK_COLOR(Name)                                                                                               \
+    HRESULT KVShapeHyperlink::get_##Name(int32_t *result) { return color(result, &IKHyperlink::Get##Name); }           \
+    HRESULT KVShapeHyperlink::put_##Name(int32_t value)                                                                \
+    {                                                                                                                  \
+        return setColor("put_" #Name, value, &IKHyperlink::Get##Name, &IKHyperlink::Set##Name);                        \
+    }
+LINK_COLOR(HlinkColor)
+LINK_COLOR(FolHlinkColor)
+
+enum Underline : int { UsualUnderline, Underlined, NotUnderlined };
+
+HRESULT KVShapeHyperlink::get_HlinkUnderline(int32_t *result)
+{
+    if (!result || !m_action.isOfText() || !m_action.document())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto link = m_action.link();
+    const int mode = link ? link->GetOption() : int(UsualUnderline);
+    *result = mode == UsualUnderline ? LikeTheme : mode == Underlined;
+    return S_OK;
+}
+
+HRESULT KVShapeHyperlink::put_HlinkUnderline(int32_t value)
+{
+    int32_t now = LikeTheme;
+    const HRESULT hr = get_HlinkUnderline(&now);
+    if (FAILED(hr) || now == value)
+        return hr;
+    return change(
+        "put_HlinkUnderline",
+        [=](IKHyperlink *link, IKActionSettingImpl *) {
+            return link->SetOption(value == LikeTheme ? UsualUnderline : value ? Underlined : NotUnderlined);
+        },
+        value);
+}
+
+// ---- Mail ----
 
 static const QString &subjectKey()
 {
@@ -423,10 +570,10 @@ HRESULT KVShapeHyperlink::put_EmailSubject(BSTR value)
     if (SysStringLen(value))
         query.addQueryItem(subjectKey(), QString::fromLatin1(QUrl::toPercentEncoding(bstrToQString(value))));
     address.setQuery(query);
-    const BSTR text = bstrFrom(address.toString(QUrl::FullyEncoded));
-    const HRESULT hr = setText("put_EmailSubject", text, &IKHyperlink::SetAddress);
-    SysFreeString(text);
-    return hr;
+    return change(
+        "put_EmailSubject",
+        [&](IKHyperlink *link, IKActionSettingImpl *) { return link->SetAddress(wstr(address.toString(QUrl::FullyEncoded))); },
+        value);
 }
 
 HRESULT KVShapeHyperlink::get_ShowAndReturn(ZavTriState *result)
@@ -440,11 +587,15 @@ HRESULT KVShapeHyperlink::get_ShowAndReturn(ZavTriState *result)
 
 HRESULT KVShapeHyperlink::put_ShowAndReturn(ZavTriState value)
 {
+    ZavTriState now = zavFalse;
+    const HRESULT hr = get_ShowAndReturn(&now);
+    if (FAILED(hr) || isOn(now) == isOn(value))
+        return hr;
     return apiCall(
         this, m_action.document(), { "KVShapeHyperlink", "put_ShowAndReturn" },
         [&] {
             const auto record = m_action.record(true);
-            return record ? record->SetShowAndReturn(wantedState(value, record->GetShowAndReturn())) : E_FAIL;
+            return record ? record->SetShowAndReturn(isOn(value)) : E_FAIL;
         },
         value);
 }
@@ -533,6 +684,10 @@ HRESULT KVSoundEffect::get_Type(int32_t *result)
 
 HRESULT KVSoundEffect::put_Type(int32_t value)
 {
+    int32_t now = IKSoundEffect::NoSound;
+    const HRESULT hr = get_Type(&now);
+    if (FAILED(hr) || now == value)
+        return hr;
     if (value != IKSoundEffect::NoSound && value != IKSoundEffect::StopsSound)
         return E_INVALIDARG;
     return apiCall(

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
@@ -42,6 +43,7 @@ public:
     /// Null when it has none, or can't have any.
     zbase::tv_stdptr<IKActionSettingImpl> record(bool make = false) const;
     zbase::tv_stdptr<IKHyperlink> link(bool make = false) const;
+    zbase::tv_stdptr<IKHyperlink> linkOf(IKActionSettingImpl *record, bool make) const;
     /// One of the jumps between slides, or a custom show, as files write them.
     HRESULT setJump(int action) const;
     /// Text no longer looks like a link. Shapes keep an empty record.
@@ -109,6 +111,9 @@ public:
     Z_PROPERTY(BSTR, ScreenTip)
     Z_PROPERTY(BSTR, TextToDisplay)
     Z_PROPERTY(oldapi::ZavTriState, ShowAndReturn)
+    Z_PROPERTY(int32_t, HlinkColor)
+    Z_PROPERTY(int32_t, FolHlinkColor)
+    Z_PROPERTY(int32_t, HlinkUnderline)
     HRESULT AddToFavorites() override;
     HRESULT Follow() override;
     HRESULT CreateNewDocument(BSTR fileName, oldapi::ZavTriState editNow, oldapi::ZavTriState overwrite) override;
@@ -116,7 +121,13 @@ public:
 
 private:
     HRESULT text(BSTR *result, const WCHAR *(IKHyperlink::*get)()) const;
-    HRESULT setText(const char *method, BSTR value, HRESULT (IKHyperlink::*set)(const WCHAR *));
+    /// change: HRESULT (IKHyperlink *, IKActionSettingImpl *).
+    template <class Change, class... Arguments>
+    HRESULT change(const char *method, Change &&change, const Arguments &...arguments);
+    HRESULT color(int32_t *result, drawing::DlFill *(IKHyperlink::*get)()) const;
+    HRESULT setColor(const char *method, int32_t value, drawing::DlFill *(IKHyperlink::*get)(),
+        HRESULT (IKHyperlink::*set)(drawing::DlFill *));
+    bool says(const WCHAR *(IKHyperlink::*get)(), BSTR value) const;
     ShapeAction m_action;
 };
 

@@ -7,6 +7,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/web_page_medium.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_tools.h"
@@ -132,7 +133,12 @@ HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
 
 HRESULT KVynShapes::SelectAll()
 {
-    return document() ? selectShapes(shapes(), true) : E_FAIL;
+    if (!document())
+        return E_FAIL;
+    auto seen = shapes();
+    seen.erase(std::remove_if(seen.begin(), seen.end(), [](const AbstractShape *shape) { return shape->isHidden(); }),
+        seen.end());
+    return selectShapes(seen, true);
 }
 
 AbstractShape *KVynShapes::title() const
@@ -480,16 +486,22 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
-        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, medium.isVideo);
+        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, false);
         if (!shape)
             return shape;
         shape->setMedia(medium.atom.get());
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
-        shape->setDescription(QFileInfo(path).completeBaseName());
+        const QUrl page = webPageOf(medium.atom.get());
+        shape->setDescription(page.isEmpty() ? QFileInfo(path).completeBaseName() : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
             click->SetAction(PlaysMedium);
+        // The sign of a sound is small: it goes only where somebody wants it.
+        if (medium.isVideo)
+            fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
+        else
+            fillSelectedPlaceholder(shape);
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -504,7 +516,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         return document() ? E_INVALIDARG : E_FAIL;
     // There are no programs here that make empty objects.
     if (path.isEmpty())
-        return E_NOTIMPL;
+        return STG_E_FILENOTFOUND;
     constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
     if (!isLinked && file.size() > Largest)

@@ -6,8 +6,7 @@
 #include "core/drawing/gradients.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_tree.h"
-#include "core/paint/variant_image.h"
-#include "core/runtime/dirs.h"
+#include "core/drawing/textures.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 #include "vyn/automation/shapes/formats/patterns.h"
 
@@ -48,25 +47,6 @@ ZavFillType automationType(const Fill &fill)
     if (isTiled(fill))
         return zavFillTextured;
     return fill.type() <= FillGradient ? ZavFillType(types[fill.type()]) : zavFillMixed;
-}
-
-/// A picture's mean colour, for what needs one colour in its place.
-Color meanColor(const zpt::VariantImage &image)
-{
-    const QImage pixels = image.toImage({ 50, 50 }).convertToFormat(QImage::Format_ARGB32);
-    double sums[3] = {}, count = 0;
-    for (int y = 0; y < pixels.height(); ++y) {
-        const auto *line = reinterpret_cast<const QRgb *>(pixels.constScanLine(y));
-        for (int x = 0; x < pixels.width(); ++x) {
-            if (!qAlpha(line[x]))
-                continue;
-            sums[0] += qRed(line[x]), sums[1] += qGreen(line[x]), sums[2] += qBlue(line[x]);
-            ++count;
-        }
-    }
-    if (!count)
-        return {};
-    return Color::fromQColor(QColor(qRound(sums[0] / count), qRound(sums[1] / count), qRound(sums[2] / count)));
 }
 
 }
@@ -177,38 +157,35 @@ HRESULT KVynFillFormat::TwoColorGradient(ZavGradientStyle style, int32_t variant
 
 HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, ZavPresetGradientType type)
 {
-    if (presetStops(type).isEmpty())
+    // Callers count them from 1.
+    const GradientStops ready = presetStops(type - 1);
+    if (ready.isEmpty())
         return E_INVALIDARG;
-    GRADIENT(fill, presetStops(type))
+    GRADIENT(fill, ready)
     return replaceFill("PresetGradient", gradient, style, variant, type);
 }
 #undef GRADIENT
 
 // ---- Pictures ----
 
+IKPictureStore *KVynFillFormat::pictures()
+{
+    return pictureStoreOf(firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
+}
+
 HRESULT KVynFillFormat::pictureFrom(const QString &path, BlipAtomPtr &blip)
 {
-    const AbstractShape *host = firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); });
-    IKPictureStore *store = pictureStoreOf(host);
-    if (!store)
-        return E_FAIL;
     constexpr int FileOfThisComputer = 1;
-    return store->createFromFile(FileOfThisComputer, path, blip.put());
+    IKPictureStore *store = pictures();
+    return store ? store->createFromFile(FileOfThisComputer, path, blip.put()) : E_FAIL;
 }
 
 HRESULT KVynFillFormat::setBlip(const char *method, IKBlipAtom *blip, bool tiled)
 {
     if (!blip)
         return E_INVALIDARG;
-    const Color color = blip->image().hasAlphaChannel() ? Color() : meanColor(blip->image());
-    return replaceFill(method, [&](Fill &fill) {
-        fill = Fill(FillPicture);
-        fill.setBlip(Blip(blip));
-        fill.setStretched(!tiled);
-        fill.setRotateWithShape(true);
-        if (!color.isEmpty())
-            fill.setColor(color);
-    });
+    const Fill wanted = filledWith(blip, tiled);
+    return replaceFill(method, [&](Fill &fill) { fill = wanted; });
 }
 
 HRESULT KVynFillFormat::SetPictureBlip(IKBlipAtom *blip)
@@ -240,17 +217,12 @@ HRESULT KVynFillFormat::UserTextured(BSTR fileName)
 
 HRESULT KVynFillFormat::PresetTextured(ZavPresetTexture texture)
 {
-    const QString name = textureName(texture);
-    WCHAR path[1024] = {};
     BlipAtomPtr blip;
-    if (name.isEmpty())
+    if (textureName(texture).isEmpty())
         return E_INVALIDARG;
-    HRESULT hr = _zav_GetFilePath(ResourceTexture, wstr(name + QStringLiteral(".jpg")), path, int(std::size(path)));
-    hr = FAILED(hr) ? hr : pictureFrom(toQString(path), blip);
+    const HRESULT hr = createTexture(pictures(), texture, blip.put());
     if (FAILED(hr))
         return hr;
-    blip->setUsage(BlipBuiltInTexture);
-    blip->setFileName(name);
     return setBlip("PresetTextured", blip.get(), true);
 }
 
@@ -271,15 +243,17 @@ HRESULT KVynFillFormat::get_TextureName(BSTR *result)
         return E_INVALIDARG;
     if (!isAlive())
         return E_FAIL;
-    *result = bstrFrom(SUCCEEDED(GetBlipAtom(blip.put())) ? QFileInfo(blip->fileName()).completeBaseName() : QString());
+    QString name;
+    if (SUCCEEDED(GetBlipAtom(blip.put())))
+        name = blip->fileName().isEmpty() ? textureName(textureOf(blip.get())) : QFileInfo(blip->fileName()).completeBaseName();
+    *result = bstrFrom(name);
     return S_OK;
 }
 
 HRESULT KVynFillFormat::get_PresetTexture(ZavPresetTexture *result)
 {
     return read<Fill>(result, [](const Fill &fill) {
-        const IKBlipAtom *blip = fill.blip().blipAtom();
-        return ZavPresetTexture(blip ? textureOfName(blip->fileName()) : -2);
+        return ZavPresetTexture(textureOf(fill.blip().blipAtom()));
     });
 }
 
@@ -365,7 +339,7 @@ static double gradientDegree(const Fill &fill)
 static int presetGradient(const Fill &fill)
 {
     const int preset = presetOfStops(fill.stops());
-    return preset < 0 ? -2 : preset;
+    return preset < 0 ? -2 : preset + 1;
 }
 
 READ(Type, ZavFillType, automationType(fill))

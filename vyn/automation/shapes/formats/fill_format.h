@@ -2,6 +2,8 @@
 #include "core/api/fill_format.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
+struct IKPictureStore;
+
 /// The inside of shapes or letters.
 class KVynFillFormat : public KFormatObject<vynoldapi::FillFormat>, public IZavFillFormatEx {
     Z_MAP_BEGIN(KVynFillFormat)
@@ -86,6 +88,7 @@ private:
     template <class Change, class... Arguments>
     HRESULT replaceFill(const char *method, Change &&change, const Arguments &...arguments);
     HRESULT setBlip(const char *method, IKBlipAtom *blip, bool tiled);
+    IKPictureStore *pictures();
     HRESULT pictureFrom(const QString &path, drawing::BlipAtomPtr &blip);
 };
 

@@ -98,6 +98,9 @@ HRESULT KVynLineFormat::put_DashStyle(ZavLineDashStyle value)
 
 HRESULT KVynLineFormat::put_Pattern(ZavPatternType value)
 {
+    constexpr int Mixed = -2;
+    if (value == Mixed)
+        return S_OK;
     return changeFill(
         "put_Pattern",
         [=](Fill &fill) {

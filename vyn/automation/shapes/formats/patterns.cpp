@@ -1,16 +1,10 @@
 #include "vyn/automation/shapes/formats/patterns.h"
 
-#include <QString>
-
 #include <algorithm>
 
 /// The drawing's pattern for each number of scripts, from 1.
 constexpr int kPatterns[] = { 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 29, 28, 20, 21, 49, 46, 25, 24, 18, 19, 48,
     44, 22, 23, 31, 30, 26, 27, 33, 32, 35, 55, 39, 50, 34, 36, 52, 38, 51, 41, 47, 40, 43, 42, 45, 37 };
-
-constexpr const char *kTextures[] = { "pane1", "pane2", "traditional1", "traditional2", "crossband", "animal_skin",
-    "coarse_cloth", "talvane", "paper1", "paper2", "pane_woven", "old_cottonfabric", "star_sky", "colored_paper1",
-    "colored_paper2", "colored_paper3", "weave", "nap_list", "fell", "water", "earth1", "earth2", "circle", "twine" };
 
 drawing::PresetPattern patternOfType(int type)
 {
@@ -22,17 +16,4 @@ int typeOfPattern(int pattern)
 {
     const auto found = std::find(std::begin(kPatterns), std::end(kPatterns), pattern);
     return found == std::end(kPatterns) ? -2 : int(found - kPatterns) + 1;
-}
-
-QString textureName(int texture)
-{
-    const bool known = texture >= 1 && texture <= int(std::size(kTextures));
-    return known ? QLatin1String(kTextures[texture - 1]) : QString();
-}
-
-int textureOfName(const QString &name)
-{
-    const auto found = std::find_if(
-        std::begin(kTextures), std::end(kTextures), [&](const char *known) { return name == QLatin1String(known); });
-    return found == std::end(kTextures) ? -2 : int(found - kTextures) + 1;
 }

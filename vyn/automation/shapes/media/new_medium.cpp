@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/web_page_medium.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -52,15 +53,61 @@ static bool lookInto(const QString &path, QImage *face, qint64 *length)
     return look && SUCCEEDED(look(&path, face, length));
 }
 
+static HRESULT storeFace(IKDrawingDataMgr *data, QImage picture, bool isVideo, drawing::Fill *face)
+{
+    picture.setDotsPerMeterX(isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
+    picture.setDotsPerMeterY(picture.dotsPerMeterX());
+    tv_stdptr<IKBlipAtom> stored;
+    const HRESULT hr = data->pictureStore()->createFromImage(BlipPng, picture, stored.put());
+    if (SUCCEEDED(hr))
+        *face = drawing::pictureFill(data, stored.get());
+    return hr;
+}
+
+HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill *face)
+{
+    return storeFace(data, picture, true, face);
+}
+
+/// Its name, until somebody sees the page itself.
+static QImage signOfPage(const QUrl &page)
+{
+    QImage image(QSize(960, 540), QImage::Format_ARGB32_Premultiplied);
+    image.fill(QColor(0xF4, 0xF6, 0xF8));
+    QPainter painter(&image);
+    QFont font = painter.font();
+    font.setPixelSize(40);
+    painter.setFont(font);
+    painter.setPen(QColor(0x30, 0x34, 0x3A));
+    painter.drawText(image.rect(), Qt::AlignCenter | Qt::TextWordWrap, page.host());
+    return image;
+}
+
+static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, NewMedium *out)
+{
+    out->isVideo = true;
+    const HRESULT hr = data->createMedia(MediaVideo, out->atom.put());
+    if (FAILED(hr))
+        return hr;
+    out->atom->setText(MediaName, page.host());
+    out->atom->setText(MediaLink, linkToWebPage(page));
+    return storeFace(data, signOfPage(page), true, &out->face);
+}
+
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
+    const QUrl web = webPageOfLink(path);
     const QFileInfo file(path);
     const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (!file.isFile() || (kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
-        return E_INVALIDARG;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
+    if (!web.isEmpty())
+        return makeWebPage(data.get(), web, out);
+    if (!file.isFile())
+        return STG_E_FILENOTFOUND;
+    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
+        return IoUnknownFormat;
     out->isVideo = kind == QLatin1String("video");
     HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
     const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
@@ -78,13 +125,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         face = sign(out->isVideo);
     if (length > 0)
         out->atom->SetProperty(MediaLength, ZVALUE(length));
-    face.setDotsPerMeterX(out->isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
-    face.setDotsPerMeterY(face.dotsPerMeterX());
-    tv_stdptr<IKBlipAtom> picture;
-    hr = data->pictureStore()->createFromImage(BlipPng, face, picture.put());
-    if (SUCCEEDED(hr))
-        out->face = drawing::pictureFill(data.get(), picture.get());
-    return hr;
+    return storeFace(data.get(), face, out->isVideo, &out->face);
 }
 
 qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)

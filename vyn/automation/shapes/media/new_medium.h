@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 
+class QImage;
 class QString;
 class VynShapeTree;
 
@@ -14,6 +15,9 @@ struct NewMedium {
 };
 /// link: the file stays where it is. E_INVALIDARG for a file of another kind.
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
+
+/// A picture that stands for a video.
+HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill *face);
 
 /// Milliseconds; 0 when nobody can tell. link: the file of a medium that isn't embedded. Files don't say how long their
 /// media are, so the first question may take a moment.

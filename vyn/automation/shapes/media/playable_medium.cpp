@@ -1,5 +1,7 @@
 #include "vyn/automation/shapes/media/playable_medium.h"
 
+#include "core/base/files.h"
+
 #include <QFile>
 #include <QtEndian>
 
@@ -137,7 +139,7 @@ bool isPlayableMedium(const QByteArray &whole)
 bool isPlayableFile(const QString &path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly) || file.size() <= 0)
+    if (!openToRead(file) || file.size() <= 0)
         return false;
     const uchar *bytes = file.map(0, file.size());
     constexpr qint64 Longest = 0x7FFFFFFF;

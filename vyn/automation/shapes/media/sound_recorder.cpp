@@ -15,6 +15,15 @@ SoundRecorder::~SoundRecorder()
     m_process.waitForFinished();
 }
 
+bool SoundRecorder::hasMicrophone()
+{
+    QProcess trial;
+    trial.start(QStringLiteral("gst-launch-1.0"), QStringLiteral("-v autoaudiosrc ! audio/x-raw ! identity eos-after=2 ! fakesink").split(QLatin1Char(' ')));
+    constexpr int Patience = 3000;
+    // Without one the tool makes up silence.
+    return trial.waitForFinished(Patience) && trial.exitCode() == 0 && !trial.readAllStandardOutput().contains("fake-auto-audio-src");
+}
+
 bool SoundRecorder::start(const QString &path)
 {
     m_path = path;

@@ -9,6 +9,8 @@ public:
     explicit SoundRecorder(const QString &source = QStringLiteral("autoaudiosrc"));
     ~SoundRecorder();
 
+    /// Takes a moment.
+    static bool hasMicrophone();
     bool start(const QString &path);
     /// Ends by itself when there is no microphone.
     bool isRunning() const { return m_process.state() != QProcess::NotRunning; }

@@ -238,41 +238,73 @@ HRESULT deleteByUser(AbstractShape *shape)
     return hr;
 }
 
-VynIndividualShape *emptyPlaceholderFor(ShapeTree *tree, PlaceholderType type, const AbstractShape *content)
+static bool isOnSlide(ShapeTree *tree)
 {
     ISlideBase *slide = getSlideBase(tree);
-    if (!slide || slide->getSlideLayer()->getLayerType() != LayerType::Slide)
-        return nullptr;
-    VynIndividualShape *target = nullptr;
-    const auto consider = [&](VynIndividualShape *placeholder) {
-        if (!placeholder || placeholder == content || placeholder->isChildShape() || hasContent(placeholder))
-            return false;
-        const bool isOwn = placeholder->placeholderType() == type;
-        if (isOwn || (placeholder->placeholderType() == PlaceholderObject && !target))
+    return slide && slide->getSlideLayer()->getLayerType() == LayerType::Slide;
+}
+
+/// An empty one for such contents, or for any.
+static bool takes(VynIndividualShape *placeholder, PlaceholderType type)
+{
+    return placeholder && !placeholder->isChildShape() && !hasContent(placeholder)
+        && (placeholder->placeholderType() == type || placeholder->placeholderType() == PlaceholderObject);
+}
+
+static VynIndividualShape *selectedPlaceholderFor(ShapeTree *tree, PlaceholderType type)
+{
+    AbstractSelection *selection = isOnSlide(tree) ? activeSelectionOf(tree) : nullptr;
+    VynIndividualShape *selected = selection && selection->getSelectModelCount() == 1
+        ? asPlaceholder(dynamic_cast<AbstractShape *>(selection->getSelectModel(0)))
+        : nullptr;
+    return takes(selected, type) ? selected : nullptr;
+}
+
+VynIndividualShape *emptyPlaceholderFor(ShapeTree *tree, PlaceholderType type, const AbstractShape *content)
+{
+    VynIndividualShape *target = selectedPlaceholderFor(tree, type);
+    if (target && target != content)
+        return target;
+    target = nullptr;
+    for (VynIndividualShape *placeholder : isOnSlide(tree) ? slidePlaceholders(getSlideBase(tree)) : std::vector<VynIndividualShape *>()) {
+        if (placeholder == content || !takes(placeholder, type))
+            continue;
+        if (placeholder->placeholderType() == type)
+            return placeholder;
+        if (!target)
             target = placeholder;
-        return isOwn;
-    };
-    AbstractSelection *selection = activeSelectionOf(tree);
-    if (selection && selection->getSelectModelCount() == 1)
-        consider(asPlaceholder(dynamic_cast<AbstractShape *>(selection->getSelectModel(0))));
-    if (!target) {
-        const std::vector<VynIndividualShape *> all = slidePlaceholders(slide);
-        std::find_if(all.begin(), all.end(), consider);
     }
     return target;
 }
 
-bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
+static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
 {
     ShapeTree *tree = content->shapeTree();
-    VynIndividualShape *target = emptyPlaceholderFor(tree, type, content);
-    if (!target)
+    if (!target || target == content)
         return false;
     applyPlaceholderToShape(content, target);
     const int index = target->getIndex();
     tree->removeChild(target);
     tree->moveChild(content->getIndex(), index);
     return true;
+}
+
+bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
+{
+    return moveInto(emptyPlaceholderFor(content->shapeTree(), type, content), content);
+}
+
+bool fillSelectedPlaceholder(AbstractShape *shape)
+{
+    auto *content = dynamic_cast<VynIndividualShape *>(shape);
+    if (!content || content->isPlaceholder())
+        return false;
+    for (const auto &[is, type] : { std::pair(content->hasTable(), PlaceholderTable), { content->hasChart(), PlaceholderChart },
+             { content->hasMedia(), PlaceholderMedia }, { content->isPicture(), PlaceholderPicture } }) {
+        if (is)
+            return moveInto(selectedPlaceholderFor(content->shapeTree(), type), content);
+    }
+    return false;
 }
 
 // ---- Pictures ----

@@ -54,7 +54,8 @@ HRESULT KVCustomLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
         if (isNamed || (argument.isNumber() && argument.toLong() == i + 1))
             return createCustomLayout(GetParent()->GetParent(), layout, result);
     }
-    return DISP_E_BADINDEX;
+    ISlideLayout *numbered = argument.isText() ? master->followLayout(argument.toLong() - 1) : nullptr; // "2"
+    return numbered ? createCustomLayout(GetParent()->GetParent(), numbered, result) : DISP_E_BADINDEX;
 }
 
 HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)

@@ -193,15 +193,43 @@ HRESULT KVDesigns::Item(VARIANT index, vynoldapi::Design **result)
     const VariantArg argument(index);
     if (!document())
         return E_FAIL;
-    if (argument.isNumber()) {
-        IMaster *master = document()->designs()->masterItem(argument.toLong() - 1);
-        return master ? createDesign(GetParent(), master, result) : DISP_E_BADINDEX;
-    }
     for (IMaster *master : mastersOf(document())) {
         if (argument.isText() && designName(master) == toQString(argument.toBstr()))
             return createDesign(GetParent(), master, result);
     }
-    return E_INVALIDARG;
+    IMaster *master = document()->designs()->masterItem(argument.toLong() - 1);
+    return master ? createDesign(GetParent(), master, result) : DISP_E_BADINDEX;
+}
+
+/// The one at an index from 1, or all.
+static HRESULT rangeOf(IKCoreObject *parent, const std::vector<IMasterBase *> &pages, const VARIANT &index,
+    vynoldapi::GeneralMasterRange **result)
+{
+    const int wanted = VariantArg(index).toLong();
+    if (!result || wanted > int(pages.size()))
+        return result ? DISP_E_BADINDEX : E_INVALIDARG;
+    return createMasterRange(parent, wanted > 0 ? std::vector<IMasterBase *> { pages[size_t(wanted) - 1] } : pages, result);
+}
+
+HRESULT KVDesigns::MasterRange(VARIANT index, vynoldapi::GeneralMasterRange **result)
+{
+    if (!document())
+        return E_FAIL;
+    const std::vector<IMaster *> masters = mastersOf(document());
+    return rangeOf(GetParent(), { masters.begin(), masters.end() }, index, result);
+}
+
+HRESULT KVDesigns::GeneralMasterRange(VARIANT index, vynoldapi::GeneralMasterRange **result)
+{
+    if (!document())
+        return E_FAIL;
+    std::vector<IMasterBase *> pages;
+    for (IMaster *master : mastersOf(document())) {
+        pages.push_back(master);
+        for (int i = 0; i < master->followLayoutCount(); ++i)
+            pages.push_back(master->followLayout(i));
+    }
+    return rangeOf(GetParent(), pages, index, result);
 }
 
 HRESULT KVDesigns::insert(
@@ -278,13 +306,6 @@ HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **resu
 }
 
 // ---- Templates ----
-
-IMaster *masterBehind(IUnknown *object, const ISlide *slide)
-{
-    const auto master = zbase::queryInterface<IMaster>(object);
-    return master && master->getPresentation() == const_cast<ISlide *>(slide)->getPresentation() ? master.get()
-                                                                                                 : nullptr;
-}
 
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)
 {

@@ -49,6 +49,10 @@ public:
     HRESULT Load(BSTR templateName, int32_t index, vynoldapi::Design **result) override;
     HRESULT get_MasterCount(int32_t *result) override { return get_Count(result); }
     HRESULT MasterItem(VARIANT index, vynoldapi::_Master **result) override;
+    /// Of one master, or of all for 0.
+    HRESULT MasterRange(VARIANT index, vynoldapi::GeneralMasterRange **result) override;
+    /// Layouts count, too.
+    HRESULT GeneralMasterRange(VARIANT index, vynoldapi::GeneralMasterRange **result) override;
     Z_GETTER(int32_t, GeneralMasterCount)
     /// Of all masters, each followed by its layouts.
     HRESULT GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **result) override;

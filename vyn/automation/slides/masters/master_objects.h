@@ -36,5 +36,3 @@ HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first);
 /// The slides take the design of the file; masters that nobody uses any more go, unless they are to be kept.
 HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const std::vector<ISlide *> &slides);
-/// The model behind an object, if it is one of this presentation; null otherwise.
-IMaster *masterBehind(IUnknown *object, const ISlide *slide);

@@ -41,6 +41,11 @@ HRESULT createOfficeTheme(IKCoreObject *parent, const PageRef &master, oldapi::Z
     return create<KVOfficeTheme>(parent, out, master);
 }
 
+HRESULT createThemeColorScheme(IKCoreObject *parent, const PageRef &page, oldapi::ZavThemeColorScheme **out)
+{
+    return create<KVThemeColorScheme>(parent, out, page);
+}
+
 #define INIT(Class)                                                                                                    \
     void Class::init(IKCoreObject *parent, const PageRef &master)                                                      \
     {                                                                                                                  \

@@ -82,3 +82,4 @@ private:
 };
 
 HRESULT createOfficeTheme(IKCoreObject *parent, const PageRef &master, oldapi::ZavOfficeTheme **out);
+HRESULT createThemeColorScheme(IKCoreObject *parent, const PageRef &page, oldapi::ZavThemeColorScheme **out);

@@ -48,6 +48,19 @@ public:
     KCTChartLayer *chart() const { return m_chart.get(); }
     const Range &range() const { return m_range; }
     bool inColumns() const { return m_inColumns; }
+    /// Shows which cells belong to the series that is selected in the chart; -1: none.
+    void markSeries(int index)
+    {
+        if (std::exchange(m_marked, index) == index)
+            return;
+        const Node *series = findSeries(m_chart->shown(), index);
+        m_markedCells.clear();
+        for (const char *data : { "c:tx", "c:val", "c:yVal", "c:bubbleSize" }) {
+            if (const Range range = series ? cellsOf(*series, data) : Range(); !range.isEmpty())
+                m_markedCells.push_back(range);
+        }
+        Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
+    }
     const Workbook &book() const { return m_book; }
 
     /// Takes over what undoing and others changed. False once the chart is gone.
@@ -196,6 +209,11 @@ private:
     {
         if (row < m_range.top || row > m_range.bottom || column < m_range.left || column > m_range.right)
             return QColor(Qt::white);
+        const bool isMarked = std::any_of(m_markedCells.begin(), m_markedCells.end(), [&](const Range &range) {
+            return row >= range.top && row <= range.bottom && column >= range.left && column <= range.right;
+        });
+        if (isMarked)
+            return QColor(0xA9, 0xCD, 0xF0);
         const bool isFirstRow = row == m_range.top, isFirstColumn = column == m_range.left;
         if (isFirstRow && isFirstColumn)
             return QColor(0xF4, 0xF4, 0xF4);
@@ -212,6 +230,8 @@ private:
     QByteArray m_known;
     std::shared_ptr<const Workbook> m_knownBook;
     int m_rows = 0, m_columns = 0;
+    int m_marked = -1;
+    std::vector<Range> m_markedCells;
 };
 
 class SheetView final : public QTableView {
@@ -385,7 +405,9 @@ public:
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, [this] {
             if (!m_model->refresh())
-                close();
+                return void(close());
+            const PartRef selected = m_model->chart()->selectedElement();
+            m_model->markSeries(selected.series);
         });
         timer->start(Interval);
     }

@@ -1,8 +1,10 @@
 // Asks for the kind of a chart: families to the left, their kinds as pictures, and how the chosen one will look.
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/chart/chart_painter.h"
+#include "core/chart/chart_template.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -13,6 +15,7 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
+#include <QDir>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QListWidget>
@@ -59,6 +62,12 @@ public:
         setWndClassName(this, "KxChartTypeDlg");
         for (const auto &family : kFamilies)
             m_families->addItem(QCoreApplication::translate("Charts", family.name));
+        // Looks that people kept from other charts.
+        const QDir folder(templateFolder());
+        for (const QString &name : folder.entryList({ QStringLiteral("*.crtx") }, QDir::Files, QDir::Name))
+            m_templates.append(folder.filePath(name));
+        if (!m_templates.isEmpty())
+            m_families->addItem(QCoreApplication::translate("Charts", "Templates"));
         m_families->setFixedWidth(px(130));
         m_kinds->setViewMode(QListView::IconMode);
         m_kinds->setMovement(QListView::Static);
@@ -98,7 +107,11 @@ public:
                 m_kinds->setCurrentRow(i);
         }
     }
-    ChartType type() const { return typeAt(m_kinds->currentRow()); }
+    charts::Choice choice() const
+    {
+        const QString file = fileAt(m_kinds->currentRow());
+        return { file.isEmpty() ? typeAt(m_kinds->currentRow()) : NoChartType, file };
+    }
 
 private:
     ChartType typeAt(int row) const
@@ -106,11 +119,24 @@ private:
         const QListWidgetItem *item = m_kinds->item(row);
         return item ? ChartType(item->data(Qt::UserRole).toUInt()) : ColumnClustered;
     }
+    QString fileAt(int row) const { return m_kinds->item(row) ? m_kinds->item(row)->data(FileRole).toString() : QString(); }
+    void showTemplates()
+    {
+        for (const QString &file : qAsConst(m_templates)) {
+            const std::unique_ptr<Node> chart = readTemplate(file);
+            auto *item = new QListWidgetItem(chart ? QIcon(chartSample(*chart, m_kinds->iconSize(), ChartSample::Small)) : QIcon(), QString(), m_kinds);
+            item->setToolTip(QFileInfo(file).completeBaseName());
+            item->setData(FileRole, file);
+        }
+        m_kinds->setCurrentRow(0);
+    }
     void showFamily(int row)
     {
         if (row < 0)
             return;
         m_kinds->clear();
+        if (row >= int(std::size(kFamilies)))
+            return showTemplates();
         for (const ChartKind &kind : chartKinds()) {
             if (!kind.offered || !isIn(row, kind.type))
                 continue;
@@ -122,11 +148,20 @@ private:
     }
     void showKind()
     {
-        m_name->setText(nameOf(kindOf(type())));
-        m_preview->setPixmap(chartSample(type(), m_preview->minimumSize(), ChartSample::Whole));
+        const QString file = fileAt(m_kinds->currentRow());
+        const ChartType type = typeAt(m_kinds->currentRow());
+        const std::unique_ptr<Node> chart = file.isEmpty() ? nullptr : readTemplate(file);
+        m_name->setText(file.isEmpty() ? nameOf(kindOf(type)) : QFileInfo(file).completeBaseName());
+        if (file.isEmpty() || chart)
+            m_preview->setPixmap(chart ? chartSample(*chart, m_preview->minimumSize(), ChartSample::Whole)
+                                       : chartSample(type, m_preview->minimumSize(), ChartSample::Whole));
+        else
+            m_preview->clear();
     }
     static QString nameOf(const ChartKind &kind) { return QCoreApplication::translate("Charts", kind.name); }
 
+    enum { FileRole = Qt::UserRole + 1 };
+    QStringList m_templates;
     QListWidget *m_families, *m_kinds;
     QLabel *m_name, *m_preview;
 };
@@ -138,7 +173,12 @@ void registerChartTypes()
     charts::Windows windows;
     windows.askForType = [](ChartType now) {
         KxChartTypeDlg dialog(QApplication::activeWindow(), now);
-        return runModal(&dialog) == QDialog::Accepted ? dialog.type() : NoChartType;
+        return runModal(&dialog) == QDialog::Accepted ? dialog.choice() : charts::Choice();
+    };
+    windows.askForTemplateName = [] {
+        const QString path = askForPlace(QApplication::activeWindow(), QCoreApplication::translate("Charts", "Save Chart Template"), templateFolder(),
+            QCoreApplication::translate("Charts", "Chart Template Files") + QLatin1String(" (*.crtx)"));
+        return path.isEmpty() ? path : templatePath(path);
     };
     charts::setWindows(windows);
 }

@@ -4,15 +4,17 @@
 #include "core/app/style/style.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/show/video/show_video.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/show/video/video_job.h"
 #include "vyn/ui/dialogs/dialogs.h"
-#include "vyn/ui/dialogs/export/work_progress.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QDoubleSpinBox>
@@ -22,7 +24,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QUrl>
 
 namespace {
 
@@ -32,6 +33,8 @@ public:
     explicit KxExportVideoDlg(QWidget *parent)
         : KxShellDialog(parent)
         , m_path(new QLineEdit(this))
+        , m_range(new QComboBox(this))
+        , m_numbers(new QLineEdit(this))
         , m_height(new QComboBox(this))
         , m_time(new QDoubleSpinBox(this))
         , m_ownTimes(new QCheckBox(tr("&Use the times that slides have"), this))
@@ -53,7 +56,7 @@ public:
         auto *place = new QHBoxLayout;
         place->addWidget(m_path, 1);
         place->addWidget(browse);
-        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video."), this);
+        auto *note = new QLabel(tr("Sounds and films that begin by themselves are part of the video. It is made while you go on working."), this);
         note->setWordWrap(true);
         note->setEnabled(false);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
@@ -61,6 +64,15 @@ public:
         auto *file = new QLabel(tr("&File"), this);
         file->setBuddy(m_path);
         form->addRow(file, place);
+        auto *slides = new QHBoxLayout;
+        slides->addWidget(m_range);
+        slides->addWidget(m_numbers, 1);
+        auto *range = new QLabel(tr("S&lides"), this);
+        range->setBuddy(m_range);
+        m_range->addItems({ tr("All"), tr("Selected"), tr("These:") });
+        m_numbers->setPlaceholderText(QStringLiteral("1, 3, 5-8"));
+        m_numbers->setAccessibleName(tr("Numbers of slides"));
+        form->addRow(range, slides);
         form->addRow(tr("&Size"), m_height);
         form->addRow(tr("&Time for a slide"), m_time);
         form->addRow(QString(), m_ownTimes);
@@ -74,8 +86,11 @@ public:
             if (!chosen.isEmpty())
                 m_path->setText(chosen);
         });
+        connect(m_range, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxExportVideoDlg::showLength);
+        connect(m_numbers, &QLineEdit::textChanged, this, &KxExportVideoDlg::showLength);
         connect(m_time, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KxExportVideoDlg::showLength);
         connect(m_ownTimes, &QCheckBox::toggled, this, &KxExportVideoDlg::showLength);
+        m_ok = buttons->button(QDialogButtonBox::Ok);
         connect(buttons, &QDialogButtonBox::accepted, this, &KxExportVideoDlg::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
@@ -106,21 +121,10 @@ public:
                     != AnswerYes))
             return;
         QString problem;
-        bool isDone = false;
-        {
-            const WorkProgress progress(windowTitle(), file.fileName());
-            isDone = exportVideo(document(), request, [&](int done, int total) { return progress(done, total); }, &problem);
-        }
-        if (!isDone) {
-            if (!problem.isEmpty())
-                zMessageBox(this, problem, windowTitle(), BoxWarning);
-            return;
-        }
-        KxShellDialog::accept();
-        if (zMessageBox(nullptr, tr("The video is ready: “%1”.").arg(request.path), windowTitle(),
-                BoxOkCancel | BoxInformation | BoxSecondDefault, { tr("Play it"), tr("Close") })
-            == AnswerOk)
-            QDesktopServices::openUrl(QUrl::fromLocalFile(request.path));
+        if (VideoJob::start(m_presentation, request, &problem))
+            KxShellDialog::accept();
+        else
+            zMessageBox(this, problem, windowTitle(), BoxWarning);
     }
 
 private:
@@ -131,6 +135,7 @@ private:
         request.path = m_path->text();
         if (!request.path.isEmpty() && QFileInfo(request.path).suffix().isEmpty())
             request.path += QStringLiteral(".mp4");
+        request.slides = slides();
         request.height = m_height->currentData().toInt();
         request.slideTime = qRound(m_time->value() * 1000);
         request.usesOwnTimes = m_ownTimes->isChecked();
@@ -139,15 +144,45 @@ private:
         request.folder = folder.toQString();
         return request;
     }
+    /// Identities of the chosen ones, empty for all.
+    QVector<int> slides() const
+    {
+        QVector<int> ids;
+        const auto add = [&ids](ISlide *slide) {
+            int id = 0;
+            if (slide && SUCCEEDED(slide->getSlideId(&id)))
+                ids.append(id);
+        };
+        if (m_range->currentIndex() == Selected) {
+            for (ISlide *slide : selection::slides())
+                add(slide);
+        } else if (m_range->currentIndex() == Numbers) {
+            KPrintRangeParser parser(m_presentation, m_numbers->text());
+            const int first = slideNumbers(m_presentation).first;
+            if (!parser.parseAndApply(false))
+                return {};
+            for (const auto &[from, to] : parser.ranges()) {
+                for (int number = qMin(from, to); number <= qMax(from, to); ++number)
+                    add(document()->getPresentation()->slides()->item(number - first));
+            }
+        }
+        return ids;
+    }
     void showLength()
     {
+        m_numbers->setVisible(m_range->currentIndex() == Numbers);
+        m_ok->setEnabled(m_range->currentIndex() == All || !slides().isEmpty());
         const int seconds = lengthOfVideo(document(), request()) / 1000;
         m_length->setText(QStringLiteral("%1:%2").arg(seconds / 60).arg(seconds % 60, 2, 10, QLatin1Char('0')));
     }
 
+    enum Range { All, Selected, Numbers };
     KVPresentation *m_presentation = nullptr;
+    QPushButton *m_ok = nullptr;
     QString m_chosen; ///< replaced without another question
     QLineEdit *m_path;
+    QComboBox *m_range;
+    QLineEdit *m_numbers;
     QComboBox *m_height;
     QDoubleSpinBox *m_time;
     QCheckBox *m_ownTimes;

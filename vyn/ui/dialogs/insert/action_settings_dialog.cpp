@@ -6,10 +6,10 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/slides/slide_address.h"
 #include "vyn/ui/dialogs/insert/places.h"
 
 #include <QButtonGroup>
@@ -29,9 +29,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-/// What scripts and files number so.
-enum Action { NoAction = 0, LastSlideViewed = 5, EndShow = 6, OpenLink = 7, RunProgram = 9, NamedShow = 10 };
-
 /// Items of the list that ask for more.
 enum Ask { AsksNothing, AsksForSlide, AsksForShow, AsksForAddress, AsksForPresentation, AsksForFile };
 
@@ -46,7 +43,7 @@ const struct {
     { QT_TRANSLATE_NOOP("KActionPage", "Last Slide"), LinkValue::ToLastSlide, AsksNothing },
     { QT_TRANSLATE_NOOP("KActionPage", "Last Slide Viewed"), LastSlideViewed, AsksNothing },
     { QT_TRANSLATE_NOOP("KActionPage", "End Show"), EndShow, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Custom Show..."), NamedShow, AsksForShow },
+    { QT_TRANSLATE_NOOP("KActionPage", "Custom Show..."), CustomShow, AsksForShow },
     { QT_TRANSLATE_NOOP("KActionPage", "Slide..."), OpenLink, AsksForSlide },
     { QT_TRANSLATE_NOOP("KActionPage", "Web Address..."), OpenLink, AsksForAddress },
     { QT_TRANSLATE_NOOP("KActionPage", "Other Presentation..."), OpenLink, AsksForPresentation },
@@ -68,6 +65,7 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
     , m_target(new QComboBox)
     , m_sound(new QComboBox)
     , m_program(new QLineEdit)
+    , m_returns(new QCheckBox(tr("Show and re&turn")))
     , m_plays(new QCheckBox(tr("&Play sound:")))
     , m_highlights(new QCheckBox(tr("Highlight &click")))
 {
@@ -82,8 +80,10 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
         auto *button = new QRadioButton(tr(name));
         m_kind->addButton(button, kind);
         grid->addWidget(button, row++, 0, 1, 3);
-        if (kind == GoesTo)
+        if (kind == GoesTo) {
             grid->addWidget(m_target, row++, 1, 1, 2);
+            grid->addWidget(m_returns, row++, 1, 1, 2);
+        }
         if (kind == RunsProgram) {
             grid->addWidget(m_program, row, 1);
             grid->addWidget(browse, row++, 2);
@@ -118,6 +118,9 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
 void KActionPage::refresh()
 {
     m_target->setEnabled(m_kind->checkedId() == GoesTo);
+    // Else the whole show ends with the custom one.
+    m_returns->setVisible(m_link.jump == CustomShow);
+    m_returns->setEnabled(m_target->isEnabled());
     m_program->setEnabled(m_kind->checkedId() == RunsProgram);
     m_sound->setEnabled(m_plays->isChecked());
 }
@@ -129,7 +132,7 @@ void KActionPage::fillTargets(const LinkValue &link)
     m_target->clear();
     for (const auto &target : kTargets)
         m_target->addItem(tr(target.name));
-    const QString own = link.jump == NamedShow ? link.show
+    const QString own = link.jump == CustomShow ? link.show
         : link.jump != OpenLink                ? QString()
         : link.address.isEmpty()               ? link.place.section(',', 2)
         : link.place.isEmpty()                 ? link.address
@@ -146,6 +149,8 @@ void KActionPage::fillTargets(const LinkValue &link)
     }
     m_target->setCurrentIndex(current);
     m_lastTarget = current;
+    m_returns->setChecked(m_link.returns);
+    refresh();
 }
 
 void KActionPage::askForTarget(int index)
@@ -164,7 +169,7 @@ void KActionPage::askForTarget(int index)
         for (int i = 0; m_presentation->slides()->item(i); ++i)
             names.append(nameOfSlide(m_presentation, i));
         const QString name = QInputDialog::getItem(this, tr("Hyperlink to Slide"), tr("&Slide title:"), names, 0, false, &isChosen);
-        link.place = addressOfSlide(m_presentation, names.indexOf(name));
+        link.place = placeOfSlide(m_presentation, names.indexOf(name));
         break;
     }
     case AsksForShow:
@@ -173,6 +178,7 @@ void KActionPage::askForTarget(int index)
             zMessageBox(window(), tr("There is no custom show yet. Make one on the Slide Show tab."), {}, BoxInformation);
         else
             link.show = QInputDialog::getItem(this, tr("Link to Custom Show"), tr("&Custom shows:"), names, 0, false, &isChosen);
+        link.returns = true;
         break;
     case AsksForAddress: {
         const QString typed
@@ -209,12 +215,13 @@ void KActionPage::askForSound(int index)
 void KActionPage::read(vynoldapi::ActionSetting *setting)
 {
     int32_t action = 0, soundType = 0;
-    ZavTriState highlights = triStateOf(false);
+    ZavTriState highlights = triStateOf(false), returns = triStateOf(false);
     zbase::tv_bstr address, place, show, program, sound;
     tv_stdptr<vynoldapi::Hyperlink> link;
     tv_stdptr<vynoldapi::SoundEffect> effect;
     setting->get_Action(&action);
     setting->get_AnimateAction(&highlights);
+    setting->get_ShowAndReturn(&returns);
     setting->get_SlideShowName(show.put());
     setting->get_Run(program.put());
     if (SUCCEEDED(setting->get_Hyperlink(link.put()))) {
@@ -226,6 +233,7 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
     value.address = address.toQString();
     value.place = place.toQString();
     value.show = show.toQString();
+    value.returns = returns != triStateOf(false);
     fillTargets(value);
     m_program->setText(program.toQString());
     m_kind->button(action <= NoAction ? Nothing : action == RunProgram ? RunsProgram : GoesTo)->setChecked(true);
@@ -271,9 +279,11 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         hr = before > NoAction ? setting->put_Action(NoAction) : S_OK;
     } else {
         tv_stdptr<vynoldapi::Hyperlink> link;
-        if (m_link.jump == NamedShow)
+        if (m_link.jump == CustomShow)
             setting->put_SlideShowName(zbase::tv_bstr(m_link.show).get());
         hr = setting->put_Action(m_link.jump);
+        if (m_link.jump == CustomShow)
+            setting->put_ShowAndReturn(triStateOf(m_returns->isChecked()));
         if (m_link.jump == OpenLink && SUCCEEDED(setting->get_Hyperlink(link.put()))) {
             link->put_Address(zbase::tv_bstr(m_link.address).get());
             link->put_SubAddress(zbase::tv_bstr(m_link.place).get());

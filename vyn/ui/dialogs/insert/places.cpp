@@ -2,12 +2,12 @@
 
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
+#include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_address.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -76,7 +76,7 @@ void fillWithPlaces(QTreeWidget *tree, IPresentation *presentation, const LinkVa
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         int id = 0;
         slide->getSlideId(&id);
-        addPlace(slides, nameOfSlide(presentation, i), LinkValue::ToAddress, addressOfSlide(presentation, i),
+        addPlace(slides, nameOfSlide(presentation, i), LinkValue::ToAddress, placeOfSlide(presentation, i),
             linked && linked == (id & int(SlideNumberMask)));
     }
     slides->setExpanded(true);

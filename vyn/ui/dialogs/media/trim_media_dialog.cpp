@@ -1,13 +1,17 @@
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "vyn/application/application.h"
+#include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/ui/dialogs/media/media_screen.h"
+#include "vyn/ui/dialogs/media/second_edit.h"
 #include "vyn/ui/dialogs/media/trim_slider.h"
 
 #include <QDialogButtonBox>
-#include <QDoubleSpinBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -15,27 +19,19 @@
 
 using Slider = KTrimMediaSlider;
 
-constexpr double kSecond = 1000;
-
-/// "1:05.3"
-static QString timeText(qint64 time)
-{
-    const qint64 tenths = (time + 50) / 100;
-    return QStringLiteral("%1:%2.%3").arg(tenths / 600).arg(tenths / 10 % 60, 2, 10, QLatin1Char('0')).arg(tenths % 10);
-}
-
 KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)
     : KxShellDialog(parent)
+    , m_screen(new MediaScreen(this))
     , m_name(new QLabel(this))
     , m_duration(new QLabel(this))
     , m_slider(new KTrimMediaSlider(this))
     , m_play(new QPushButton(this))
-    , m_times(new QWidget(this))
 {
     setWndClassName(this, "KxTrimMediaDlg");
     auto *top = new QHBoxLayout;
     top->addWidget(m_name, 1);
     top->addWidget(m_duration);
+    m_name->setTextFormat(Qt::PlainText);
 
     const auto addButton = [this](QPushButton *button, QStyle::StandardPixmap icon, const QString &name, auto slot) {
         button->setIcon(style()->standardIcon(icon));
@@ -46,164 +42,158 @@ KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)
         connect(button, &QPushButton::clicked, this, slot);
         return button;
     };
-    constexpr qint64 Step = 100;
-    auto *row = new QHBoxLayout(m_times);
-    row->setContentsMargins(0, 0, 0, 0);
-    m_start = addTime(tr("&Start Time"), Slider::Start);
+    auto *row = new QHBoxLayout;
+    m_start = new KMSecondEdit(this);
+    m_end = new KMSecondEdit(this);
+    addTime(row, tr("&Start Time"), m_start, Slider::Start);
     row->addStretch();
-    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekBackward, tr("A moment back"), [this] { step(-Step); }));
+    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekBackward, tr("A moment back"), [this] { step(-Slider::Step); }));
     row->addWidget(addButton(m_play, QStyle::SP_MediaPlay, tr("Play"), &KxTrimMediaDlg::playOrPause));
-    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekForward, tr("A moment on"), [this] { step(Step); }));
+    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekForward, tr("A moment on"), [this] { step(Slider::Step); }));
     row->addStretch();
-    m_end = addTime(tr("&End Time"), Slider::End);
+    addTime(row, tr("&End Time"), m_end, Slider::End);
 
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     m_ok = buttons->button(QDialogButtonBox::Ok);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxTrimMediaDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(m_slider, &Slider::moved, this, &KxTrimMediaDlg::handleMoved);
+    connect(m_screen, &MediaScreen::changed, this, &KxTrimMediaDlg::follow);
     auto *column = new QVBoxLayout(this);
     column->addLayout(top);
+    column->addWidget(m_screen, 1);
     column->addWidget(m_slider);
-    column->addWidget(m_times);
+    column->addLayout(row);
     column->addWidget(buttons);
 }
 
-KxTrimMediaDlg::~KxTrimMediaDlg() = default;
-
-QDoubleSpinBox *KxTrimMediaDlg::addTime(const QString &text, int handle)
+void KxTrimMediaDlg::addTime(QHBoxLayout *row, const QString &text, KMSecondEdit *box, int handle)
 {
-    auto *box = new QDoubleSpinBox(m_times);
-    box->setDecimals(2);
-    box->setSingleStep(0.1);
-    box->setSuffix(tr(" s"));
-    auto *label = new QLabel(text, m_times);
+    auto *label = new QLabel(text, this);
     label->setBuddy(box);
+    box->setMinimumWidth(fontMetrics().horizontalAdvance(QStringLiteral("00:00:00.00")) + px(28));
     auto *column = new QVBoxLayout;
     column->addWidget(label);
     column->addWidget(box);
-    static_cast<QHBoxLayout *>(m_times->layout())->addLayout(column);
-    connect(box, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this, handle](double value) {
-        m_slider->setValue(Slider::Handle(handle), qRound64(value * kSecond));
+    row->addLayout(column);
+    connect(box, &KMSecondEdit::updateValue, this, [this, box, handle] {
+        m_slider->setValue(Slider::Handle(handle), box->value());
         handleMoved(handle);
     });
-    return box;
 }
 
 HRESULT KxTrimMediaDlg::dialogUpdate()
 {
     const auto shapes = media::selected();
-    if (shapes.size() != 1)
-        return E_FAIL;
-    m_onlyPlays = userData();
-    const bool isVideo = media::isVideo(shapes.first());
-    setWindowTitle(m_onlyPlays ? tr("Play") : isVideo ? tr("Trim Movie") : tr("Trim Sound"));
-    m_name->setText(shapes.first()->getName());
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    zbase::tv_bstr folder;
-    if (presentation)
-        presentation->get_Path(folder.put());
-    m_preview = previewMedium(shapes.first()->media(), folder.toQString(), this);
-    if (!m_preview)
+    if (shapes.size() != 1 || !presentation)
         return E_FAIL;
-    QWidget *screen = m_preview->screen();
-    screen->setMinimumSize(px(425), px(isVideo ? 260 : 0));
-    screen->setVisible(isVideo);
-    static_cast<QVBoxLayout *>(layout())->insertWidget(1, screen, 1);
-    for (QDoubleSpinBox *box : { m_start, m_end })
-        box->parentWidget()->layout();
-    m_ok->setVisible(!m_onlyPlays);
-    m_start->setEnabled(!m_onlyPlays && media::canChange());
-    m_end->setEnabled(!m_onlyPlays && media::canChange());
+    const bool isVideo = media::isVideo(shapes.first());
+    setWindowTitle(isVideo ? tr("Trim Movie") : tr("Trim Sound"));
+    const QString name = shapes.first()->getName();
+    m_name->setText(m_name->fontMetrics().elidedText(name, Qt::ElideMiddle, px(280)));
+    m_name->setToolTip(name);
+    m_screen->setMinimumSize(px(425), px(isVideo ? 260 : 0));
+    m_screen->setVisible(isVideo);
+    m_start->setEnabled(media::canChange());
+    m_end->setEnabled(media::canChange());
     m_cut = media::cut();
-    m_preview->changed = [this] { follow(); };
+    presentation->media().release(shapes.first()); // heard once is enough
+    zbase::tv_bstr folder;
+    presentation->get_Path(folder.put());
+    if (!m_screen->open(shapes.first()->media(), folder.toQString()))
+        return E_FAIL;
     follow();
     return S_OK;
-}
-
-void KxTrimMediaDlg::showEvent(QShowEvent *event)
-{
-    KxShellDialog::showEvent(event);
-    if (m_onlyPlays && m_preview)
-        m_preview->play();
 }
 
 /// The length is known a moment after the file was opened.
 void KxTrimMediaDlg::follow()
 {
-    const qint64 length = m_preview->length();
+    IKMediaGraph *graph = m_screen->graph();
+    const qint64 length = graph ? graph->GetDuration() : 0;
     if (!m_knowsLength && length > 0) {
         m_knowsLength = true;
         m_slider->setLength(length);
         m_slider->setValue(Slider::End, length - qint64(m_cut.end));
         m_slider->setValue(Slider::Start, qint64(m_cut.start));
         m_slider->setValue(Slider::Current, qint64(m_cut.start));
-        m_preview->seek(qint64(m_cut.start));
         showTimes();
     }
-    m_ok->setEnabled(m_knowsLength);
     m_slider->setEnabled(m_knowsLength);
-    if (m_knowsLength && m_preview->isPlaying()) {
-        if (m_preview->position() >= m_slider->value(Slider::End))
-            m_preview->pause();
-        m_slider->setValue(Slider::Current, m_preview->position());
+    const bool plays = m_screen->isPlaying();
+    if (!plays && m_slider->active() == Slider::Start)
+        m_poster = m_screen->picture();
+    if (m_knowsLength && plays) {
+        // What is cut off can be looked at, too.
+        const qint64 end = m_slider->value(Slider::End);
+        if (graph->GetPosition() >= end && m_slider->value(Slider::Current) < end)
+            graph->Pause();
+        m_slider->setValue(Slider::Current, graph->GetPosition());
     }
-    const bool plays = m_preview->isPlaying();
     m_play->setIcon(style()->standardIcon(plays ? QStyle::SP_MediaPause : QStyle::SP_MediaPlay));
     m_play->setToolTip(plays ? tr("Pause") : tr("Play"));
 }
 
 void KxTrimMediaDlg::showTimes()
 {
-    const qint64 start = m_slider->value(Slider::Start), end = m_slider->value(Slider::End);
-    const QSignalBlocker quietStart(m_start), quietEnd(m_end);
-    m_start->setRange(0, double(end - Slider::LeastLength) / kSecond);
-    m_end->setRange(double(start + Slider::LeastLength) / kSecond, double(m_slider->length()) / kSecond);
-    m_start->setValue(double(start) / kSecond);
-    m_end->setValue(double(end) / kSecond);
-    m_duration->setText(tr("Duration : ") + timeText(end - start));
+    const int start = int(m_slider->value(Slider::Start)), end = int(m_slider->value(Slider::End));
+    m_start->setRange(0, end - int(Slider::LeastLength));
+    m_end->setRange(start + int(Slider::LeastLength), int(m_slider->length()));
+    m_start->setValue(start);
+    m_end->setValue(end);
+    m_duration->setText(tr("Duration : ") + KMSecondEdit::textOf(end - start));
+    m_ok->setEnabled(m_knowsLength && (qRound(m_cut.start) != start || m_slider->length() - qRound(m_cut.end) != end));
 }
 
 void KxTrimMediaDlg::handleMoved(int handle)
 {
-    // While it only plays, both ends stay.
-    if (m_onlyPlays && handle != Slider::Current) {
-        m_slider->setValue(Slider::End, m_slider->length() - qint64(m_cut.end));
-        m_slider->setValue(Slider::Start, qint64(m_cut.start));
-        return;
+    // The picture is the one there.
+    m_slider->setValue(Slider::Current, m_slider->value(Slider::Handle(handle)));
+    if (IKMediaGraph *graph = m_screen->graph()) {
+        graph->Pause();
+        graph->SetPosition(m_slider->value(Slider::Handle(handle)));
     }
-    m_preview->pause();
-    m_preview->seek(m_slider->value(Slider::Handle(handle)));
     showTimes();
 }
 
 void KxTrimMediaDlg::playOrPause()
 {
-    if (m_preview->isPlaying())
-        return m_preview->pause();
+    IKMediaGraph *graph = m_screen->graph();
+    if (!graph)
+        return;
+    if (m_screen->isPlaying()) {
+        graph->Pause();
+        return;
+    }
     constexpr qint64 AtEnd = 50;
-    const bool isOver = m_slider->value(Slider::Current) + AtEnd >= m_slider->value(Slider::End);
-    m_preview->seek(m_slider->value(isOver ? Slider::Start : Slider::Current));
-    m_preview->play();
+    const qint64 now = m_slider->value(Slider::Current);
+    const bool isOver = qAbs(now - m_slider->value(Slider::End)) <= AtEnd || now + AtEnd >= m_slider->length();
+    graph->SetPosition(m_slider->value(isOver ? Slider::Start : Slider::Current));
+    graph->Resume();
 }
 
+/// Of the handle that was moved last.
 void KxTrimMediaDlg::step(qint64 by)
 {
-    m_slider->setValue(Slider::Current, m_slider->value(Slider::Current) + by);
-    handleMoved(Slider::Current);
+    const Slider::Handle handle = m_slider->active();
+    m_slider->setValue(handle, m_slider->value(handle) + by);
+    handleMoved(handle);
 }
 
 void KxTrimMediaDlg::accept()
 {
-    m_preview->pause();
+    if (IKMediaGraph *graph = m_screen->graph())
+        graph->Pause();
     MediaCut cut = m_cut;
     cut.start = float(m_slider->value(Slider::Start));
     cut.end = float(m_slider->length() - m_slider->value(Slider::End));
     // Growing loud and fading must fit in what is left.
-    const float room = float(m_slider->value(Slider::End) - m_slider->value(Slider::Start));
-    if (cut.fadeIn + cut.fadeOut > room)
-        cut.fadeIn = cut.fadeOut = room / 2;
-    if (cut.start != m_cut.start || cut.end != m_cut.end)
-        media::setCut(cut);
+    if (cut.fadeIn + cut.fadeOut > float(m_slider->value(Slider::End) - m_slider->value(Slider::Start))) {
+        zMessageBox(this, tr("Trim time less than fade time."), {}, BoxWarning);
+        return;
+    }
+    // A video is recognised by how it begins now.
+    media::setCut(cut, cut.start == m_cut.start ? QImage() : m_poster);
     KxShellDialog::accept();
 }

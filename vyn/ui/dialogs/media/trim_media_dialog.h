@@ -1,41 +1,37 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "vyn/automation/shapes/media/media_preview.h"
 #include "vyn/commands/media/playback.h"
 
+class KMSecondEdit;
 class KTrimMediaSlider;
-class QDoubleSpinBox;
+class MediaScreen;
+class QHBoxLayout;
 class QLabel;
 class QPushButton;
 
-/// Cuts the ends off the selected video or sound. Its user data say that it only plays.
+/// Cuts the ends off the selected video or sound.
 class KxTrimMediaDlg : public KxShellDialog {
     Q_OBJECT
 public:
     explicit KxTrimMediaDlg(QWidget *parent = nullptr);
-    ~KxTrimMediaDlg() override;
     int dialogType() const override { return media::TrimDialog; }
     HRESULT dialogUpdate() override;
     void accept() override;
 
-protected:
-    void showEvent(QShowEvent *event) override;
-
 private:
-    QDoubleSpinBox *addTime(const QString &label, int handle);
+    void addTime(QHBoxLayout *row, const QString &label, KMSecondEdit *box, int handle);
     void follow();
     void handleMoved(int handle);
     void showTimes();
     void playOrPause();
     void step(qint64 by);
 
-    std::unique_ptr<IMediaPreview> m_preview;
+    MediaScreen *m_screen;
     QLabel *m_name, *m_duration;
     KTrimMediaSlider *m_slider;
-    QDoubleSpinBox *m_start, *m_end;
+    KMSecondEdit *m_start, *m_end;
     QPushButton *m_play, *m_ok;
-    QWidget *m_times;
     MediaCut m_cut;
+    QImage m_poster; ///< where it would start
     bool m_knowsLength = false;
-    bool m_onlyPlays = false;
 };

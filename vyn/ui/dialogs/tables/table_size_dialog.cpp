@@ -1,53 +1,68 @@
-// Asks for numbers of rows and columns: of a new table, or of the parts of a cell.
-#include "core/app/dialog/message_box.h"
-#include "core/app/dialog/shell_dialog.h"
-#include "vyn/commands/tables/tables.h"
-#include "vyn/ui/registration.h"
+#include "vyn/ui/dialogs/tables/table_size_dialog.h"
 
-#include <QApplication>
+#include "core/app/dialog/message_box.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/tables/model/cell_count_limits.h"
+
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QSpinBox>
 
-namespace {
-
-class KxTableSizeDlg : public KxStyleDialog {
-public:
-    KxTableSizeDlg(QWidget *parent, const QString &title, const QSize &most)
-        : KxStyleDialog(parent)
-        , m_columns(number(most.width()))
-        , m_rows(number(most.height()))
-    {
-        setWindowTitle(title);
-        setWndClassName(this, "KxTableSizeDlg");
-        auto *form = new QFormLayout(this);
-        form->addRow(QCoreApplication::translate("Tables", "Number of &columns:"), m_columns);
-        form->addRow(QCoreApplication::translate("Tables", "Number of &rows:"), m_rows);
-        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
-        form->addRow(buttons);
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-        m_columns->selectAll();
-    }
-    QSize size() const { return { m_columns->value(), m_rows->value() }; }
-
-private:
-    QSpinBox *number(int most)
-    {
-        auto *box = new QSpinBox(this);
-        box->setRange(1, qMax(1, most));
-        box->setValue(qMin(2, most));
-        return box;
-    }
-    QSpinBox *m_columns, *m_rows;
-};
-
+KxTableSizeDlg::KxTableSizeDlg(int id, const QString &title, int rows, QWidget *parent)
+    : KxShellDialog(parent)
+    , m_id(id)
+    , m_rows(new QSpinBox(this))
+    , m_columns(new QSpinBox(this))
+{
+    setWindowTitle(title);
+    setWndClassName(this, "KxTableSizeDlg");
+    auto *form = new QFormLayout(this);
+    form->addRow(tr("Number of &rows:"), m_rows);
+    form->addRow(tr("Number of &columns:"), m_columns);
+    for (QSpinBox *box : { m_rows, m_columns })
+        box->setRange(1, INT_MAX); // too many are answered with the limit
+    m_rows->setValue(rows);
+    m_columns->setValue(2);
+    m_rows->selectAll();
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    form->addRow(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &KxTableSizeDlg::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
-void registerTableSizeDialog()
+KVynDlgCellCountLimitHelper *KxTableSizeDlg::limits() const
 {
-    tables::setSizeAsker([](const QString &title, const QSize &most) {
-        KxTableSizeDlg dialog(QApplication::activeWindow(), title, most);
-        return runModal(&dialog) == QDialog::Accepted ? dialog.size() : QSize();
-    });
+    return static_cast<KVynDlgCellCountLimitHelper *>(userData());
+}
+
+bool KxTableSizeDlg::check(QSpinBox *box, unsigned least, unsigned most)
+{
+    const auto value = unsigned(box->value());
+    if (value >= least && value <= most)
+        return true;
+    static const NamedText outside { "vyn_vynshell", "The number must be between %1 and %2.", "vyn_sTableDlgCellCountInValid" };
+    KVApplication::getInstance()->showMessage(outside.text().arg(least).arg(most), BoxWarning);
+    box->setFocus();
+    box->selectAll();
+    return false;
+}
+
+void KxTableSizeDlg::accept()
+{
+    if (check(m_rows, limits()->getMinRow(), limits()->getMaxRow())
+        && check(m_columns, limits()->getMinCol(), limits()->getMaxCol())
+        && limits()->updateUserValue(unsigned(m_rows->value()), unsigned(m_columns->value())))
+        KxShellDialog::accept();
+}
+
+IShellDialogInit *makeInsertTableDialog(QWidget *parent)
+{
+    return new KxTableSizeDlg(tables::InsertTableDialog, KxTableSizeDlg::tr("Insert Table"), 2, parent);
+}
+
+IShellDialogInit *makeSplitCellsDialog(QWidget *parent)
+{
+    return new KxTableSizeDlg(tables::SplitCellsDialog, KxTableSizeDlg::tr("Split Cells"), 1, parent);
 }

@@ -29,7 +29,6 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QFileDialog>
 #include <QPainter>
 
 using zbase::tv_stdptr;
@@ -38,6 +37,7 @@ namespace {
 
 const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesignCommand");
 const KCommandRegistration<KxVynSaveDesignCommand, KxMainWindow> saving(u"KxVynSaveDesignCommand");
+const KCommandRegistration<KxNewFromTemplateCommand, KxMainWindow> newFromTemplate(u"KxNewFromTemplateCommand");
 
 class DesignItem : public KGalleryModelAbstractItem {
 public:
@@ -181,12 +181,18 @@ IMaster *KxVynDesignModel::usedAt(int index) const
     return item ? item->master : nullptr;
 }
 
+KVDesignTemplate *KxVynDesignModel::templateAt(int index) const
+{
+    const auto *item = dynamic_cast<TemplateItem *>(element(index));
+    return item ? item->source : nullptr;
+}
+
 bool KxVynDesignModel::prepareItems()
 {
     clear();
     m_pictures = {};
-    const QVector<IMaster *> used = masters();
-    if (used.isEmpty())
+    const QVector<IMaster *> used = m_offer == Templates ? QVector<IMaster *>() : masters();
+    if (used.isEmpty() && m_offer != Templates)
         return false;
     if (m_offer == All)
         addHeader(KxVynDesignCommand::tr("In This Presentation"));
@@ -201,7 +207,7 @@ bool KxVynDesignModel::prepareItems()
         if (!templates.empty())
             addHeader(title);
         for (size_t i = 0; i < templates.size(); ++i)
-            addElement(new TemplateItem(this, templates[i], int(i) << 16 | category));
+            addElement(new TemplateItem(this, templates[i], m_offer == Templates ? -1 : int(i) << 16 | category));
     };
     add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
     add(KxVynDesignCommand::tr("Designs"), KVDesignTemplatePool::Available, pool.available());
@@ -287,6 +293,27 @@ void KxVynDesignCommand::onIndexClicked(int index)
     }
 }
 
+KxNewFromTemplateCommand::KxNewFromTemplateCommand(QObject *host, QObject *parent)
+    : KGalleryCommand(host, parent)
+{
+    setDataSource(new KxVynDesignModel(this, KxVynDesignModel::Templates));
+}
+
+QWidget *KxNewFromTemplateCommand::createExtendedWidget(QWidget *parent)
+{
+    dataSource()->setDirty();
+    dataSource()->fetchItems();
+    return KGalleryCommand::createExtendedWidget(parent);
+}
+
+void KxNewFromTemplateCommand::onIndexClicked(int index)
+{
+    if (const KVDesignTemplate *chosen = static_cast<KxVynDesignModel *>(dataSource())->templateAt(index)) {
+        KVDesignTemplatePool::instance().AddRecent(chosen);
+        newFromFile(chosen->path());
+    }
+}
+
 static IMaster *currentDesign()
 {
     const std::vector<ISlideBase *> masters = selectedMasters();
@@ -306,11 +333,10 @@ void KxVynSaveDesignCommand::onTriggered()
     const QString folder = zrt::dirs::templates();
     QDir().mkpath(folder);
     const QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
-    QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
+    const QString path = askForPlace(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
         tr("Design") + QStringLiteral(" (*.potx)"));
     if (path.isEmpty())
         return;
-    path = withExtension(path, QStringLiteral("(*.potx)"), {});
     if (FAILED(saveDesign(design, path)))
         KxApplication::messageBox(tr("The design can't be saved: “%1” can't be written.").arg(path), {}, BoxWarning);
 }

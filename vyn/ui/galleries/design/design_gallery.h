@@ -5,17 +5,20 @@
 
 #include <QTimer>
 
+class KVDesignTemplate;
 struct IMaster;
 
 class KxVynDesignModel : public KGalleryAbstractModel {
 public:
-    enum Offer { All, UsedAndBlank };
+    enum Offer { All, UsedAndBlank, Templates };
     explicit KxVynDesignModel(QObject *parent, Offer offer = All);
     bool prepareItems() override;
     /// The masters of the active presentation, in order.
     static QVector<IMaster *> masters();
     /// Null for templates and a blank design.
     IMaster *usedAt(int index) const;
+    /// Null for all others.
+    KVDesignTemplate *templateAt(int index) const;
     KDesignsCache &pictures() { return m_pictures; }
 
 private:
@@ -45,6 +48,18 @@ private:
     void refill();
 
     QVector<const void *> m_subject; ///< compared, never used
+};
+
+/// A click begins a new presentation.
+class KxNewFromTemplateCommand : public KGalleryCommand {
+    Q_OBJECT
+public:
+    KxNewFromTemplateCommand(QObject *host, QObject *parent);
+    void update() override { }
+    QWidget *createExtendedWidget(QWidget *parent) override;
+
+protected:
+    void onIndexClicked(int index) override;
 };
 
 /// Makes the design of the selected slides one of the user's own.

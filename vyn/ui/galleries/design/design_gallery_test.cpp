@@ -1,16 +1,28 @@
 #include "core/app/gallery/preview.h"
 #include "core/runtime/dirs.h"
+#include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/designs/theme_sets.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <gtest/gtest.h>
@@ -68,6 +80,11 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         return masters;
     };
     const int masters = countMasters();
+    VynIndividualShape *title = GetPlaceholderShape(document->slides()->item(0), PlaceholderCenterTitle);
+    ASSERT_TRUE(title);
+    title->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Title", 5, nullptr, 0);
+    title->setOffset({ 1000, 2000 });
+    title->setExtents({ 3000000, 400000 });
     for (size_t i = 0; i < 10; ++i) {
         ASSERT_TRUE(designs[i]->design()) << designs[i]->path().toStdString();
         const int steps = second->undo().GetUndoCount();
@@ -78,6 +95,7 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         }
         const QString name = QFileInfo(designs[i]->path()).completeBaseName();
         EXPECT_EQ(name, designName(masterOf(document->slides()->item(0))));
+        EXPECT_EQ(QPointF(1000, 2000), title->offset()) << "what somebody placed stays there";
         designs[i]->release();
         EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
         second->undo().Undo(0, 1);
@@ -153,4 +171,65 @@ TEST_F(PreviewTest, coloursAndFontsAreKeptAndChosen)
         second->undo().Undo(0, 1);
         EXPECT_EQ(oldHeadings, headings(slide));
     }
+}
+
+TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)
+{
+    KPresentation *document = second->coreDocument();
+    ScratchPresentation source;
+    IMaster *design = nullptr;
+    ASSERT_EQ(S_OK, readDesigns(source, nullptr, KVDesignTemplatePool::instance().available()[7]->path(), &design));
+    source.document()->beginUpdateScope();
+    std::vector<ISlide *> slides;
+    for (int i = 0; i < 3; ++i) {
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, insertSlide(source.document(), 0, slide.put()));
+        slides.push_back(slide.get());
+    }
+    source.document()->endUpdateScope();
+
+    for (const bool withDesign : { false, true, true }) {
+        KTransToolGuard step(&second->undo(), u"insert");
+        EXPECT_EQ(S_OK, insertSlides(slides, document, 1, withDesign));
+        step.done = 1;
+        EXPECT_EQ(withDesign, designName(masterOf(document->slides()->item(2))) == designName(design));
+    }
+    int masters = 0, count = 0;
+    document->designs()->getCount(&masters);
+    document->slides()->getCount(&count);
+    EXPECT_EQ(2, masters);
+    EXPECT_EQ(10, count);
+}
+
+TEST_F(PreviewTest, newPresentationsBeginAsTheirTemplate)
+{
+    const KVDesignTemplate *chosen = KVDesignTemplatePool::instance().available().front();
+    ASSERT_EQ(S_OK, newFromFile(chosen->path()));
+    KVPresentation *made = program->application->activePresentation();
+    ASSERT_NE(second, made);
+    EXPECT_FALSE(made->hasFile());
+    EXPECT_EQ(chosen->name(), designName(made->coreDocument()->designs()->masterItem(0)));
+    EXPECT_TRUE(made->coreDocument()->slides()->item(0));
+}
+
+TEST_F(PreviewTest, layoutsAreChosenByTheirNumber)
+{
+    const auto run = [](uint32_t id, int number) {
+        CommandValue value { number };
+        tv_stdptr<ICommandDispatcherEx> commands;
+        createCommandDispatcher(KVApplication::getInstance(), CommandRow::Document, -1, commands.put());
+        return commands->Exec(nullptr, id, 0, &value);
+    };
+    KPresentation *document = second->coreDocument();
+    const ISlideBase *layout = document->designs()->masterItem(0)->followLayout(3);
+    const int number = numberOfLayout(layout), steps = second->undo().GetUndoCount();
+    EXPECT_EQ(S_OK, run(CmdApplySelectSlides, number));
+    EXPECT_EQ(layout, commonLayout());
+    EXPECT_EQ(S_FALSE, run(CmdApplySelectSlides, number));
+    EXPECT_EQ(steps + 1, second->undo().GetUndoCount()) << "nothing changed the second time";
+    EXPECT_EQ(S_OK, run(CmdReapplyLayout, number));
+    EXPECT_TRUE(FAILED(run(CmdApplySelectSlides, -1)));
+
+    EXPECT_EQ(S_OK, run(CmdInsertNewSlide, numberOfLayout(document->designs()->masterItem(0)->followLayout(1))));
+    EXPECT_EQ(document->designs()->masterItem(0)->followLayout(1), document->slides()->item(1)->getFollowedSlide());
 }

@@ -5,21 +5,22 @@
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
-#include "core/layer/format_guard.h"
 #include "core/layer/input.h"
 #include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
-#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/layout_commands.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/ui/galleries/design/entry_menu.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
 
 #include <QPainter>
@@ -31,9 +32,33 @@ const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsE
 const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
 const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
 
-}
+/// Whether the pane of layouts opens beside a new slide.
+class KxLayoutsWhenInsertingCommand : public KCheckBoxCommand {
+public:
+    using KCheckBoxCommand::KCheckBoxCommand;
+    void update() override
+    {
+        BOOL shows = 0;
+        setEnabled(options());
+        if (options())
+            options()->get_ShowLayoutTaskpaneWhenInsertSlide(&shows);
+        KCheckBoxCommand::setCheckState(shows ? Qt::Checked : Qt::Unchecked);
+    }
+    void setCheckState(int state) override
+    {
+        if (options())
+            options()->put_ShowLayoutTaskpaneWhenInsertSlide(state == Qt::Checked);
+        KCheckBoxCommand::setCheckState(state);
+    }
 
-namespace {
+private:
+    static KVOptions *options()
+    {
+        const KVApplication *program = KVApplication::getInstance();
+        return program ? program->options() : nullptr;
+    }
+};
+const KCommandRegistration<KxLayoutsWhenInsertingCommand, KxMainWindow> whenInserting(u"KxLayoutsWhenInsertingCommand");
 
 /// In the menu of new slides, as long as there is a service.
 class KxMatchingSlidesCommand : public KTriggerCommand {
@@ -65,6 +90,15 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
     const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : info.name;
     setText(QString(name).remove(QLatin1Char('\n')));
     setDetail(text());
+    constexpr EntryCommand apply { QT_TRANSLATE_NOOP("GalleryEntry", "Apply to &Selected Slides"), "ApplySelectSlides" },
+        reapply { QT_TRANSLATE_NOOP("GalleryEntry", "Reapply &Layout"), "ReapplyLayout" },
+        insert { QT_TRANSLATE_NOOP("GalleryEntry", "Insert &New Slide"), "InsertNewSlide" };
+    if (!layout)
+        return;
+    if (info.bSelect)
+        addEntryMenu(this, numberOfLayout(layout), { apply, reapply, insert });
+    else
+        addEntryMenu(this, numberOfLayout(layout), { apply, insert });
 }
 
 KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, const SlideTemplate &slide)
@@ -124,8 +158,7 @@ static QVector<const void *> subject()
 {
     QVector<const void *> all;
     IPresentation *presentation = selection::presentation();
-    const std::vector<ISlide *> slides = selection::slides();
-    all.append(slides.size() == 1 ? slides.front()->getFollowedSlide() : nullptr);
+    all.append(commonLayout());
     for (int i = 0; IMaster *master = presentation ? presentation->designs()->masterItem(i) : nullptr; ++i) {
         all.append(master);
         for (int j = 0; j < master->followLayoutCount(); ++j)
@@ -166,10 +199,12 @@ bool KLayoutThumbnailModel::prepareItems()
     int marked = -1, page = 0;
     for (const KThumbnailGroup &group : layouts.groups()) {
         addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
-        for (const KThumbnailInfo &info : group.items) {
-            if (info.bSelect && slides.size() == 1)
+        for (KThumbnailInfo info : group.items) {
+            ISlideBase *layout = info.bPresetLayout ? nullptr : pages.value(page++);
+            info.bSelect = layout && layout == commonLayout();
+            if (info.bSelect)
                 marked = count();
-            addElement(new KLayoutoutThumbnailItem(this, info.bPresetLayout ? nullptr : pages.value(page++), info));
+            addElement(new KLayoutoutThumbnailItem(this, layout, info));
         }
     }
     const QVector<SlideTemplate> slidesOfPeople = m_presets == WithPresets ? KTemplateStore::instance()->slides() : QVector<SlideTemplate>();
@@ -222,10 +257,7 @@ void KxGallerySlideLayoutCommand::onIndexClicked(int index)
 
 void KxGallerySlideLayoutCommand::applyLayout(ISlideBase *layout)
 {
-    changeInStep(KxApplication::coreApplication(), tr("Slide Layout"), [&] {
-        for (ISlide *slide : selection::slides())
-            changeSlideLayout(slide, dynamic_cast<ISlideLayout *>(layout));
-    });
+    applyLayoutToSelection(dynamic_cast<ISlideLayout *>(layout));
 }
 
 void KxVynNewSlidesGalleryCommandOversea::applyLayout(ISlideBase *layout)

@@ -6,10 +6,9 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
-#include "core/text/fonts.h"
-#include "core/text/numbering.h"
 #include "core/text/text_commands.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/ui/galleries/text/list_samples.h"
 
 #include <QPainter>
 
@@ -17,71 +16,35 @@ namespace {
 
 const KCommandRegistration<KxVynBulletsNumberingGalleryCommand, KxMainWindow> gallery(u"KxVynBulletsNumberingGalleryCommand");
 
-struct Preset {
-    int sign; ///< character or numbering style
-    const char *font, *name;
-};
-constexpr Preset bullets[] = {
-    { 0x2022, "Arial", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Filled Round Bullets") },
-    { 'o', "Courier New", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Hollow Round Bullets") },
-    { 0xA7, "Wingdings", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Filled Square Bullets") },
-    { 'q', "Wingdings", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Hollow Square Bullets") },
-    { 'v', "Wingdings", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Star Bullets") },
-    { 0xD8, "Wingdings", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Arrow Bullets") },
-    { 0xFC, "Wingdings", QT_TRANSLATE_NOOP("KxVynBulletsNumberingGalleryCommand", "Checkmark Bullets") },
-};
-// The numbers of a list are set in the heading font of the theme.
-constexpr Preset numbers[] = { { 3, "+mj-lt", "1. 2. 3." }, { 2, "+mj-lt", "1) 2) 3)" }, { 7, "+mj-lt", "I. II. III." }, { 1, "+mj-lt", "A. B. C." },
-    { 9, "+mj-lt", "a) b) c)" }, { 0, "+mj-lt", "a. b. c." }, { 6, "+mj-lt", "i. ii. iii." } };
-
 /// Three lines of a list as it will look.
 class ListItem : public KGalleryModelAbstractItem {
 public:
-    ListItem(KGalleryAbstractModel *model, const Preset *preset, bool isNumber)
+    ListItem(KGalleryAbstractModel *model, const ListSample &sample, bool isNumber)
         : KGalleryModelAbstractItem(model)
-        , m_preset(preset)
+        , m_sample(sample)
         , m_number(isNumber)
     {
         setHSpace(px(4));
         setVSpace(px(4));
-        setDetail(preset ? KxVynBulletsNumberingGalleryCommand::tr(preset->name) : KxVynBulletsNumberingGalleryCommand::tr("None"));
+        setDetail(KxVynBulletsNumberingGalleryCommand::tr(sample.sign < 0 ? "None" : qUtf8Printable(sample.name)));
     }
-    const Preset *preset() const { return m_preset; }
+    const ListSample &sample() const { return m_sample; }
     QSize sizeHint(ViewType) const override { return { px(72), px(72) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
-        painter->save();
         const QRect box = rect.adjusted(px(3), px(3), -px(3), -px(3));
         KDrawHelper::drawBorder(painter, box, c.line);
-        painter->setPen(c.text);
-        QFont font = QApplication::font();
-        font.setPixelSize(px(12));
-        if (!m_preset) {
-            painter->setFont(font);
-            painter->drawText(box, Qt::AlignCenter, detail());
-            painter->restore();
-            return;
-        }
-        for (int line = 0; line < 3; ++line) {
-            const int middle = box.top() + box.height() * (2 * line + 1) / 6;
-            QString sign = numberText(m_preset->sign, line + 1);
-            if (!m_number) {
-                // Letters of symbol fonts are shown by what they look like.
-                const uint32_t shown = TxFonts::symbolCharacter(QString::fromLatin1(m_preset->font), uint32_t(m_preset->sign));
-                const uint character = shown ? shown : uint(m_preset->sign);
-                sign = QString::fromUcs4(&character, 1);
-            }
-            painter->setFont(font);
-            const QRect place(box.left() + px(6), middle - px(10), px(20), px(20));
-            painter->drawText(place, Qt::AlignVCenter | (m_number ? Qt::AlignRight : Qt::AlignHCenter), sign);
-            painter->fillRect(QRect(place.right() + px(6), middle, box.right() - place.right() - px(12), qMax(1, px(1.5))), c.secondary);
-        }
-        painter->restore();
+        if (m_sample.sign < 0)
+            KDrawHelpFunc::drawColorText(painter, box, Qt::AlignCenter, detail(), c.text);
+        else if (m_number)
+            drawNumberingSample(painter, box, m_sample.sign, 1, c.text);
+        else
+            drawBulletSample(painter, box, m_sample, c.text);
     }
 
 private:
-    const Preset *m_preset;
+    ListSample m_sample;
     bool m_number;
 };
 
@@ -98,14 +61,9 @@ bool KxVynBulletsNumberingGalleryModel::prepareItems()
 {
     if (count())
         return true;
-    addElement(new ListItem(this, nullptr, m_numbers));
-    if (m_numbers) {
-        for (const Preset &preset : numbers)
-            addElement(new ListItem(this, &preset, true));
-    } else {
-        for (const Preset &preset : bullets)
-            addElement(new ListItem(this, &preset, false));
-    }
+    addElement(new ListItem(this, {}, m_numbers));
+    for (const ListSample &sample : m_numbers ? numberSamples() : bulletSamples())
+        addElement(new ListItem(this, sample, m_numbers));
     return true;
 }
 
@@ -113,7 +71,7 @@ void KxVynBulletsNumberingGalleryModel::markSign(int sign)
 {
     int found = sign < 0 ? 0 : -1;
     for (int i = 1; i < count() && found < 0; ++i) {
-        if (static_cast<ListItem *>(element(i))->preset()->sign == sign)
+        if (static_cast<ListItem *>(element(i))->sample().sign == sign)
             found = i;
     }
     setCurrentIndex(found);
@@ -167,10 +125,10 @@ HRESULT KxVynBulletsNumberingGalleryCommand::Get(const GUID *, ULONG code, void 
         answer = m_on;
         return S_OK;
     case StateValue:
-        answer = item ? item->preset()->sign : NoValue;
+        answer = item ? item->sample().sign : NoValue;
         return S_OK;
     case StateText:
-        answer = item ? reinterpret_cast<ZVALUE>(bstrFrom(QString::fromLatin1(item->preset()->font))) : 0;
+        answer = item ? reinterpret_cast<ZVALUE>(bstrFrom(item->sample().font)) : 0;
         return S_OK;
     default:
         return E_NOTIMPL;

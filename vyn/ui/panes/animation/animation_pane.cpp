@@ -282,6 +282,11 @@ void KxVynCustomAnimationTp::connectControls()
         if (std::exchange(marks.hovered, id) != id)
             marks.repaint();
     });
+    connect(m_list, &KxVynAnimationList::dropPlaceChanged, this, [](int after) {
+        EffectMarks &marks = EffectMarks::get();
+        if (std::exchange(marks.dropsAfter, after) != after)
+            marks.repaint();
+    });
     connect(m_list, &KxVynAnimationList::delayEdited, this, [this](int id, double delay) {
         changeOne(id, [=](AnimationEffect &effect) { effect.setDelay(delay * Second); });
     });
@@ -356,7 +361,10 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
     menu.addAction(tr("&Effect Options..."), this, [this] { openOptions(false); })->setEnabled(can);
     menu.addAction(tr("&Timing..."), this, [this] { openOptions(true); })->setEnabled(can);
     menu.addAction(m_list->isTimelineShown() ? tr("&Hide Advanced Timeline") : tr("&Show Advanced Timeline"), this,
-        [this] { m_list->showTimeline(!m_list->isTimelineShown()); });
+        [this] {
+            m_hidesTimes = false;
+            m_list->showTimeline(!m_list->isTimelineShown());
+        });
     menu.addAction(tr("&Remove"), this, [this] {
         animations::remove();
         refresh();
@@ -451,8 +459,12 @@ void KxVynCustomAnimationTp::refresh()
     }
     m_isPlaying = isPlayingPreview();
     constexpr int FrameTime = 40;
-    if (m_isPlaying && !m_following.isActive())
+    if (m_isPlaying && !m_following.isActive()) {
         m_following.start(FrameTime, this);
+        // People see when which effect plays.
+        m_hidesTimes = !m_list->isTimelineShown();
+        m_list->showTimeline(true);
+    }
     m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
     const auto own = settings();
     m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
@@ -546,6 +558,8 @@ void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
     m_list->showPlayed(moment.click, moment.seconds);
     if (!isPlayingPreview()) {
         m_following.stop();
+        if (std::exchange(m_hidesTimes, false))
+            m_list->showTimeline(false);
         refresh();
     }
 }

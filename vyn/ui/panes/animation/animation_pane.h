@@ -83,5 +83,6 @@ private:
     std::shared_ptr<const SlideTiming> m_timing; ///< that the list shows
     QString m_names; ///< of what the list shows
     bool m_isPlaying = false;
+    bool m_hidesTimes = false; ///< once the animations have played
     QBasicTimer m_following; ///< while the animations play
 };

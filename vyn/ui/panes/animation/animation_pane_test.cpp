@@ -128,6 +128,7 @@ TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
     EXPECT_EQ(order(), QStringLiteral("Fade, Fly In, Appear, Right"));
 
     // A bar moves by its body, and grows at its end.
+    list->showTimeline(true);
     const auto effect = [this] { return SlideTiming(slide).sequences[0].effects[3]; };
     const int y = row(3).y();
     const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), y); };

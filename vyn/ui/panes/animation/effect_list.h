@@ -49,6 +49,8 @@ Q_SIGNALS:
     void removeRequested();
     /// The selected effects go before the one at that place.
     void dropped(int group, int index);
+    /// Meanwhile: the effect behind which they would go; 0 for none.
+    void dropPlaceChanged(int after);
     void hovered(int id);
     // Seconds. A time bar was dragged.
     void delayEdited(int id, double delay);
@@ -113,6 +115,10 @@ private:
     void paintLine(QPainter *painter, int line) const;
     void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
     void paintBar(QPainter *painter, const Line &line) const;
+    /// Where effects of the chosen click follow upon others.
+    void paintTurns(QPainter *painter) const;
+    /// It plays after the same click as a selected effect.
+    bool isOfChosenClick(const Line &line) const;
     void paintInherited(QPainter *painter, const QRect &rect, const InheritedRow &own) const;
 
     std::vector<EffectRows> m_groups;
@@ -122,7 +128,7 @@ private:
     std::set<std::pair<unsigned, int>> m_open; ///< texts whose effects all show
     int m_current = -1, m_anchor = -1, m_hovered = -1; ///< lines
     bool m_overMenu = false;
-    bool m_showsTimes = true;
+    bool m_showsTimes = false;
     int m_playedClick = -1;
     double m_playedTime = 0;
     KxVynTimeRuler *const m_ruler;

@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QScrollBar>
 
+#include <algorithm>
 #include <cmath>
 
 void KxVynAnimationList::paintEvent(QPaintEvent *)
@@ -29,6 +30,8 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
         painter.setPen(colors.line);
         painter.drawLine(timesLeft(), 0, timesLeft(), viewport()->height());
     }
+    if (m_ruler->isVisible())
+        paintTurns(&painter);
     if (m_playedClick >= 0 && m_ruler->isVisible()) {
         painter.setPen(QPen(colors.accent, px(2)));
         const int x = int(m_ruler->timeToX(m_playedTime));
@@ -60,7 +63,8 @@ void KxVynAnimationList::paintLine(QPainter *painter, int number) const
         painter->setFont(bold);
         painter->setPen(colors.text);
         const QRect text = rect.adjusted(px(6), 0, -px(6), 0);
-        painter->drawText(text, Qt::AlignVCenter, QFontMetrics(bold).elidedText(m_groups[size_t(line.group)].title, Qt::ElideRight, text.width()));
+        const QString title = line.group ? m_groups[size_t(line.group)].title : tr("Clicks on the Slide");
+        painter->drawText(text, Qt::AlignVCenter, QFontMetrics(bold).elidedText(title, Qt::ElideRight, text.width()));
         painter->setFont(font());
         painter->setPen(colors.line);
         painter->drawLine(rect.bottomLeft(), rect.bottomRight());
@@ -99,8 +103,9 @@ void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const
     if (own.start != AnimationEffect::WithPrevious)
         KDrawHelper::drawIcon(painter, square(), KApplication::loadIcon(own.start == AnimationEffect::OnClick ? QStringLiteral("AnimationOnClick") : QStringLiteral("AnimationAfter")));
     x += icon + px(4);
-    paintEffectSign(painter, QRectF(square()).adjusted(px(1), px(1), -px(1), -px(1)), own.kind);
-    x += icon + px(6);
+    const int sign = px(26), tall = rect.height() - px(6);
+    paintEffectSign(painter, QRect(x, rect.center().y() - tall / 2 + 1, sign, tall), own.kind, own.preset);
+    x += sign + px(4);
     const bool hasMenu = m_current >= 0 && &m_lines[size_t(m_current)] == &line && isSelected(own.id);
     const QRect text(x, rect.top(), right - x - (hasMenu ? menuRect(line).width() + px(2) : 0), rect.height());
     const QString name = line.count > 1 ? own.object : own.target;
@@ -131,6 +136,31 @@ void KxVynAnimationList::paintInherited(QPainter *painter, const QRect &rect, co
     painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(own.place + QStringLiteral("  ") + nameOfEffect(own.preset), Qt::ElideRight, text.width()));
 }
 
+bool KxVynAnimationList::isOfChosenClick(const Line &line) const
+{
+    const auto &rows = m_groups[size_t(line.group)].rows;
+    return std::any_of(rows.begin(), rows.end(), [&](const EffectRow &own) { return own.click == row(line).click && isSelected(own.id); });
+}
+
+void KxVynAnimationList::paintTurns(QPainter *painter) const
+{
+    painter->setPen(QPen(KAppSkin::instance()->colors().secondary, 1, Qt::DotLine));
+    for (size_t i = 0; i < m_lines.size(); ++i) {
+        const Line &line = m_lines[i];
+        if (line.kind != Line::Effect || row(line).start != AnimationEffect::AfterPrevious || !isOfChosenClick(line))
+            continue;
+        const int x = int(m_ruler->timeToX(row(line).earliest));
+        int bottom = rectOf(line).bottom();
+        for (size_t next = i + 1; next < m_lines.size() && m_lines[next].group == line.group && !m_lines[next].isFixed(); ++next) {
+            if (m_lines[next].kind == Line::Effect && row(m_lines[next]).start != AnimationEffect::WithPrevious)
+                break;
+            bottom = rectOf(m_lines[next]).bottom();
+        }
+        if (x > timesLeft())
+            painter->drawLine(x, rectOf(line).top(), x, bottom);
+    }
+}
+
 void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
 {
     const QRectF bar = barOf(line);
@@ -145,7 +175,7 @@ void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(QPen(color.darker(115), 1));
     QColor fill = color;
-    fill.setAlpha(isSelected(own.id) ? 230 : 130);
+    fill.setAlpha(isOfChosenClick(line) ? 230 : 130);
     painter->setBrush(fill);
     const QRectF box = bar.adjusted(0.5, 0.5, -0.5, -0.5);
     if (isEndless || own.length <= 0) {

@@ -1,7 +1,10 @@
 #include "vyn/ui/panes/animation/effect_signs.h"
 
 #include "vyn/animation/model/animation_effect.h"
+#include "vyn/animation/presets/presets.h"
+#include "vyn/show/player/part_painter.h"
 
+#include <QHash>
 #include <QPainter>
 
 #include <cmath>
@@ -17,11 +20,28 @@ QColor colorOfEffectKind(int kind)
     }
 }
 
-void paintEffectSign(QPainter *painter, const QRectF &rect, int kind)
+/// A moment of each effect tells them apart, also when they are small.
+static QImage smallPicture(const AnimationPreset *preset, const QSize &size)
 {
+    static QHash<QPair<const AnimationPreset *, int>, QImage> pictures;
+    QImage &picture = pictures[{ preset, size.width() }];
+    if (picture.isNull())
+        picture = effectPicture(*preset, size, colorOfEffectKind(preset->kind));
+    return picture;
+}
+
+void paintEffectSign(QPainter *painter, const QRectF &area, int kind, const AnimationPreset *preset)
+{
+    if (preset && !preset->isRandom && kind < AnimationEffect::Verb) {
+        const double ratio = painter->device()->devicePixelRatioF();
+        painter->drawImage(area, smallPicture(preset, (area.size() * ratio).toSize()));
+        return;
+    }
     const QColor color = colorOfEffectKind(kind);
-    const QPointF centre = rect.center();
-    const double radius = rect.width() / 2;
+    const double side = qMin(area.width(), area.height()) * 3 / 4;
+    const QPointF centre = area.center();
+    const QRectF rect(centre.x() - side / 2, centre.y() - side / 2, side, side);
+    const double radius = side / 2;
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     if (kind == AnimationEffect::MotionPath) {

@@ -3,8 +3,9 @@
 
 class QPainter;
 class QRectF;
+struct AnimationPreset;
 
 // kind: of AnimationEffect.
 QColor colorOfEffectKind(int kind);
-/// A star in that colour, or what else stands for the kind.
-void paintEffectSign(QPainter *painter, const QRectF &rect, int kind);
+/// The effect in that colour, or what else stands for the kind.
+void paintEffectSign(QPainter *painter, const QRectF &rect, int kind, const AnimationPreset *preset = nullptr);

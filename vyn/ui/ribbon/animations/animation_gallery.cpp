@@ -8,12 +8,15 @@
 #include "core/paint/painter_ext.h"
 #include "core/text/fonts.h"
 #include "vyn/commands/animations/animations.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_signs.h"
+#include "vyn/ui/ribbon/animations/dynamic_digit_tips.h"
+#include "vyn/ui/ribbon/animations/recent_effects.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
@@ -21,15 +24,19 @@
 #include <QCoreApplication>
 #include <QLocale>
 #include <QPainter>
+#include <QPointer>
+#include <QStyle>
 #include <QTimer>
+#include <QToolTip>
 
+#include <algorithm>
 #include <functional>
 
 namespace {
 
 /// Motion paths that people draw.
 constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::Line, "Line" }, { PathDrawing::Curve, "Curve" },
-    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" }, { PathDrawing::Outline, "From a Shape" } };
+    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" }, { PathDrawing::Outline, "Convert Object to Path" } };
 
 class EffectItem : public KGalleryModelAbstractItem {
 public:
@@ -45,7 +52,7 @@ public:
         setHSpace(px(2));
         setVSpace(px(2));
     }
-    QSize sizeHint(ViewType) const override { return { px(76), px(54) }; }
+    QSize sizeHint(ViewType type) const override { return { px(type.number == ViewType::Inline ? 76 : 104), px(54) }; }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const QSize size(px(48), px(30));
@@ -54,6 +61,8 @@ public:
             m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfEffectKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
             if (tool != PathDrawing::None)
                 drawWay(&m_picture);
+            else if (preset && preset->kind == AnimationEffect::Media)
+                drawMediaSign(&m_picture);
             else if (!preset || preset->isRandom)
                 drawSign(&m_picture);
             m_picture.setDevicePixelRatio(ratio);
@@ -71,12 +80,34 @@ public:
         painter->setPen(colors.text);
         painter->drawText(name, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, name.width()));
         painter->restore();
+        m_view = canPin ? dynamic_cast<QWidget *>(painter->device()) : nullptr;
+        m_rect = rect;
+        if (canPin && (isHovered() || isPinned))
+            drawPin(painter);
     }
+    /// Keeps the effect among those used last.
+    bool isPinHit() const { return m_view && pinRect().contains(m_view->mapFromGlobal(QCursor::pos())); }
+    bool canPin = false, isPinned = false;
 
     const AnimationPreset *const preset;
     const PathDrawing::Tool tool;
 
 private:
+    QRect pinRect() const { return { m_rect.right() - px(15), m_rect.top() + px(1), px(14), px(14) }; }
+    void drawPin(QPainter *painter) const
+    {
+        const KSkinColors &colors = KAppSkin::instance()->colors();
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->translate(pinRect().center());
+        painter->rotate(isPinned ? 0 : 45);
+        painter->setPen(QPen(isPinned ? colors.accent : colors.secondary, px(1.2)));
+        painter->setBrush(isPinned ? QBrush(colors.accent) : QBrush(Qt::NoBrush));
+        painter->drawRect(QRectF(-px(2), -px(5), px(4), px(5)));
+        painter->drawLine(QPointF(-px(4), 0), QPointF(px(4), 0));
+        painter->drawLine(QPointF(0, 0), QPointF(0, px(5)));
+        painter->restore();
+    }
     /// As that tool draws.
     void drawWay(QImage *picture) const
     {
@@ -101,6 +132,14 @@ private:
         }
         painter.drawPath(way);
     }
+    void drawMediaSign(QImage *picture) const
+    {
+        constexpr int Play = 83;
+        static constexpr QStyle::StandardPixmap signs[] = { QStyle::SP_MediaPlay, QStyle::SP_MediaPause, QStyle::SP_MediaStop };
+        picture->fill(0);
+        QPainter painter(picture);
+        QApplication::style()->standardIcon(signs[qBound(0, preset->number - Play, 2)]).paint(&painter, picture->rect());
+    }
     /// A star of its own colour for nothing, a question for whatever comes.
     void drawSign(QImage *picture) const
     {
@@ -113,56 +152,40 @@ private:
         painter.drawText(picture->rect(), Qt::AlignCenter, preset ? QStringLiteral("?") : QStringLiteral("\u2606"));
     }
     QImage m_picture;
+    QPointer<QWidget> m_view; ///< that painted it
+    QRect m_rect; ///< there
 };
 
-/// The effects that people chose last, the newest first.
-class RecentEffects {
+/// Shows the rest of its section.
+class MoreItem : public KGalleryModelButtonItem {
 public:
-    explicit RecentEffects(KxMainWindow *window)
-        : m_window(window)
+    explicit MoreItem(KGalleryAbstractModel *model)
+        : KGalleryModelButtonItem(QCoreApplication::translate("AnimationPreset", "More Options"), model)
     {
-        for (int i = 0; i < Most; ++i) {
-            const int number = m_window->lastState(key(i));
-            const AnimationPreset *preset = number ? findPreset(number / KindUnit, number % KindUnit) : nullptr;
-            if (preset && !presets.contains(preset))
-                presets.append(preset);
-        }
     }
-    void add(const AnimationPreset *preset)
+    void showRest(bool on)
     {
-        presets.removeAll(preset);
-        presets.prepend(preset);
-        for (int i = 0; i < qMin(int(Most), presets.size()); ++i)
-            m_window->setLastState(key(i), presets[i]->kind * KindUnit + presets[i]->number);
+        for (KGalleryModelAbstractItem *item : rest)
+            item->setVisible(on);
+        setVisible(!on && !rest.empty());
     }
-    QVector<const AnimationPreset *> presets;
-
-private:
-    enum { Most = 6, KindUnit = 1000 };
-    static QString key(int place) { return QStringLiteral("RecentEffect%1").arg(place); }
-    KxMainWindow *const m_window;
+    std::vector<KGalleryModelAbstractItem *> rest;
 };
 
 class EffectModel : public KGalleryAbstractModel {
 public:
-    explicit EffectModel(KGalleryCommand *command)
+    /// What opens below a button has sections, the ribbon's strip all in one row.
+    enum Form { Strip, Sections };
+    EffectModel(KGalleryCommand *command, Form form)
         : KGalleryAbstractModel(KxApplication::coreApplication(), command)
         , m_command(command)
+        , m_form(form)
     {
         addElement(new EffectItem(this, nullptr));
-        int kind = 0;
-        QString group;
-        for (const AnimationPreset &preset : animationPresets()) {
-            if (preset.group.isEmpty())
-                continue;
-            if (preset.kind != kind || preset.group != group) {
-                kind = preset.kind;
-                group = preset.group;
-                addHeader(nameOfKind(kind) + QStringLiteral(" \u2013 ") + group);
-            }
-            addElement(new EffectItem(this, &preset));
-        }
-        addHeader(QCoreApplication::translate("AnimationPreset", "Custom Path"));
+        addMediaCommands();
+        for (const int kind : { AnimationEffect::Entrance, AnimationEffect::Emphasis, AnimationEffect::Exit, AnimationEffect::MotionPath })
+            addKind(kind);
+        addHeader(QCoreApplication::translate("AnimationPreset", "Draw Custom Path"));
         for (const auto &path : drawnPaths)
             addElement(new EffectItem(this, nullptr, path.first));
         setDirty(false);
@@ -187,14 +210,50 @@ public:
             removeElement(0);
             --m_recent;
         }
-        if (recent.presets.isEmpty())
+        for (int i = 0; i < count(); ++i) {
+            if (auto *item = dynamic_cast<EffectItem *>(element(i)))
+                item->isPinned = recent.isPinned(item->preset);
+            if (auto *more = dynamic_cast<MoreItem *>(element(i)))
+                more->showRest(false);
+        }
+        const QVector<const AnimationPreset *> presets = recent.shown();
+        if (presets.isEmpty())
             return;
         addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
         KGalleryModelAbstractItem *header = element(count() - 1);
         removeElement(count() - 1, false);
         insertElement(m_recent++, header);
-        for (const AnimationPreset *preset : recent.presets)
-            insertElement(m_recent++, new EffectItem(this, preset));
+        for (const AnimationPreset *preset : presets) {
+            auto *item = new EffectItem(this, preset);
+            item->canPin = true;
+            item->isPinned = recent.isPinned(preset);
+            insertElement(m_recent++, item);
+        }
+    }
+    bool clickIndex(int index) override
+    {
+        if (auto *more = dynamic_cast<MoreItem *>(element(index))) {
+            more->showRest(true);
+            return false;
+        }
+        const auto *item = dynamic_cast<EffectItem *>(element(index));
+        if (!item || !item->isPinHit())
+            return KGalleryAbstractModel::clickIndex(index);
+        RecentEffects recent(m_command->mainWindow());
+        const AnimationPreset *preset = item->preset;
+        if (!recent.pin(preset, !item->isPinned)) {
+            QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
+                "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
+            return false;
+        }
+        for (int i = 0; i < count(); ++i) {
+            auto *same = dynamic_cast<EffectItem *>(element(i));
+            if (same && same->preset == preset) {
+                same->isPinned = recent.isPinned(preset);
+                same->statusChanged();
+            }
+        }
+        return false;
     }
     static QString nameOfKind(int kind)
     {
@@ -210,10 +269,25 @@ public:
     /// classes: EffectClass bits.
     void offer(unsigned classes)
     {
+        const bool areMedia = !media::selected().isEmpty();
+        for (KGalleryModelAbstractItem *item : m_media) {
+            if (item->isVisible() != areMedia)
+                item->setVisible(areMedia);
+        }
         for (int i = 0; i < count(); ++i) {
             auto *item = dynamic_cast<EffectItem *>(element(i));
-            if (item && item->preset)
-                item->setEnabled(CanApplyEffect(item->preset->number, classes));
+            if (!item || !item->preset)
+                continue;
+            if (item->preset->kind == AnimationEffect::Media)
+                continue;
+            constexpr int DynamicDigits = 153;
+            bool can = CanApplyEffect(item->preset->number, classes);
+            if (item->preset->number == DynamicDigits) {
+                can = can && animations::haveNumbers();
+                item->setDetail(can ? QCoreApplication::translate("AnimationPreset", "The numbers in the selection are dynamically transformed.")
+                                    : QCoreApplication::translate("AnimationPreset", "There are no numbers in the selection and you can't see the effect."));
+            }
+            item->setEnabled(can);
         }
     }
     /// The effect under the mouse shows itself on the slide.
@@ -238,7 +312,65 @@ public:
     }
 
 private:
+    /// Its groups, each by name. All but the first effects wait until somebody asks for them.
+    void addKind(int kind)
+    {
+        constexpr int Shown = 12;
+        const QString name = nameOfKind(kind);
+        addHeader(name);
+        std::vector<const AnimationPreset *> presets;
+        std::vector<QString> groups;
+        for (const AnimationPreset &preset : animationPresets()) {
+            if (preset.kind != kind || preset.group.isEmpty())
+                continue;
+            presets.push_back(&preset);
+            if (groups.empty() || groups.back() != preset.group)
+                groups.push_back(preset.group);
+        }
+        std::vector<KGalleryModelAbstractItem *> rest;
+        int number = 0;
+        for (const QString &group : groups) {
+            std::vector<const AnimationPreset *> own;
+            std::copy_if(presets.begin(), presets.end(), std::back_inserter(own), [&group](const auto *preset) { return preset->group == group; });
+            std::stable_sort(own.begin(), own.end(), [](const auto *a, const auto *b) { return a->name.localeAwareCompare(b->name) < 0; });
+            if (m_form == Sections && number > 0) {
+                addHeader(name + QStringLiteral(" \u2013 ") + group);
+                rest.push_back(element(count() - 1));
+            }
+            for (const AnimationPreset *preset : own) {
+                auto *item = new EffectItem(this, preset);
+                item->canPin = m_form == Sections;
+                addElement(item);
+                if (++number > Shown)
+                    rest.push_back(item);
+            }
+        }
+        if (m_form == Strip)
+            return;
+        auto *more = new MoreItem(this);
+        more->rest = std::move(rest);
+        addElement(more);
+        more->showRest(false);
+    }
+
+    /// Only videos and sounds can play, wait and stop.
+    void addMediaCommands()
+    {
+        addHeader(QCoreApplication::translate("AnimationPreset", "Media"));
+        m_media.push_back(element(count() - 1));
+        for (const AnimationPreset &preset : animationPresets()) {
+            if (preset.kind != AnimationEffect::Media)
+                continue;
+            m_media.push_back(new EffectItem(this, &preset));
+            addElement(m_media.back());
+        }
+        for (KGalleryModelAbstractItem *item : m_media)
+            item->setVisible(false);
+    }
+
+    std::vector<KGalleryModelAbstractItem *> m_media;
     KGalleryCommand *m_command;
+    const Form m_form;
     int m_recent = 0; ///< items at the begin that tell what was used last
     QTimer m_wait;
     bool m_enabled = false;
@@ -264,28 +396,37 @@ class KxVynAnimaCommand : public KGalleryCommand {
 public:
     KxVynAnimaCommand(QObject *host, QObject *parent)
         : KGalleryCommand(host, parent)
-        , m_model(new EffectModel(this))
+        , m_model(new EffectModel(this, EffectModel::Strip))
     {
         setDataSource(m_model);
+    }
+    /// What opens below the ribbon's strip, or below a button.
+    void showSections()
+    {
+        m_model = new EffectModel(this, EffectModel::Sections);
+        setDataSource(m_model);
+        m_hasSections = true;
     }
     void beforePopup() override
     {
         const bool isOfPane = property("keepsOthers").toBool();
+        if (isOfPane && !m_hasSections)
+            showSections();
         // What the pane adds is something: it has a button for removing.
         if (isOfPane)
             m_model->leaveOutNone();
-        if (isOfPane || m_isOpened)
+        if (m_hasSections)
             m_model->showRecent(RecentEffects(mainWindow()));
         KGalleryCommand::beforePopup();
     }
     /// What opens below the strip in the ribbon has more in it.
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        if (property("keepsOthers").toBool() || m_isOpened)
+        if (m_hasSections)
             return KGalleryCommand::createExtendedWidget(parent);
         if (!m_opened) {
             m_opened = new KxVynAnimaCommand(host(), this);
-            m_opened->m_isOpened = true;
+            m_opened->showSections();
         }
         m_opened->beforePopup();
         return m_opened->createExtendedWidget(parent);
@@ -295,6 +436,7 @@ public:
     {
         QWidget *gallery = KGalleryCommand::createInlineWidget(parent);
         gallery->installEventFilter(this);
+        m_strip = gallery;
         return gallery;
     }
     bool eventFilter(QObject *receiver, QEvent *event) override
@@ -323,6 +465,8 @@ public:
         if (std::exchange(m_timing, timing) != timing || std::exchange(m_selected, ids) != ids)
             EffectMarks::get().repaint();
         m_selected = ids;
+        if (can && m_strip && m_strip->isVisible())
+            tellOfNumbers();
     }
 
 protected:
@@ -342,9 +486,31 @@ protected:
     }
 
 private:
+    /// Once, when somebody could use it.
+    void tellOfNumbers()
+    {
+        static const QString told = QStringLiteral("dynamicdigit_tips_shown");
+        if (m_knowsOfNumbers || !animations::haveNumbers() || !animations::selected().empty())
+            return;
+        m_knowsOfNumbers = true;
+        if (mainWindow()->lastState(told))
+            return;
+        mainWindow()->setLastState(told, 1);
+        auto *tips = new KxVynDynamicDigitAniTips(m_strip, mainWindow());
+        QObject::connect(tips, &KxVynDynamicDigitAniTips::applyEffect, this, [] {
+            constexpr int DynamicDigits = 153;
+            if (SUCCEEDED(animations::apply(findPreset(AnimationEffect::Entrance, DynamicDigits), animations::Others::Go)))
+                playChangedAnimations();
+        });
+        tips->updatePosition();
+        tips->show();
+    }
+
+    QPointer<QWidget> m_strip; ///< in the ribbon
+    bool m_knowsOfNumbers = false;
     EffectModel *m_model;
     KxVynAnimaCommand *m_opened = nullptr;
-    bool m_isOpened = false; ///< it is the one below the ribbon's strip
+    bool m_hasSections = false;
     std::shared_ptr<const SlideTiming> m_timing; ///< that the marks were painted from
     std::vector<int> m_selected;
 };

@@ -4,6 +4,7 @@
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
 #include "vyn/commands/animations/animations.h"
+#include "vyn/ui/ribbon/duration_edit.h"
 
 #include <QCoreApplication>
 
@@ -26,10 +27,10 @@ public:
     {
         setDecimals(2);
         setStep(0.25);
-        setSuffix(QStringLiteral("s"));
         setUpperBound(59);
     }
     double getValue() const override { return m_seconds; }
+    KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
     void update() override
     {
         const double now = animations::common(-Second, [this](const AnimationEffect &effect) { return read(effect); }) / Second;

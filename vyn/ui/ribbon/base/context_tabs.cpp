@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/model/slides/slide_base.h"
 
 using drawing::AbstractShape;
@@ -133,8 +134,7 @@ KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)
 
 bool KxVynMediaToolContext::isCoreVisible()
 {
-    const QList<AbstractShape *> shapes = shapesOf(host());
-    return !shapes.isEmpty() && std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia(); });
+    return !media::selected().isEmpty();
 }
 
 KxVynEquationToolContext::KxVynEquationToolContext(QObject *host, QObject *parent)

@@ -1,9 +1,22 @@
 // When videos and sounds start, how loud they are and which part of them plays.
 #include "core/app/command/command_factory.h"
+#include "core/app/command/command_widgets.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
+#include "core/app/application/application.h"
+#include "core/drawing/shape.h"
+#include "core/layer/object.h"
+#include "vyn/application/application.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
 
@@ -24,15 +37,21 @@ public:
     void update() override
     {
         setEnabled(media::canChange());
-        const int mode = media::playback().startsByItself ? 0 : 1;
+        const int mode = areIn(0) ? 0 : areIn(1) ? 1 : -1;
         if (isNeedUpdate() && mode != selectedIndex())
             setSelectedIndex(mode);
     }
     void comboBoxTriggered(const QString &text) override
     {
         const int index = itemList().indexOf(text);
-        if (index >= 0 && media::playback().startsByItself != (index == 0))
+        if (index >= 0 && !areIn(index))
             media::change([index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
+    }
+
+private:
+    static bool areIn(int mode)
+    {
+        return media::areAll([mode](const MediaPlayback &playback) { return playback.startsByItself == (mode == 0); });
     }
 };
 
@@ -42,28 +61,121 @@ public:
     void update() override
     {
         setEnabled(media::canChange());
-        setCheckState(media::playback().*Value ? Qt::Checked : Qt::Unchecked);
+        setCheckState(areOn() ? Qt::Checked : Qt::Unchecked);
     }
     void onTriggered() override
     {
-        const bool on = !(media::playback().*Value);
+        const bool on = !areOn();
         media::change([on](MediaPlayback &playback) { playback.*Value = on; });
+    }
+
+private:
+    static bool areOn()
+    {
+        return !media::selected().isEmpty() && media::areAll([](const MediaPlayback &playback) { return playback.*Value; });
     }
 };
 
-class KxVynAudioPlayAcrossPageCommand : public KCheckBoxCommand {
+bool areAll(bool video)
+{
+    const auto shapes = media::selected();
+    return std::all_of(shapes.begin(), shapes.end(), [video](const drawing::AbstractShape *shape) { return media::isVideo(shape) == video; });
+}
+
+class KxVynVideoFullSceenCommand : public CheckCommand<&MediaPlayback::fillsScreen> {
+public:
+    using CheckCommand::CheckCommand;
+    void update() override
+    {
+        CheckCommand::update();
+        setEnabled(isEnabled() && areAll(true));
+    }
+};
+
+/// Two buttons: a sound ends with its slide (value 1), or goes on behind those that follow (2).
+class KxVynAudioAcrossPageRadioCommand : public KRadioButtonCommand {
+public:
+    using KRadioButtonCommand::KRadioButtonCommand;
+    void update() override
+    {
+        setEnabled(media::canChange() && areAll(false));
+        setCheckedHint(isEnabled() && goesOn() == (media::playback().slides > 1));
+    }
+    void onTriggered() override
+    {
+        const auto shapes = media::selected();
+        if (shapes.isEmpty())
+            return;
+        static ObjectRef<drawing::AbstractShape> last; // one for both buttons
+        static int slidesOfLast = AllSlides;
+        const int now = media::playback().slides;
+        // Who tries it out gets the same end back.
+        const bool isLast = shapes.size() == 1 && shapes.first() == last.get();
+        if (!goesOn() && now > 1) {
+            last = shapes.last();
+            slidesOfLast = now;
+        }
+        const int slides = !goesOn() ? 1 : isLast ? slidesOfLast : AllSlides;
+        if ((now > 1) != goesOn())
+            media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+    }
+    QWidget *createPocketWidget(QWidget *parent) override { return new KCommandRadioButton(this, parent); }
+
+private:
+    bool goesOn() const { return property("value").toInt() == 2; }
+};
+
+/// Heard behind all slides from here on, and not seen.
+class KxVynBackgroundMusicCommand : public KCheckBoxCommand {
 public:
     using KCheckBoxCommand::KCheckBoxCommand;
     void update() override
     {
-        setEnabled(media::canChange());
-        setCheckState(media::playback().slides > 1 ? Qt::Checked : Qt::Unchecked);
+        setEnabled(media::canChange() && areAll(false));
+        setCheckState(isEnabled() && media::isBackgroundMusic() ? Qt::Checked : Qt::Unchecked);
     }
     void onTriggered() override
     {
-        const int slides = media::playback().slides > 1 ? 1 : AllSlides;
-        media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+        const auto shapes = media::selected();
+        const bool ends = media::isBackgroundMusic(), isLast = shapes.size() == 1 && shapes.first() == m_last.get();
+        if (!ends) {
+            m_last = shapes.last();
+            m_before = media::playback();
+        }
+        media::change([&](MediaPlayback &playback) {
+            const MediaPlayback other = ends && isLast ? m_before : MediaPlayback();
+            playback.startsByItself = !ends || other.startsByItself;
+            playback.loops = !ends || other.loops;
+            playback.isHidden = !ends || other.isHidden;
+            playback.slides = ends ? other.slides : AllSlides;
+        });
     }
+
+private:
+    ObjectRef<drawing::AbstractShape> m_last; ///< that plays in the background since then
+    MediaPlayback m_before;
+};
+
+class KxVynMediaPlayCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        const auto shapes = media::selected();
+        setEnabled(shapes.size() == 1);
+        IKMediaGraph *graph = isEnabled() ? KVApplication::getInstance()->activePresentation()->media().find(shapes.first()) : nullptr;
+        const bool plays = graph && graph->GetState() == IKMediaGraph::Playing;
+        setText(plays ? QCoreApplication::translate("KxVynMediaPlayCommand", "Pause") : QCoreApplication::translate("KxVynMediaPlayCommand", "Play"));
+        setIcon(KApplication::loadIcon(plays ? QStringLiteral("MediaPause") : QStringLiteral("MediaPlay")));
+    }
+    void onTriggered() override { media::togglePlay(); }
+};
+
+class KxVynEditVideoCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(media::canChange() && media::selected().size() == 1); }
+    void onTriggered() override { runDialog(media::TrimDialog, nullptr); }
 };
 
 class NumberCommand : public KxSpinboxCommand {
@@ -83,7 +195,49 @@ protected:
     virtual double read() const = 0;
 
 private:
-    double m_number = -1;
+    double m_number = -2; ///< nothing was asked yet
+};
+
+/// The last slide on which it is heard, by its number.
+class KxVynAudioPlayAcrossPageCommand : public NumberCommand {
+public:
+    KxVynAudioPlayAcrossPageCommand(QObject *host, QObject *parent)
+        : NumberCommand(host, parent)
+    {
+        constexpr double Most = 99999;
+        setDecimals(0);
+        setStep(1);
+        setUpperBound(Most);
+    }
+    void onValueChanged(double value) override
+    {
+        const int slides = qMax(1, int(value) - number() + 1);
+        media::change([slides](MediaPlayback &playback) { playback.slides = slides; });
+    }
+
+private:
+    static int index()
+    {
+        const auto slide = selection::slide();
+        int index = 0;
+        if (slide && !slide->isMasterKind())
+            slide->getIndex(&index);
+        return index;
+    }
+    /// Of the shown slide.
+    static int number()
+    {
+        int first = 1;
+        selection::presentation()->pageSetup()->getFirstSlideNumber(&first);
+        return first + index();
+    }
+    bool canRead() const override { return media::playback().slides > 1; }
+    double read() const override
+    {
+        int count = 0;
+        selection::presentation()->slides()->getCount(&count);
+        return number() + qMin(media::playback().slides, count - index()) - 1;
+    }
 };
 
 class KxVynMediaVolumeCommand : public NumberCommand {
@@ -119,6 +273,8 @@ public:
     }
     void onValueChanged(double value) override
     {
+        if (IsFade)
+            return media::setFade(Time, float(value * Second));
         constexpr float Least = 100;
         MediaCut cut = media::cut();
         cut.*Time = 0;
@@ -128,15 +284,25 @@ public:
     }
 
 private:
-    bool canRead() const override { return media::selected().size() == 1; }
-    double read() const override { return double(media::cut().*Time) / Second; }
+    static constexpr bool IsFade = Time == &MediaCut::fadeIn || Time == &MediaCut::fadeOut;
+    bool canRead() const override { return IsFade || media::selected().size() == 1; }
+    double read() const override
+    {
+        const std::optional<float> time = media::fade(Time);
+        return time ? double(*time) / Second : -1;
+    }
 };
 
 const KCommandRegistration<KxVynMediaStartModeCommand, KxMainWindow> start(u"KxVynMediaStartModeCommand");
 const KCommandRegistration<CheckCommand<&MediaPlayback::loops>, KxMainWindow> loop(u"KxVynMediaLoopCommand");
 const KCommandRegistration<CheckCommand<&MediaPlayback::isHidden>, KxMainWindow> hide(u"KxVynMediaHideCommand");
 const KCommandRegistration<CheckCommand<&MediaPlayback::rewinds>, KxMainWindow> rewind(u"KxVynMediaRewindCommand");
-const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> across(u"KxVynAudioPlayAcrossPageCommand");
+const KCommandRegistration<KxVynVideoFullSceenCommand, KxMainWindow> fullScreen(u"KxVynVideoFullSceenCommand");
+const KCommandRegistration<KxVynAudioAcrossPageRadioCommand, KxMainWindow> across(u"KxVynAudioAcrossPageRadioCommand");
+const KCommandRegistration<KxVynAudioPlayAcrossPageCommand, KxMainWindow> lastSlide(u"KxVynAudioPlayAcrossPageCommand");
+const KCommandRegistration<KxVynBackgroundMusicCommand, KxMainWindow> background(u"KxVynBackgroundMusicCommand");
+const KCommandRegistration<KxVynMediaPlayCommand, KxMainWindow> play(u"KxVynMediaPlayCommand");
+const KCommandRegistration<KxVynEditVideoCommand, KxMainWindow> trim(u"KxVynEditVideoCommand");
 const KCommandRegistration<KxVynMediaVolumeCommand, KxMainWindow> volume(u"KxVynMediaVolumeCommand");
 const KCommandRegistration<TimeCommand<&MediaCut::fadeIn>, KxMainWindow> fadeIn(u"KxMediaFadeInSpinBoxCommand");
 const KCommandRegistration<TimeCommand<&MediaCut::fadeOut>, KxMainWindow> fadeOut(u"KxMediaFadeOutSpinBoxCommand");

@@ -3,7 +3,6 @@
 #include "core/app/window/main_window.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/tables/tables.h"
-#include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_graphic.h"
 
 using namespace objtable;
@@ -16,30 +15,39 @@ public:
 
     void update() override
     {
-        VynObjTableControl *control = tables::active();
-        setEnabled(tables::canChange());
-        KCheckBoxCommand::setCheckState(control && control->table()->uses(option()) ? Qt::Checked : Qt::Unchecked);
+        const std::vector<TableGraphic *> all = tables::selected();
+        const auto uses = std::count_if(all.begin(), all.end(), [this](const TableGraphic *table) { return table->uses(option()); });
+        setEnabled(!all.empty());
+        KCheckBoxCommand::setCheckState(!uses ? Qt::Unchecked : size_t(uses) == all.size() ? Qt::Checked : Qt::PartiallyChecked);
     }
     void setCheckState(int state) override
     {
-        if (state == checkState() || !tables::canChange())
+        if (state == checkState())
             return;
         KCheckBoxCommand::setCheckState(state);
-        static const NamedText name { "vyn_vyncore", "Table Style Options", "VY_TABLESTYLEOPTIONS" };
-        tables::change(name, [&](TableGraphic *table, const KObjTableCellRange &) {
-            const TableChange change(table);
+        tables::changeLook(style().name, [&](TableGraphic *table) {
             table->setOptions(state ? table->options() | option() : table->options() & ~option());
-            return KObjTableCellRange();
         });
     }
 
 private:
+    struct Option {
+        TableOption option;
+        NamedText name;
+    };
     /// By the number that the description gives.
-    TableOption option() const
+    const Option &style() const
     {
-        constexpr TableOption options[] = { UseFirstRow, UseLastRow, UseBandRow, UseFirstCol, UseLastCol, UseBandCol };
-        return options[qBound(0, property("index").toInt(), 5)];
+        static const Option options[] = { { UseFirstRow, { "vyn_vyncore", "First Row", "VY_Header_Row" } },
+            { UseLastRow, { "vyn_vyncore", "Last Row", "VY_Last_Row" } },
+            { UseBandRow, { "vyn_vyncore", "Banded Rows", "VY_Banded_Rows" } },
+            { UseBandCol, { "vyn_vyncore", "Banded Columns", "VY_Banded_Columns" } },
+            { UseFirstCol, { "vyn_vyncore", "First Column", "VY_Header_Column" } },
+            { UseLastCol, { "vyn_vyncore", "Last Column", "VY_Last_Column" } },
+            { RightToLeft, { "vyn_vyncore", "Right to Left", "VY_Right_to_Left" } } };
+        return options[qBound(0, property("index").toInt(), 6)];
     }
+    TableOption option() const { return style().option; }
 };
 
 const KCommandRegistration<KxZavCheckBoxCommand, KxMainWindow> options(u"KxZavCheckBoxCommand");

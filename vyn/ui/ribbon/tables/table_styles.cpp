@@ -1,7 +1,7 @@
 // The styles of tables as small pictures in the colours of the presentation.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
-#include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/preview_gallery.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/fill_painter.h"
@@ -13,9 +13,10 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
-#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
+#include "vyn/ui/galleries/design/entry_menu.h"
 
 #include <QPainter>
 
@@ -81,8 +82,10 @@ public:
         , style(std::move(style))
     {
         setText(this->style->name);
+        setDetail(text());
         setHSpace(px(3));
         setVSpace(px(3));
+        addEntryMenu(this, this->style->index, { { QT_TRANSLATE_NOOP("GalleryEntry", "Set As &Default"), "SetDefaultTBStyle" } });
     }
     QSize sizeHint(ViewType) const override { return QSize(px(66), px(50)); }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override;
@@ -100,8 +103,18 @@ public:
     explicit StyleModel(QObject *parent)
         : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
     {
-        for (const TableStylePtr &style : table_styles::all())
+        const struct {
+            int first;
+            QString name;
+        } groups[] = { { 0, QCoreApplication::translate("Tables", "Best Match") }, { 14, QCoreApplication::translate("Tables", "Light") },
+            { 35, QCoreApplication::translate("Tables", "Medium") }, { 63, QCoreApplication::translate("Tables", "Dark") } };
+        for (const TableStylePtr &style : table_styles::all()) {
+            for (const auto &group : groups) {
+                if (group.first == style->index)
+                    addHeader(group.name);
+            }
             addElement(new StyleItem(this, style));
+        }
         setDirty(false);
     }
     bool isEnable() const override { return m_enabled; }
@@ -111,7 +124,8 @@ public:
         int index = -1;
         const TableStylePtr style = table ? table->style() : nullptr;
         for (int i = 0; style && i < count(); ++i) {
-            if (static_cast<StyleItem *>(element(i))->style->id.compare(style->id, Qt::CaseInsensitive) == 0)
+            const auto *item = dynamic_cast<StyleItem *>(element(i));
+            if (item && !item->style->id.compare(style->id, Qt::CaseInsensitive))
                 index = i;
         }
         if (index != currentIndex())
@@ -156,32 +170,30 @@ void StyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
 
 const NamedText kStyleStep { "vyn_vyncore", "Table Style", "VY_TABLESTYLE" };
 
-class KxVYNTableStyleCommand : public KGalleryCommand {
+class KxVYNTableStyleCommand : public KPreviewGalleryCommand {
 public:
     KxVYNTableStyleCommand(QObject *host, QObject *parent)
-        : KGalleryCommand(host, parent)
+        : KPreviewGalleryCommand(host, parent)
         , m_model(new StyleModel(this))
     {
-        setDataSource(m_model);
+        setPreviewedSource(m_model);
     }
     void update() override
     {
-        VynObjTableControl *control = tables::active();
-        m_model->follow(control ? control->table() : nullptr, tables::canChange());
-        setEnabled(tables::canChange());
+        if (isInPreview())
+            return;
+        const std::vector<TableGraphic *> all = tables::selected();
+        m_model->follow(all.empty() ? nullptr : all.front(), !all.empty());
+        setEnabled(!all.empty());
     }
 
 protected:
-    void onIndexClicked(int index) override
+    QString step() const override { return kStyleStep.text(); }
+    void apply(int index) override
     {
-        const auto *item = static_cast<StyleItem *>(m_model->element(index));
-        if (!item || !tables::canChange())
-            return;
-        tables::change(kStyleStep, [item](TableGraphic *table, const KObjTableCellRange &) {
-            const TableChange change(table);
-            table->setStyle(item->style->id);
-            return KObjTableCellRange();
-        });
+        const auto *item = dynamic_cast<StyleItem *>(m_model->element(index));
+        for (TableGraphic *table : item ? tables::selected() : std::vector<TableGraphic *>())
+            applyStyle(table, item->style);
     }
 
 private:
@@ -192,19 +204,11 @@ private:
 class KxClearTableStyleCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
-    void update() override { setEnabled(tables::canChange()); }
+    void update() override { setEnabled(!tables::selected().empty()); }
     void onTriggered() override
     {
-        tables::change(kStyleStep, [](TableGraphic *table, const KObjTableCellRange &) {
-            const TableChange change(table);
-            table->setStyle(table_styles::Plain);
-            for (CellModel *cell : table->cellsIn(table->wholeRange())) {
-                cell->setFill({});
-                for (int line = LeftLine; line < CellPartEnd; ++line)
-                    cell->setLine(CellPart(line), {});
-            }
-            return KObjTableCellRange();
-        });
+        static const NamedText name { "vyn_vynuil", "Clear Table Style", "VyCLEARTABLESTYLE" };
+        tables::changeLook(name, [](TableGraphic *table) { applyStyle(table, table_styles::find(table_styles::Plain)); });
     }
 };
 

@@ -4,6 +4,7 @@
 #include "core/app/window/main_window.h"
 #include "vyn/animation/timing/transition_choices.h"
 #include "vyn/commands/transitions/transitions.h"
+#include "vyn/ui/ribbon/duration_edit.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
 #include <QCheckBox>
@@ -21,7 +22,6 @@ public:
     {
         setDecimals(2);
         setStep(0.25);
-        setSuffix(QStringLiteral("s"));
     }
     double getValue() const override { return m_seconds; }
     void update() override
@@ -47,6 +47,7 @@ public:
         setLowerBound(0.01);
         setUpperBound(59);
     }
+    KFormatSpinboxPanel *createSpinboxPanel(QWidget *parent) override { return new KDurationPanel(this, parent); }
     void onValueChanged(double value) override
     {
         transitions::change([value](SlideTransition &own) { setDuration(&own, qRound(value * Second)); });
@@ -67,6 +68,7 @@ public:
         : SecondsCommand(host, parent)
     {
         constexpr int LongestMinutes = 60;
+        setSuffix(QStringLiteral("s"));
         setUpperBound(LongestMinutes * 60);
         setStep(1);
     }

@@ -204,9 +204,9 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
         fitNotes();
     if (watched == m_tabs && event->type() == QEvent::Resize)
         labelTabs();
-    // Notes are a text and nothing else: who comes by keyboard goes on typing.
+    // Notes are a text and nothing else: who comes with F6 goes on typing. A window that closes hands the keys on, too.
     if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
-        && static_cast<QFocusEvent *>(event)->reason() == Qt::TabFocusReason) {
+        && static_cast<QFocusEvent *>(event)->reason() == Qt::ShortcutFocusReason) {
         // A window that closes hands the keys on, too: the pane may be empty by then.
         QTimer::singleShot(0, m_notesPane, [this] {
             IKView *notes = m_notesPane->view()->coreView();

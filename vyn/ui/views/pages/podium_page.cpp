@@ -14,6 +14,7 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/ui/show/capturer_helper.h"
 #include "vyn/ui/views/pages/podium_comment_zoom.h"
 #include "vyn/ui/views/panes.h"
 #include "vyn/ui/views/reading_view.h"
@@ -161,6 +162,29 @@ void KxVynVpPodium::openMenu(QToolButton *button)
     m_main->setFocus();
 }
 
+/// What records or enriches the show, as far as it is there.
+void KxVynVpPodium::addServices(QBoxLayout *row)
+{
+    using Services = VYN_CAPTURER_HELPER;
+    IKApplication *application = KxApplication::coreApplication();
+    const auto add = [&](const char *name, const char *icon, const QString &tip, std::function<bool(const QPoint &)> run) {
+        QToolButton *button = makeButton(row->parentWidget(), name, icon, tip, Tool);
+        connect(button, &QToolButton::clicked, this, [this, button, run = std::move(run)] {
+            if (run(button->mapToGlobal(QPoint(0, button->height()))))
+                button->setEnabled(false);
+            m_main->setFocus();
+        });
+        row->addWidget(button);
+    };
+    auto *presentation = dynamic_cast<KVPresentation *>(corePage()->GetWindow()->GetPresentation());
+    if (Services::isSupportCapture(application, presentation))
+        add("playerCapture", "RecordShow", tr("Record the show"), [=](const QPoint &point) { return Services::showCapturePopup(application, presentation, point); });
+    if (Services::isSupportApower(application))
+        add("screenCamera", "MovieFile", tr("Record the screen"), [=](const QPoint &point) { return Services::showApowerPopup(application, point), false; });
+    if (Services::isSupportBulletScreen(application))
+        add("bulletScreen", "NewComment", tr("Live comments"), [=](const QPoint &point) { return Services::showBulletScreenPopup(application, point), false; });
+}
+
 QWidget *KxVynVpPodium::makeLeft()
 {
     auto *left = new QWidget(this);
@@ -198,6 +222,7 @@ QWidget *KxVynVpPodium::makeLeft()
     addToolButton(tools, "Paint Brush Popup Menu", "BallpointPen", tr("Ink type"));
     addToolButton(tools, "Spotlight Popup Menu", "SpotLight", tr("spotlight"));
     addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
+    addServices(tools);
     tools->addStretch(1);
     column->addStretch(1);
 

@@ -40,6 +40,7 @@ private:
     QLabel *makeLabel(QWidget *parent, const char *name);
     /// The tip is its name, too.
     QToolButton *makeButton(QWidget *parent, const char *name, const char *icon, const QString &tip, int size);
+    void addServices(QBoxLayout *row);
     void addToolButton(QBoxLayout *row, const char *menu, const char *icon, const QString &tip);
     void openMenu(QToolButton *button);
 

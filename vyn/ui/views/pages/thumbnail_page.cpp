@@ -1,6 +1,8 @@
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
 #include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/sub_window.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
@@ -12,6 +14,8 @@
 namespace {
 
 constexpr double UsualShare = 0.164, WidestOther = 0.71;
+constexpr double ShareUnits = 1e6;
+const QString ShareState = QStringLiteral("ThumbnailShare");
 
 }
 
@@ -52,6 +56,14 @@ QPair<int, int> KxVynThumbnailViewPage::columnLimits() const
     return { m_lowest + chrome(), qMax(highest, m_lowest + chrome()) };
 }
 
+/// Task panes come and go, and take their room from the slide: the column hears nothing of them.
+int KxVynThumbnailViewPage::shareBase() const
+{
+    const QWidget *frame = subWindow()->parentWidget();
+    const bool fillsWindow = frame && frame->parentWidget() && frame->width() >= frame->parentWidget()->width();
+    return fillsWindow ? window()->width() : width();
+}
+
 void KxVynThumbnailViewPage::fitColumn()
 {
     const auto [lowest, highest] = columnLimits();
@@ -59,7 +71,7 @@ void KxVynThumbnailViewPage::fitColumn()
     m_column->setMinimumWidth(lowest);
     const int wanted = m_pinned[content()] == Narrowest ? lowest
         : m_pinned[content()] == Widest                 ? highest
-                                             : int(width() * m_ratios[content()]) + chrome();
+                                             : qRound(shareBase() * m_ratios[content()]) + chrome();
     setColumnSize(qBound(lowest, wanted, highest));
 }
 
@@ -72,15 +84,26 @@ void KxVynThumbnailViewPage::columnDragged()
     }
     const auto [lowest, highest] = columnLimits();
     m_pinned[content()] = size <= lowest ? Narrowest : size >= highest ? Widest : Free;
-    m_ratios[content()] = double(size - chrome()) / width();
+    m_ratios[content()] = double(size - chrome()) / shareBase();
+    keepShare();
     if (content() == Thumbnails)
         Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
+}
+
+/// All presentations have the column as wide as the user wants it: it would jump from tab to tab.
+void KxVynThumbnailViewPage::keepShare() const
+{
+    if (KxMainWindow *main = subWindow()->mainWindow())
+        main->setLastState(ShareState, qRound(m_ratios[Thumbnails] * ShareUnits));
 }
 
 /// The page itself is too early: its splitter would share out the old width, and stretch the column afterwards.
 bool KxVynThumbnailViewPage::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == m_splitter && event->type() == QEvent::Resize && isThumbnailVisible())
+    const KxMainWindow *main = subWindow()->mainWindow();
+    if (watched == m_splitter && event->type() == QEvent::Show && main)
+        m_ratios[Thumbnails] = main->lastState(ShareState, qRound(m_ratios[Thumbnails] * ShareUnits)) / ShareUnits;
+    if (watched == m_splitter && (event->type() == QEvent::Resize || event->type() == QEvent::Show) && isThumbnailVisible())
         fitColumn();
     return KxVynViewPage::eventFilter(watched, event);
 }
@@ -97,9 +120,10 @@ void KxVynThumbnailViewPage::setThumbnailWidth(int width)
     if (content() != Thumbnails || width == m_thumbnails->view()->width() || width >= this->width()
         || !isThumbnailVisible())
         return;
-    m_ratios[Thumbnails] = double(width) / this->width();
+    m_ratios[Thumbnails] = double(width) / shareBase();
     m_pinned[Thumbnails] = width <= m_lowest ? Narrowest : width >= m_highest ? Widest : Free;
     fitColumn();
+    keepShare();
     Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
 }
 

@@ -50,6 +50,8 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    int shareBase() const;
+    void keepShare() const;
     void setColumnSize(int size);
     int columnSize() const;
     void columnDragged();

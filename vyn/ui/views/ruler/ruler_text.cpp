@@ -3,11 +3,13 @@
 #include "core/layer/application.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/view.h"
+#include "core/runtime/texts.h"
 #include "core/store/block.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_target.h"
 
 #include <QCoreApplication>
 
@@ -80,25 +82,30 @@ std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
     return text;
 }
 
-static void changeParagraphs(IKView *view, const std::function<void(IKTextPara *)> &change)
+static void changeParagraphs(IKView *view, const QString &name, const std::function<HRESULT(IKTextPara *)> &change)
 {
     const TextFrameControl *control = editedText(view);
-    IKTextRange *text = control ? control->getTextRange() : nullptr;
-    zbase::tv_stdptr<IKTextPara> para;
-    if (!text || FAILED(text->GetTextPara(para.put(), 0)) || !para)
+    if (!control || !control->getTextRange())
         return;
-    KFormatTransGuard step(view->GetApplication(), QCoreApplication::translate("vyn_vynuil", "Ruler"), true);
+    const TextTarget text(control->getTextRange());
+    KFormatTransGuard step(view->GetApplication(), name, true);
     step.start();
-    change(para.get());
-    text->SetTextPara(para.get(), 0, 0);
-    step.commit();
+    const HRESULT hr = text.editAndFit(
+        [&] { return text.changeParas([&](KTextParaBase *para, const TextPiece &) { return change(para); }); });
+    if (SUCCEEDED(hr))
+        step.commit();
 }
 
-void setRulerIndents(IKView *view, int left, int firstLine)
+void setRulerIndents(IKView *view, const RulerText &before, const RulerText &after)
 {
-    changeParagraphs(view, [=](IKTextPara *para) {
-        para->SetLeftIndent(float(left) / 20);
-        para->SetFirstLineIndent(float(firstLine) / 20);
+    // First lines keep their distance from the others, each its own, unless it was the distance that people changed.
+    static const NamedText left { "zav_drawing", "Left Indent", "DRAWING2_PARA_TEXTINDENT_LEFT" },
+        firstLine { "zav_drawing", "First Line Indent", "DRAWING2_PARA_TEXTINDENT_FIRSTLINE" };
+    const int distance = after.firstLine - after.left;
+    const bool moves = after.left != before.left, changes = distance != before.firstLine - before.left;
+    changeParagraphs(view, (changes ? firstLine : left).text(), [=](IKTextPara *para) {
+        const HRESULT hr = moves ? para->SetLeftIndent(float(after.left) / 20) : S_OK;
+        return changes && SUCCEEDED(hr) ? para->SetPropA(Pap::FirstIndent, TxIndent::twips(distance), 1) : hr;
     });
 }
 
@@ -113,6 +120,7 @@ void setRulerTabs(IKView *view, std::vector<RulerText::Tab> tabs, int defaultTab
         stops.stops[i].kind = tabs[size_t(i)].kind;
     }
     const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
-    changeParagraphs(view, [block](IKTextPara *para) { para->SetPropA(Pap::TabStops, block, 0); });
+    changeParagraphs(view, QCoreApplication::translate("vyn_vynuil", "Ruler"),
+        [block](IKTextPara *para) { return para->SetPropA(Pap::TabStops, block, 0); });
     KSharedBlock::unref(block);
 }

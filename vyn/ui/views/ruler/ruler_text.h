@@ -33,5 +33,5 @@ struct RulerText {
 constexpr size_t MostRulerTabs = 21;
 
 // Each is one step of the undo history, and changes all paragraphs of the selection.
-void setRulerIndents(IKView *view, int left, int firstLine);
+void setRulerIndents(IKView *view, const RulerText &before, const RulerText &after);
 void setRulerTabs(IKView *view, std::vector<RulerText::Tab> tabs, int defaultTab);

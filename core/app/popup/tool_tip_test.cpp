@@ -1,0 +1,32 @@
+#include "core/app/popup/tool_tip.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QHelpEvent>
+#include <QLabel>
+#include <QListWidget>
+#include <QToolTip>
+
+// Names and hints come from documents: as markup, a picture in them would lead to any file.
+TEST(ToolTip, whatDocumentsSayIsNoMarkup)
+{
+    const QString name = QStringLiteral("<img src='/dev/tty'> of <b>Ann</b>");
+    QListWidget list;
+    list.addItem(name);
+    list.item(0)->setToolTip(name);
+    QLabel label(name, &list);
+    label.setToolTip(name);
+    list.show();
+    const auto rest = [](QWidget *widget, const QPoint &point) {
+        QHelpEvent event(QEvent::ToolTip, point, widget->mapToGlobal(point));
+        QCoreApplication::sendEvent(widget, &event);
+        const QString shown = QToolTip::text();
+        KToolTip::showPlainText({ 1, 1 }, {});
+        return shown;
+    };
+    const QString escaped = name.toHtmlEscaped();
+    EXPECT_TRUE(rest(&label, { 1, 1 }).contains(escaped));
+    EXPECT_TRUE(rest(list.viewport(), list.visualItemRect(list.item(0)).center()).contains(escaped));
+    EXPECT_EQ(Qt::PlainText, label.textFormat());
+}

@@ -1,0 +1,115 @@
+#include "core/chart/chart_template.h"
+
+#include "core/base/files.h"
+#include "core/chart/chart_edit.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_tree.h"
+#include "core/markup/package.h"
+#include "core/runtime/dirs.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QFileInfo>
+
+namespace chart {
+
+static const QString kRelations = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/"), kPart = QStringLiteral("chart/chart.xml");
+
+QString templateFolder()
+{
+    const QString folder = zrt::dirs::templates() + QLatin1String("Charts");
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString templatePath(const QString &name)
+{
+    const QString path = name.contains(QLatin1Char('/')) || name.isEmpty() ? name : templateFolder() + QLatin1Char('/') + name;
+    return path.endsWith(QLatin1String(".crtx"), Qt::CaseInsensitive) ? path : path + QLatin1String(".crtx");
+}
+
+/// Calls visit for all elements that name a picture.
+static void eachPicture(Node &root, const std::function<void(Node &)> &visit)
+{
+    std::vector<Node *> open { &root };
+    while (!open.empty()) {
+        Node *node = open.back();
+        open.pop_back();
+        if (!node->attribute("r:embed").isEmpty())
+            visit(*node);
+        for (const auto &child : node->children())
+            open.push_back(child.get());
+    }
+}
+
+HRESULT saveTemplate(const KCTChartLayer &chart, const QString &path)
+{
+    const std::unique_ptr<Node> root = chart.shown().clone();
+    for (const char *name : { "c:externalData", "c:userShapes" })
+        root->remove(name);
+    QBuffer package;
+    package.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&package);
+    opc::Relationships pictures;
+    eachPicture(*root, [&](Node &blip) {
+        const QString id = blip.attribute("r:embed");
+        const bool isKnown = pictures.find(id);
+        for (const zav::RawParts::Part &part : chart.parts().parts()) {
+            if (isKnown || !part.owner.endsWith(QLatin1Char('#') + id) || !part.contentType.startsWith(QLatin1String("image/")))
+                continue;
+            const QString name = QStringLiteral("chart/media/%1.%2").arg(id, QFileInfo(part.bytes->name()).suffix());
+            writer.add(name, part.contentType, part.bytes->read());
+            pictures.append({ id, kRelations + QLatin1String("image"), name, false });
+            break;
+        }
+    });
+    writer.add(kPart, QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), root->toMarkup());
+    writer.setRelationships(kPart, pictures);
+    opc::Relationships ways;
+    ways.append({ QStringLiteral("rId1"), kRelations + QLatin1String("officeDocument"), kPart, false });
+    writer.setRelationships(QString(), ways);
+    return writer.finish() ? writeWholeFile(path, package.data()) : E_FAIL;
+}
+
+static std::unique_ptr<Node> chartIn(const opc::Package *package, QString *where)
+{
+    for (const QString &part : package ? package->partNames() : QStringList()) {
+        if (!package->contentType(part).endsWith(QLatin1String("chart+xml")))
+            continue;
+        std::unique_ptr<Node> root = Node::parse(package->read(part));
+        if (root && root->is("c:chartSpace") && !seriesOf(*root).empty()) {
+            *where = part;
+            return root;
+        }
+    }
+    return nullptr;
+}
+
+std::unique_ptr<Node> readTemplate(const QString &path)
+{
+    QString where;
+    return chartIn(opc::Package::open(path).get(), &where);
+}
+
+HRESULT applyTemplate(KCTChartLayer &chart, const QString &path)
+{
+    const auto package = opc::Package::open(path);
+    QString where;
+    const std::unique_ptr<Node> model = chartIn(package.get(), &where);
+    const drawing::AbstractShape *frame = chart.frame();
+    if (!model || !frame || !frame->shapeTree())
+        return E_FAIL;
+    eachPicture(*model, [&](Node &blip) {
+        drawing::BlipAtomPtr picture;
+        const opc::Relationship *way = package->relationships(where).find(blip.attribute("r:embed"));
+        const auto bytes = way && !way->external ? zbase::byteSource(package->read(way->target), way->target) : nullptr;
+        if (bytes)
+            frame->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipUnknown, bytes, picture.put());
+        blip.setAttribute("r:embed", picture ? chart.relate(picture.get()) : QString());
+    });
+    return chart.edit([&](Node &root) { return applyTemplate(root, *model), S_OK; });
+}
+
+}

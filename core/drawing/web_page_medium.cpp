@@ -1,0 +1,24 @@
+#include "core/drawing/web_page_medium.h"
+
+#include "core/drawing/data_mgr.h"
+
+static const QLatin1String Scheme("webpage://");
+
+QUrl webPageOfLink(const QString &link)
+{
+    if (!link.startsWith(Scheme, Qt::CaseInsensitive))
+        return {};
+    const QUrl address = QUrl::fromUserInput(link.mid(Scheme.size()));
+    const bool isWeb = address.scheme() == QLatin1String("https") || address.scheme() == QLatin1String("http");
+    return isWeb && !address.host().isEmpty() ? address : QUrl();
+}
+
+QUrl webPageOf(IKExObjAtom *medium)
+{
+    return medium ? webPageOfLink(medium->text(MediaLink)) : QUrl();
+}
+
+QString linkToWebPage(const QUrl &address)
+{
+    return Scheme + address.toString(QUrl::FullyEncoded | QUrl::RemovePassword);
+}

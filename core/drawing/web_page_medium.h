@@ -1,0 +1,18 @@
+#pragma once
+// Web pages lie on slides as linked media. Their pictures are stored, the pages themselves come when somebody wants them.
+#include <QRectF>
+#include <QUrl>
+
+class IKExObjAtom;
+
+/// Empty for sounds, films and null.
+QUrl webPageOf(IKExObjAtom *medium);
+QUrl webPageOfLink(const QString &link);
+/// The link of a medium that stands for the page.
+QString linkToWebPage(const QUrl &address);
+
+/// With NotifyShowWebPage: somebody clicked it in a show.
+struct ClickedWebPage {
+    QUrl address;
+    QRectF place; ///< pixels of the show
+};

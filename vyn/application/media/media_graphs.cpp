@@ -1,0 +1,117 @@
+#include "vyn/application/media/media_graphs.h"
+
+#include "core/base/module_loader.h"
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "vyn/animation/presets/media_playback.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/visuals/shape_visual.h"
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+KMediaGraphs::KMediaGraphs(KVPresentation *presentation)
+    : m_presentation(presentation)
+{
+}
+
+KMediaGraphs::~KMediaGraphs()
+{
+    for (const auto &played : m_played)
+        played->graph->Stop();
+}
+
+KMediaGraphs::Played *KMediaGraphs::playedOf(const AbstractShape *shape) const
+{
+    const auto found = std::find_if(m_played.begin(), m_played.end(), [shape](const auto &played) { return shape && played->shape.get() == shape; });
+    return found == m_played.end() ? nullptr : found->get();
+}
+
+IKMediaGraph *KMediaGraphs::find(const AbstractShape *shape) const
+{
+    const Played *played = playedOf(shape);
+    return played ? played->graph.get() : nullptr;
+}
+
+MediaSettings KMediaGraphs::settingsOf(const AbstractShape *shape)
+{
+    SlideTiming timing(getSlideBase(shape));
+    const MediaPlayback playback = mediaPlayback(timing, shape->id());
+    constexpr double Percent = 100;
+    return { qRound(playback.volume * Percent), playback.isMuted, playback.loops, playback.rewinds, mediaCutOf(shape->media()) };
+}
+
+IKMediaGraph *KMediaGraphs::make(AbstractShape *shape)
+{
+    if (IKMediaGraph *known = find(shape))
+        return known;
+    // Those whose shapes have gone go, too.
+    m_played.erase(std::remove_if(m_played.begin(), m_played.end(), [](const auto &played) { return !played->shape.get(); }), m_played.end());
+    // Stays loaded: what plays is made of its code.
+    static KModule player(QStringLiteral("player"));
+    auto *entry = shape->media() && player.load() ? player.resolve<MediaGraphEntry>("_pl_CreateMediaGraph") : nullptr;
+    if (!entry)
+        return nullptr;
+    zbase::tv_bstr folder;
+    m_presentation->get_Path(folder.put());
+    auto played = std::make_unique<Played>();
+    played->shape = shape;
+    const MediaRequest request { shape->media(), folder.toQString(), settingsOf(shape), [this, own = played.get()] {
+                                    showPicture(own);
+                                    Q_EMIT changed();
+                                } };
+    if (FAILED(entry(&request, played->graph.put())))
+        return nullptr;
+    m_played.push_back(std::move(played));
+    return m_played.back()->graph.get();
+}
+
+void KMediaGraphs::toggle(AbstractShape *shape)
+{
+    const bool isNew = !find(shape);
+    IKMediaGraph *graph = make(shape);
+    if (!graph)
+        return;
+    if (isNew)
+        graph->Run();
+    else if (graph->GetState() == IKMediaGraph::Playing)
+        graph->Pause();
+    else
+        graph->Resume();
+    Q_EMIT changed();
+}
+
+void KMediaGraphs::release(const AbstractShape *shape)
+{
+    Played *played = playedOf(shape);
+    if (!played)
+        return;
+    played->graph->Stop();
+    showPicture(played);
+    m_played.erase(std::find_if(m_played.begin(), m_played.end(), [played](const auto &own) { return own.get() == played; }));
+    Q_EMIT changed();
+}
+
+void KMediaGraphs::updateSettings(AbstractShape *shape)
+{
+    IKMediaGraph *graph = find(shape);
+    if (!graph)
+        return;
+    const MediaSettings now = settingsOf(shape), before = graph->GetSettings();
+    if (now.volume != before.volume || now.isMuted != before.isMuted || now.loops != before.loops || now.rewinds != before.rewinds || !(now.cut == before.cut))
+        graph->SetSettings(now);
+}
+
+void KMediaGraphs::showPicture(Played *played)
+{
+    auto *visual = played->shape.get() ? dynamic_cast<VynIndividualShapeVisual *>(played->shape->getActiveShapeVisual()) : nullptr;
+    if (!visual || !played->graph)
+        return;
+    const QImage picture = played->graph->GetPicture();
+    played->picture = picture.isNull() ? zpt::VariantImage() : zpt::VariantImage::fromImage(picture);
+    visual->updateVideoCurrentFrame(picture.isNull() ? nullptr : &played->picture);
+    visual->markRedrawDirty(RedrawContent);
+}

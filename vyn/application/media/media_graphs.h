@@ -1,0 +1,51 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "core/layer/object.h"
+#include "core/paint/variant_image.h"
+#include "vyn/api/interfaces/media.h"
+
+#include <QObject>
+
+#include <memory>
+#include <vector>
+
+class KVPresentation;
+namespace drawing {
+class AbstractShape;
+}
+
+/// What plays on the slides of one presentation while it is edited: one graph for each video or sound, whose pictures lie
+/// on the slide. Whoever plays it, bar, ribbon or script, works with the same one.
+class KMediaGraphs : public QObject {
+    Q_OBJECT
+public:
+    explicit KMediaGraphs(KVPresentation *presentation);
+    ~KMediaGraphs() override;
+
+    /// Null: it hasn't played yet.
+    IKMediaGraph *find(const drawing::AbstractShape *shape) const;
+    /// Null when there is nothing to play it with.
+    IKMediaGraph *make(drawing::AbstractShape *shape);
+    /// Plays it, or holds it where it is.
+    void toggle(drawing::AbstractShape *shape);
+    /// The poster comes back.
+    void release(const drawing::AbstractShape *shape);
+    /// What people set of it may have changed.
+    void updateSettings(drawing::AbstractShape *shape);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    struct Played {
+        ObjectRef<drawing::AbstractShape> shape {};
+        zbase::tv_stdptr<IKMediaGraph> graph {};
+        zpt::VariantImage picture {}; ///< that the slide shows
+    };
+    Played *playedOf(const drawing::AbstractShape *shape) const;
+    static MediaSettings settingsOf(const drawing::AbstractShape *shape);
+    void showPicture(Played *played);
+
+    KVPresentation *const m_presentation;
+    std::vector<std::unique_ptr<Played>> m_played;
+};

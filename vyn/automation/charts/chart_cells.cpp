@@ -1,0 +1,135 @@
+// The cells behind a chart. What scripts write there shows in the chart at once.
+#include "vyn/automation/charts/chart_object.h"
+
+#include "vyn/api/framework/index_argument.h"
+
+using namespace chart;
+
+namespace {
+
+/// Charts of other programs may lack cells; they get some with the first change.
+Workbook bookOf(const KCTChartLayer &chart)
+{
+    const auto book = chart.workbook();
+    return book ? *book : makeWorkbook(*chart.shown().clone());
+}
+
+class KVynChartCells : public KChartObject<KCoreObject<vynoldapi::ChartCells>> {
+    Z_MAP_BEGIN(KVynChartCells)
+    Z_ITEM(vynoldapi::ChartCells)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    const char *apiName() const override { return "ChartCells"; }
+    void setRange(const Range &cells) { m_cells = cells; }
+
+    HRESULT get_Value(VARIANT *result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        const Workbook book = bookOf(*chart());
+        std::vector<KVariant> values;
+        for (int row = m_cells.top; row <= m_cells.bottom; ++row) {
+            for (int column = m_cells.left; column <= m_cells.right; ++column) {
+                const Cell &cell = book.cell(m_cells.sheet, row, column);
+                values.push_back(cell.kind == Cell::Number ? KVariant(cell.number) : cell.kind == Cell::Text ? KVariant(cell.text) : KVariant());
+            }
+        }
+        return giveVariant(result, values.size() == 1 ? values[0] : arrayOf(values));
+    }
+    /// One value goes into all cells; of a shorter array the rest becomes empty.
+    HRESULT put_Value(VARIANT value) override
+    {
+        const QVector<KVariant> values = value.vt & VT_ARRAY ? elementsOf(value) : QVector<KVariant>(m_cells.count(), KVariant(value));
+        return write("Value", values, value);
+    }
+    HRESULT get_Address(BSTR *result) override { return element() ? giveText(result, m_cells.toFormula()) : E_ACCESSDENIED; }
+    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(m_cells.count()); }); }
+    HRESULT ClearContents() override { return write("ClearContents", {}); }
+
+private:
+    template <class... Arguments> HRESULT write(const char *method, const QVector<KVariant> &values, const Arguments &...arguments)
+    {
+        return change(method, arguments..., [&](Node &, Node &root) {
+            Workbook book = chart()->workbook() ? *chart()->workbook() : makeWorkbook(root);
+            for (int i = 0; i < m_cells.count(); ++i) {
+                const int row = m_cells.top + i / m_cells.columns(), column = m_cells.left + i % m_cells.columns();
+                const KVariant value = i < values.size() ? values[i] : KVariant();
+                if (isMissingVariant(value))
+                    book.clear(m_cells.sheet, row, column);
+                else if (VariantArg(value).isText())
+                    book.set(m_cells.sheet, row, column, value.toQString());
+                else
+                    book.set(m_cells.sheet, row, column, VariantArg(value).toDouble());
+            }
+            refreshValues(root, book);
+            chart()->setWorkbook(book);
+            return S_OK;
+        });
+    }
+    Range m_cells;
+};
+
+class KVynChartWorksheet : public KChartObject<KCoreObject<vynoldapi::ChartWorksheet>> {
+    Z_MAP_BEGIN(KVynChartWorksheet)
+    Z_ITEM(vynoldapi::ChartWorksheet)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    const char *apiName() const override { return "ChartWorksheet"; }
+    void setName(const QString &name) { m_name = name; }
+
+    HRESULT get_Name(BSTR *result) override { return element() ? giveText(result, m_name) : E_ACCESSDENIED; }
+    HRESULT Range(BSTR cells, vynoldapi::ChartCells **result) override
+    {
+        chart::Range range = chart::Range::parse(QStringLiteral("Sheet!") + bstrToQString(cells));
+        range.sheet = m_name;
+        return give(range, result);
+    }
+    HRESULT Cells(int32_t row, int32_t column, vynoldapi::ChartCells **result) override { return give({ m_name, row - 1, column - 1, row - 1, column - 1 }, result); }
+
+private:
+    HRESULT give(const chart::Range &cells, vynoldapi::ChartCells **result)
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        if (cells.isEmpty() || cells.top < 0 || cells.left < 0 || cells.bottom >= Workbook::MostRows || cells.right >= Workbook::MostColumns)
+            return E_INVALIDARG;
+        KVynChartCells *object = nullptr;
+        const HRESULT hr = createChartObject<KVynChartCells>(&object, static_cast<IKCoreObject *>(this), chart(), part());
+        object->setRange(cells);
+        *result = object;
+        return hr;
+    }
+    QString m_name;
+};
+
+class KVynChartWorkbook : public KChartObject<KCoreObject<vynoldapi::ChartWorkbook>> {
+    Z_MAP_BEGIN(KVynChartWorkbook)
+    Z_ITEM(vynoldapi::ChartWorkbook)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    const char *apiName() const override { return "ChartWorkbook"; }
+    HRESULT Worksheets(VARIANT index, vynoldapi::ChartWorksheet **result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        const QStringList names = bookOf(*chart()).sheetNames();
+        const int number = VariantArg(index).isText() ? names.indexOf(KVariant(index).toQString()) : VariantArg(index).toLong(1) - 1;
+        if (number < 0 || number >= names.size() || !result)
+            return E_INVALIDARG;
+        KVynChartWorksheet *sheet = nullptr;
+        const HRESULT hr = createChartObject<KVynChartWorksheet>(&sheet, static_cast<IKCoreObject *>(this), chart(), part());
+        sheet->setName(names[number]);
+        *result = sheet;
+        return hr;
+    }
+};
+
+}
+
+HRESULT createChartWorkbook(IKCoreObject *parent, KCTChartLayer *chart, vynoldapi::ChartWorkbook **out)
+{
+    return createChartObject<KVynChartWorkbook>(out, parent, chart, PartRef { Part::ChartArea });
+}

@@ -1,0 +1,107 @@
+#include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/main_window.h"
+#include "core/base/strings.h"
+#include "core/layer/command_ids.h"
+#include "vyn/application/application.h"
+#include "vyn/application/designs/template_pool.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/design/design_commands.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/io/filters/file_types.h"
+
+#include <QCoreApplication>
+
+HRESULT newFromFile(const QString &path)
+{
+    KVApplication *program = KVApplication::getInstance();
+    const QString standard = program->settings()->text(Setting::UserDefaultTemplateFile);
+    program->setTemplates(wstr(path), wstr(standard));
+    const HRESULT hr = program->newPresentation();
+    // Whoever works with panes wants to see the designs now.
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    if (SUCCEEDED(hr) && panes && panes->isVisible())
+        panes->activateItem(PaneSlideDesign);
+    return hr;
+}
+
+HRESULT openNewFromTemplateDialog()
+{
+    QString path;
+    return runDialog(NewFromTemplateDialog, nullptr, &path) == DialogConfirmed ? newFromFile(path) : S_FALSE;
+}
+
+HRESULT newFromExisting()
+{
+    const QString path = askForFile(nullptr, QCoreApplication::translate("vyn_vynuil", "New from Existing Presentation"),
+        { QCoreApplication::translate("vyn_vynuil", "Presentations") + QStringLiteral(" (%1)").arg(openPatterns().join(QLatin1Char(' '))),
+            QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+    if (path.isEmpty())
+        return S_FALSE;
+    VynOpenArgs args;
+    args.untitled = true;
+    args.addToRecentFiles = false;
+    KVApplication::getInstance()->presentations()->startOpening(path, args);
+    return S_OK;
+}
+
+namespace {
+
+class KCommand_TemplateOnMyComputer final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openNewFromTemplateDialog(); }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+/// With the design of a number, else the one that was used last.
+class KCommand_FromDesignTemplate final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        KVDesignTemplatePool &pool = KVDesignTemplatePool::instance();
+        const CommandCall call = CommandCall::here(CmdFromDesignTemplate, arguments);
+        const KVDesignTemplate *chosen = pool.templateAt(call.number(StateIndex, call.number(StateValue, KVDesignTemplatePool::Recent)));
+        return newFromFile(chosen ? chosen->path() : QString());
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+class KCommand_ExistPres final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return newFromExisting();
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows templateCommands()
+{
+    static KCommand_TemplateOnMyComputer templates;
+    static KCommand_FromDesignTemplate design;
+    static KCommand_ExistPres existing;
+    return {
+        { CommandRow::MainWindow, CmdTemplatesOnMyComputer, { StateEnabled }, &templates },
+        { CommandRow::MainWindow, CmdFromDesignTemplate, { StateEnabled }, &design },
+        { CommandRow::MainWindow, CmdNewFileFromExisting, { StateEnabled }, &existing },
+    };
+}

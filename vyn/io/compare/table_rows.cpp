@@ -1,0 +1,179 @@
+// Tables: their grid, their style and their cells.
+#include "vyn/io/compare/comparers.h"
+
+#include "core/drawing/effect.h"
+#include "core/text/text_frame.h"
+#include "vyn/tables/model/table_graphic.h"
+
+using namespace objtable;
+
+namespace {
+
+/// A look that may be missing; one side alone is told by "has" and its name. Without `name` the look stands for itself.
+template <class Value> KCmpDiffNode compareLook(const Value &first, const Value &second, const char *missing, const char *name = nullptr)
+{
+    if (first.isNull() || second.isNull())
+        return compareBool(!first.isNull(), !second.isNull(), QLatin1String(missing));
+    const KCmpDiffNode look = KCmpValue<Value> { first, second }.compare();
+    if (!name)
+        return look;
+    KCmpDiffNode node(QString::fromLatin1(name));
+    node.addIfDiffers(look);
+    return node;
+}
+
+KCmpDiffNode compareReference(const drawing::StyleMatrixReference &first, const drawing::StyleMatrixReference &second, const QString &name)
+{
+    if (!first.index() || !second.index())
+        return compareBool(first.index(), second.index(), QLatin1String("has") + name);
+    KCmpDiffNode node = KCmpStyleReference { first, second }.compare();
+    node.name = name;
+    return node;
+}
+
+KCmpDiffNode compareCell3D(const drawing::Shape3D &first, const drawing::Shape3D &second)
+{
+    KCmpDiffNode node(QStringLiteral("cell3D"));
+    if (!first.isNull() || !second.isNull())
+        node.addIfDiffers(KCmpShape3D { first, second }.compare());
+    return node;
+}
+
+// --------------------------------------------------------------------------------------------------------------- styles
+
+constexpr struct {
+    TableStyle::Part part;
+    const char *name;
+} kParts[] = { { TableStyle::Band1H, "band1H" }, { TableStyle::Band2H, "band2H" }, { TableStyle::Band1V, "band1V" }, { TableStyle::Band2V, "band2V" },
+    { TableStyle::FirstRow, "firstRow" }, { TableStyle::FirstCol, "firstCol" }, { TableStyle::LastRow, "lastRow" }, { TableStyle::LastCol, "lastCol" },
+    { TableStyle::NeCell, "neCell" }, { TableStyle::NwCell, "nwCell" }, { TableStyle::SeCell, "seCell" }, { TableStyle::SwCell, "swCell" },
+    { TableStyle::WholeTable, "wholeTable" } };
+
+constexpr struct {
+    TablePartStyle::Side side;
+    const char *name;
+} kSides[] = { { TablePartStyle::Left, "leftBorder" }, { TablePartStyle::Right, "rightBorder" }, { TablePartStyle::Top, "topBorder" },
+    { TablePartStyle::Bottom, "bottomBorder" }, { TablePartStyle::InsideH, "insideHBorder" }, { TablePartStyle::InsideV, "insideVBorder" } };
+
+KCmpDiffNode comparePartStyle(const TablePartStyle &first, const TablePartStyle &second, const char *name)
+{
+    KCmpDiffNode node(QString::fromLatin1(name)), cells(QStringLiteral("tableCellStyle")), text(QStringLiteral("tableTextStyle"));
+    cells.addIfDiffers(compareLook(first.fill, second.fill, "hasFill"));
+    for (const auto &side : kSides)
+        cells.addIfDiffers(compareLook(first.lines[side.side].outline, second.lines[side.side].outline, side.name, side.name));
+    cells.addIfDiffers(compareReference(first.fillReference, second.fillReference, QStringLiteral("fillRef")));
+    for (const auto &side : kSides)
+        cells.addIfDiffers(compareReference(first.lines[side.side].reference, second.lines[side.side].reference, QLatin1String(side.name) + QLatin1String("Ref")));
+    text.addIfDiffers(compareBool(first.bold > 0, second.bold > 0, QStringLiteral("bold")));
+    text.addIfDiffers(compareBool(first.italic > 0, second.italic > 0, QStringLiteral("italic")));
+    node.addIfDiffers(cells);
+    node.addIfDiffers(text);
+    return node;
+}
+
+KCmpDiffNode compareStyles(const TableStyle *first, const TableStyle *second)
+{
+    if (!first || !second)
+        return compareBool(first, second, QStringLiteral("hasTableStyle"));
+    KCmpDiffNode node(QStringLiteral("tableStyle"));
+    for (const auto &part : kParts) {
+        const TablePartStyle *one = first->part(part.part), *other = second->part(part.part);
+        node.addIfDiffers(one && other ? comparePartStyle(*one, *other, part.name)
+                                       : compareBool(one, other, QLatin1String("has") + QLatin1String(part.name)));
+    }
+    return node;
+}
+
+template <int Option> bool uses(TableGraphic &table) { return table.uses(TableOption(Option)); }
+QString styleId(TableGraphic &table) { return QString::fromLatin1(table.styleId()); }
+QString styleName(TableGraphic &table) { return table.style() ? table.style()->name : QString(); }
+
+constexpr CmpRow<TableGraphic> kAttributes[] = {
+    { "styleId", asText<&styleId> },
+    { "stylename", asText<&styleName> },
+    { "useFirstRow", asBool<&uses<UseFirstRow>> },
+    { "useFirstCol", asBool<&uses<UseFirstCol>> },
+    { "useLastRow", asBool<&uses<UseLastRow>> },
+    { "useLastCol", asBool<&uses<UseLastCol>> },
+    { "useBandRow", asBool<&uses<UseBandRow>> },
+    { "useBandCol", asBool<&uses<UseBandCol>> },
+};
+
+KCmpDiffNode compareOwnLook(TableGraphic &first, TableGraphic &second, const CmpRow<TableGraphic> &)
+{
+    KCmpDiffNode all;
+    all.addIfDiffers(compareLook(first.background(), second.background(), "hasBgFill", "backgroundFill"));
+    all.addIfDiffers(compareLook(first.effects(), second.effects(), "hasEffectList"));
+    all.addIfDiffers(compareStyles(first.style().get(), second.style().get()));
+    return all;
+}
+
+constexpr CmpRow<TableGraphic> kProperties[] = { { "tablePropAttr", asGroup<kAttributes> }, { "", compareOwnLook } };
+
+// ---------------------------------------------------------------------------------------------------------------- cells
+
+using Frame = drawing::AbstractTextFrame;
+
+constexpr CmpRow<Frame> kText[] = {
+    { "anchorType", asInt<&Frame::textAnchorType> },
+    { "anchorCenter", asBool<&Frame::textAnchorCenter> },
+    { "horzOverflow", asInt<&Frame::horOverflow> },
+    { "marginLeft", asReal<&Frame::textInsetLeft> },
+    { "marginRight", asReal<&Frame::textInsetRight> },
+    { "marginTop", asReal<&Frame::textInsetTop> },
+    { "marginBottom", asReal<&Frame::textInsetBottom> },
+    { "textDirection", asInt<&Frame::verticalType> },
+};
+
+// Two of them are misspelt for good: scripts look for them.
+constexpr struct {
+    CellPart line;
+    const char *name, *missing;
+} kLines[] = { { LeftLine, "leftBorder", "hasleftBorder" }, { RightLine, "rightBorder", "hasrightBorder" }, { TopLine, "topBorder", "hastopBorder" },
+    { BottomLine, "bottomBorder", "hasbottomBorder" }, { DownDiagonal, "tL2BRorder", "hastL2BRorder" }, { UpDiagonal, "tR2BBorder", "hastR2BBorder" } };
+
+KCmpDiffNode compareCells(CellModel &first, CellModel &second)
+{
+    KCmpDiffNode cell(QStringLiteral("tableCell")), look(QStringLiteral("CellProp"));
+    Frame *one = first.textFrame(), *other = second.textFrame();
+    if (one && other) {
+        for (const CmpRow<Frame> &row : kText)
+            look.addIfDiffers(row.compare(*one, *other, row));
+    }
+    look.addIfDiffers(compareLook(first.fill(), second.fill(), "hasFill"));
+    for (const auto &line : kLines)
+        look.addIfDiffers(compareLook(first.line(line.line), second.line(line.line), line.missing, line.name));
+    look.addIfDiffers(compareCell3D(first.cell3D(), second.cell3D()));
+    cell.addIfDiffers(look);
+    cell.addIfDiffers(one && other ? compareText(*one, *other) : compareBool(one, other, QStringLiteral("hasTextBox")));
+    return cell;
+}
+
+KCmpDiffNode compareRow(TableGraphic &first, TableGraphic &second, int row)
+{
+    KCmpDiffNode node(QStringLiteral("tr"));
+    for (int column = 0; column < first.getColCount(); ++column)
+        node.addIfDiffers(compareCells(*first.slot(row, column), *second.slot(row, column)));
+    return node;
+}
+
+double widthOf(TableGraphic &table) { return table.columnBorders().back(); }
+double heightOf(TableGraphic &table) { return table.rowBorders().back(); }
+constexpr CmpRow<TableGraphic> kGrid[] = { { "width", asInt<&widthOf> }, { "height", asInt<&heightOf> } };
+
+}
+
+KCmpDiffNode KCmpTableGraphic::compare() const
+{
+    TableGraphic &one = *first, &other = *second;
+    KCmpDiffNode node(QStringLiteral("table"));
+    node.addIfDiffers(compareInt(one.getRowCount(), other.getRowCount(), QStringLiteral("rowCount")));
+    node.addIfDiffers(compareInt(one.getColCount(), other.getColCount(), QStringLiteral("columnCount")));
+    if (node.differs)
+        return node;
+    node.addIfDiffers(compareRows(one, other, CmpRows<TableGraphic>(kGrid), QStringLiteral("tableGrid")));
+    node.addIfDiffers(compareRows(one, other, CmpRows<TableGraphic>(kProperties), QStringLiteral("tableProperties")));
+    for (int row = 0; row < one.getRowCount(); ++row)
+        node.addIfDiffers(compareRow(one, other, row));
+    return node;
+}

@@ -1,0 +1,75 @@
+#include "vyn/shell/show/show_web_page.h"
+
+#include "core/app/dialog/open_outside.h"
+#include "core/app/view/web_view.h"
+#include "core/base/notify_records.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+
+KxVynWebPageWebView::KxVynWebPageWebView(QWidget *view, IKWindow *show)
+    : QObject(view)
+    , KxWindowCoreNotify(show, this)
+    , m_view(view)
+{
+}
+
+void KxVynWebPageWebView::open(const ClickedWebPage &page)
+{
+    // When the click is done.
+    QTimer::singleShot(0, this, [this, page] { askAndShow(page); });
+}
+
+void KxVynWebPageWebView::askAndShow(const ClickedWebPage &page)
+{
+    close();
+    // The show may go on or end while people think about it.
+    const QPointer<QObject> alive(this);
+    const int asked = ++m_asked;
+    if (!mayOpenOutside(m_view, page.address) || !alive || asked != m_asked)
+        return;
+    m_browser = KxWebViewContainer::create(m_view);
+    if (!m_browser)
+        return;
+    connect(m_browser, &KxWebViewContainer::keyPressed, this, &KxVynWebPageWebView::onKey, Qt::QueuedConnection);
+    const double ratio = m_view->devicePixelRatioF();
+    QWidget *widget = m_browser->getWebView();
+    widget->setGeometry(QRectF(page.place.topLeft() / ratio, page.place.size() / ratio).toRect());
+    m_browser->loadURL(page.address);
+    widget->show();
+    widget->raise();
+    widget->setFocus();
+}
+
+void KxVynWebPageWebView::close()
+{
+    ++m_asked;
+    if (!m_browser)
+        return;
+    delete std::exchange(m_browser, nullptr);
+    m_view->setFocus();
+}
+
+void KxVynWebPageWebView::onKey(int key)
+{
+    const bool goesOn = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Down;
+    if (!goesOn && key != Qt::Key_Escape)
+        return;
+    close();
+    for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease }) {
+        if (goesOn)
+            QCoreApplication::postEvent(m_view, new QKeyEvent(type, key, Qt::NoModifier));
+    }
+}
+
+bool KxVynWebPageWebView::windowCoreNotify(IKWindow *, zavNotify *notify)
+{
+    if (notify->code == NotifyShowWebPage)
+        open(static_cast<zavNotfiyArg1<ClickedWebPage> *>(notify)->a1);
+    else if (notify->code == NotifyShowSlide || notify->code == NotifyShowFinished)
+        close();
+    return true;
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "core/base/notify_sink.h"
+#include "core/drawing/web_page_medium.h"
+
+#include <QObject>
+
+class KxWebViewContainer;
+
+/// A page that somebody clicked in a show. It lies over its picture until the slide goes or Escape is pressed; arrow
+/// keys go on with the show.
+class KxVynWebPageWebView : public QObject, public KxWindowCoreNotify {
+    Q_OBJECT
+public:
+    /// view: shows the show.
+    KxVynWebPageWebView(QWidget *view, IKWindow *show);
+    void open(const ClickedWebPage &page);
+    void close();
+
+protected:
+    bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+
+private:
+    void askAndShow(const ClickedWebPage &page);
+    void onKey(int key);
+    QWidget *m_view;
+    KxWebViewContainer *m_browser = nullptr;
+    int m_asked = 0; ///< changes with each question, and when the page may no longer come
+};

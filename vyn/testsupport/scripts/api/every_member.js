@@ -1,0 +1,180 @@
+// Calls every member of every object that a deck with a bit of everything leads to, with good and with wrong arguments.
+// "api", the list of all members, stands in front of this text. Argument: a folder to write to.
+const folder = arguments[0];
+const faults = [];
+
+function makeDeck() {
+    const deck = Application.Presentations.Add();
+    const title = deck.Slides.Add(1, vyLayoutTitle), body = deck.Slides.Add(2, vyLayoutObject), s = deck.Slides.Add(3, vyLayoutBlank);
+    title.Shapes(1).TextFrame.TextRange.Text = "Title of the deck";
+    body.Shapes(2).TextFrame.TextRange.Text = "one two\rthree\rfour";
+    const box = s.Shapes.AddShape(1, 50, 50, 100, 60), oval = s.Shapes.AddShape(9, 200, 50, 100, 60);
+    box.TextFrame.TextRange.Text = "boxed";
+    box.TextFrame.Ruler.TabStops.Add(1, 40);
+    box.ActionSettings(1).Hyperlink.Address = "http://localhost/";
+    oval.Fill.TwoColorGradient(1, 1);
+    const table = s.Shapes.AddTable(3, 3, 50, 150, 300, 90).Table;
+    for (let i = 0; i < 9; ++i)
+        table.Cell(1 + i % 3, 1 + i / 3 | 0).Shape.TextFrame.TextRange.Text = "cell";
+    const chart = s.Shapes.AddChart2(201, 51, 400, 50, 300, 200).Chart;
+    chart.HasTitle = true;
+    chart.SeriesCollection(1).HasDataLabels = true;
+    const link = s.Shapes.AddConnector(1, 0, 0, 50, 50);
+    link.ConnectorFormat.BeginConnect(box, 1);
+    s.Shapes.Range([s.Shapes.AddShape(1, 10, 300, 40, 40).Name, s.Shapes.AddShape(1, 60, 300, 40, 40).Name]).Group();
+    s.TimeLine.MainSequence.AddEffect(box, 10);
+    s.Comments.Add(10, 10, "Ann", "A", "looks good");
+    s.Tags.Add("KEY", "value");
+    s.SlideShowTransition.Hidden = true;
+    deck.SectionProperties.AddBeforeSlide(2, "second");
+    deck.SlideShowSettings.NamedSlideShows.Add("short", [s.SlideID]);
+    deck.PrintOptions.Ranges.Add(1, 2);
+    deck.Saved = true;
+    return deck;
+}
+
+// What this program has nothing for; it says so.
+const absent = /\.(PictureEffects|ChartUnitEffect|Callout|DisplaySlideMiniature|ComAddIns|AddToFavorites|CreateNewDocument|SetDefaultChart|Regroup|Arrange|PlaySettings\.\w+|ChartColorFormat\.SchemeColor|ChartTitle\.Fill\.BackColor\.SchemeColor|Format\.AutoShapeType|GroupItems\.Range|ThemeColorScheme\.Save|TextStyles\.Item)\b/;
+const report = fault => absent.test(fault) && /is not implemented$/.test(fault) || faults.push(fault);
+const same = (a, b) => String(a) === String(b) || Math.abs(a - b) < 0.01;
+
+const isObject = value => typeof value === "function";
+function kindOf(object) {
+    const kind = String(object).split(" “")[0];
+    return api[kind] ? kind : "Zav" + kind;
+}
+function membersOf(kind) {
+    const all = [];
+    for (let face = api[kind]; face; face = api[face.base])
+        all.push(...face.members.filter(member => !all.some(own => own[0] === member[0] && own[1] === member[1])));
+    return all;
+}
+function countOf(object, kind) {
+    try {
+        return membersOf(kind).some(member => member[0] === "Count") ? object.Count || 0 : 0;
+    } catch (error) {
+        return 0;
+    }
+}
+
+// An object for each kind, found by reading properties and items. Collections with items are better than empty ones.
+const found = {};
+const expected = /has no value here|isn't possible here/;
+function visit(object, path) {
+    const kind = kindOf(object), count = countOf(object, kind);
+    if (!api[kind] || (found[kind] && (found[kind].count || !count)))
+        return;
+    found[kind] = { object, path, count };
+    for (const [name, how, types] of membersOf(kind)) {
+        if (how !== "Get" || types)
+            continue;
+        try {
+            const value = object[name];
+            if (isObject(value))
+                visit(value, path + "." + name);
+        } catch (error) {
+            if (!expected.test(error.message))
+                report(path + "." + name + ": " + error.message);
+        }
+    }
+    try {
+        if (count)
+            visit(object(1), path + "(1)");
+    } catch (error) {
+    }
+}
+
+const deck = makeDeck(), full = deck.Slides(3);
+const before = folder + "/before.pptx", after = folder + "/after.pptx";
+visit(full.Shapes, "Shapes");
+for (let i = 1; i <= full.Shapes.Count; ++i) {
+    for (const part of ["Chart", "Table", "ConnectorFormat", "GroupItems", "TextFrame2", "TextEffect", "Fill"]) {
+        try {
+            visit(full.Shapes(i)[part], "Shapes(" + i + ")." + part);
+        } catch (error) {
+        }
+    }
+}
+visit(full, "Slides(3)");
+deck.Securities.Inspect();
+visit(Application, "Application");
+
+// What was read can be set. A second time it changes nothing: the first one may pin down what came from a layout.
+function setBack(object, member, name) {
+    let value;
+    try {
+        value = object[name];
+    } catch (error) {
+        return;
+    }
+    try {
+        object[name] = value;
+        if (!same(object[name], value))
+            report(member + " = " + value + " gives " + object[name]);
+        deck.Saved = true;
+        object[name] = value;
+        if (deck.Saved === 0 && name !== "Saved")
+            report(member + " = " + value + " changes the deck, though nothing is new");
+    } catch (error) {
+        const isMixed = value === -2 || value === "" || isObject(value);
+        if (!isMixed)
+            report(member + " refuses what it answers, " + value + ": " + error.message);
+    }
+}
+
+function refuses(object, member, name, types) {
+    if (types.endsWith("*"))
+        return;
+    try {
+        object[name](...Array(types.length + 1).fill(1));
+        report(member + " takes " + (types.length + 1) + " arguments");
+    } catch (error) {
+        if (!error.message.includes(name))
+            report(member + " says of wrong arguments only: " + error.message);
+    }
+}
+
+// Usual arguments of each kind; objects and some texts go by their names.
+const samples = { i: 1, f: 20, b: true, s: "some text", v: 1, a: [1, 2] };
+const byName = {
+    fileName: folder + "/written.pptx", path: folder + "/written", templateName: () => before, macroName: "", text: "words",
+    mergeTo: () => found.Table.object.Cell(1, 2), original: () => deck.SlideMaster.Design, layout: () => deck.SlideMaster.CustomLayouts(1),
+    master: () => deck.SlideMaster, shape: () => full.Shapes(1), document: () => deck, connectedShape: () => full.Shapes(2)
+};
+// They end the program or the deck, start shows, or reach for what lies outside.
+const leftOut = /^(Quit|Close|Run|PrintOut|Exit|ExitShow|Play|Follow|Open|Undo|Redo|BeginScriptTransaction|CommitScriptTransaction|RollbackScriptTransaction|NewWindow|Show|Execute|Compare)$/;
+function call(object, member, name, types, names) {
+    const given = [...types].filter(type => type === type.toLowerCase() && type !== "*").map((type, i) => {
+        const own = byName[names[i]];
+        return type === "i" ? samples.i : typeof own === "function" ? own() : own !== undefined ? own : samples[type];
+    });
+    deck.Saved = true;
+    try {
+        object[name](...given);
+    } catch (error) {
+        if (/not implemented|failed \(0x/.test(error.message) || !error.message.includes(name))
+            report(member + "(" + given + "): " + error.message);
+    }
+    if (deck.Saved === 0)
+        deck.Undo(1);
+}
+
+function eachMember(wanted, visit) {
+    for (const kind in found) {
+        for (const [name, how, types, names] of membersOf(kind)) {
+            if (how === wanted)
+                visit(found[kind].object, found[kind].path + "." + name, name, types, names);
+        }
+    }
+}
+eachMember("Put", setBack);
+eachMember("Method", refuses);
+deck.SaveCopyAs(before);
+eachMember("Method", (object, member, name, types, names) => leftOut.test(name) || call(object, member, name, types, names));
+deck.SaveCopyAs(after);
+if (Application.Presentations.Compare(before, after, folder + "/differences.txt"))
+    report("undoing the calls left the deck changed, see " + folder + "/differences.txt");
+const kinds = Object.keys(found).length;
+print(kinds + " kinds of objects: " + (faults.length ? faults.length + " faults\n" + faults.join("\n") : "every member answers"));
+if (faults.length || kinds < 100)
+    throw new Error("members that don't do what they say");

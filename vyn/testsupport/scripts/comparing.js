@@ -1,0 +1,51 @@
+// Two decks that differ in one value give a report with that value alone. Argument: a folder.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+const folder = arguments[0], before = folder + "/before.pptx", after = folder + "/after.pptx", report = folder + "/report.txt";
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 2);
+const box = slide.Shapes.AddShape(1, 20, 300, 120, 80), words = slide.Shapes(2).TextFrame.TextRange;
+words.Text = "One\rTwo\rThree";
+const table = slide.Shapes.AddTable(3, 3, 200, 300, 200, 90).Table;
+const chart = slide.Shapes.AddChart2(-1, 51, 420, 300, 200, 150, true).Chart;
+const group = slide.Shapes.Range([slide.Shapes.AddShape(1, 0, 0, 20, 20).Name, slide.Shapes.AddShape(9, 30, 0, 20, 20).Name]).Group();
+const effect = slide.TimeLine.MainSequence.AddEffect(box, 10);
+deck.SaveAs(before);
+
+const changes = [
+    () => box.Fill.ForeColor.RGB = 0x3366CC,
+    () => box.Line.Weight = 5,
+    () => box.Shadow.Visible = -1,
+    () => box.Rotation = 30,
+    () => box.AlternativeText = "A box",
+    () => words.Paragraphs(2).Font.Bold = -1,
+    () => words.Paragraphs(1).ParagraphFormat.Alignment = 2,
+    () => words.Characters(1, 3).Text = "Six",
+    () => table.Cell(2, 2).Shape.Fill.ForeColor.RGB = 0x00AA55,
+    () => table.Cell(1, 3).Shape.TextFrame.TextRange.Text = "Cell",
+    () => table.LastRow = true,
+    () => table.Columns(1).Width = 90,
+    () => chart.SeriesCollection(2).Format.Fill.ForeColor.RGB = 0x445566,
+    () => chart.Axes(2).MaximumScale = 9,
+    () => chart.ChartData.Workbook.Worksheets(1).Range("B2").Value = 8,
+    () => group.GroupItems(1).Fill.ForeColor.RGB = 0x112233,
+    () => effect.Timing.TriggerDelayTime = 3,
+    () => slide.SlideShowTransition.EntryEffect = 1793,
+    () => slide.SlideShowTransition.AdvanceOnTime = -1,
+    () => slide.SlideShowTransition.Hidden = -1,
+    () => slide.NotesPage.Shapes(2).TextFrame.TextRange.Text = "Say it slowly",
+    () => slide.Comments.Add(10, 10, "Ann", "A", "Really?"),
+    () => box.ActionSettings(1).Hyperlink.Address = "https://example.org/",
+    () => deck.PageSetup.FirstSlideNumber = 4,
+    () => deck.SlideMaster.Shapes(1).Left += 20,
+    () => deck.SlideMaster.Theme.ThemeColorScheme.Colors(5).RGB = 0x010203,
+];
+for (const change of changes) {
+    change();
+    deck.SaveCopyAs(after);
+    same(Application.Presentations.Compare(before, after, report), true, "answer after change " + (changes.indexOf(change) + 1));
+    deck.Undo();
+}
+same(Application.Presentations.Compare(after, after, report), false, "answer for one and the same deck");
+deck.Close();

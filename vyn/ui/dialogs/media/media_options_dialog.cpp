@@ -1,0 +1,97 @@
+#include "vyn/ui/dialogs/media/media_options_dialog.h"
+
+#include "core/app/style/style.h"
+#include "core/app/widgets/widgets.h"
+#include "core/drawing/shape.h"
+#include "vyn/ui/dialogs/media/second_edit.h"
+#include "vyn/ui/media/volume_popup.h"
+
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QToolButton>
+
+KxMediaOptionsDlg::KxMediaOptionsDlg(QWidget *parent, bool isVideo)
+    : KxShellDialog(parent)
+    , m_isVideo(isVideo)
+    , m_volume(new QToolButton(this))
+    , m_time(new QLabel(this))
+    , m_file(new QLabel(this))
+{
+    setWindowTitle(isVideo ? tr("Movie Options") : tr("Sound Options"));
+    setWndClassName(this, isVideo ? "KxMovieOptionsDlg" : "KxSoundOptionsDlg");
+    auto *column = new QVBoxLayout(this);
+    const auto addGroup = [&](const QString &name) {
+        auto *group = new QGroupBox(name, this);
+        column->addWidget(group);
+        return new QFormLayout(group);
+    };
+    QFormLayout *play = addGroup(tr("Play options"));
+    play->addRow(addCheck(tr("&Loop until stopped"), &MediaPlayback::loops));
+    if (isVideo)
+        play->addRow(addCheck(tr("&Rewind movie after playing"), &MediaPlayback::rewinds));
+    else
+        play->addRow(addCheck(tr("&Hide icon on play"), &MediaPlayback::isHidden));
+    m_volume->setObjectName(QStringLiteral("btnVolume"));
+    m_volume->setIcon(style()->standardIcon(QStyle::SP_MediaVolume));
+    connect(m_volume, &QToolButton::clicked, this, &KxMediaOptionsDlg::chooseVolume);
+    play->addRow(tr("Sound &volume:"), m_volume);
+    if (isVideo)
+        addGroup(tr("Display options"))->addRow(addCheck(tr("&Zoom to full screen"), &MediaPlayback::fillsScreen));
+    QFormLayout *about = addGroup(tr("Information"));
+    about->addRow(tr("Total Playing Time:"), m_time);
+    about->addRow(tr("File:"), m_file);
+    m_file->setTextFormat(Qt::PlainText);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    connect(buttons, &QDialogButtonBox::accepted, this, &KxMediaOptionsDlg::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    column->addWidget(buttons);
+}
+
+QCheckBox *KxMediaOptionsDlg::addCheck(const QString &text, bool MediaPlayback::*value)
+{
+    auto *box = new KCheckBox(text, this);
+    m_checks.emplace_back(box, value);
+    return box;
+}
+
+HRESULT KxMediaOptionsDlg::dialogUpdate()
+{
+    const auto shapes = media::selected();
+    if (shapes.size() != 1 || media::isVideo(shapes.first()) != m_isVideo)
+        return E_FAIL;
+    m_playback = media::playback();
+    for (const auto &check : m_checks) {
+        check.first->setChecked(m_playback.*check.second);
+        // Music behind all slides is heard and never seen.
+        check.first->setEnabled(m_isVideo || !media::isBackgroundMusic());
+    }
+    constexpr qint64 Second = 1000;
+    m_time->setText(KMSecondEdit::textOf(media::length() / Second * Second));
+    IKExObjAtom *medium = shapes.first()->media();
+    const QString link = medium->text(MediaLink), file = QDir::toNativeSeparators(link.isEmpty() ? medium->text(MediaName) : link);
+    m_file->setText(m_file->fontMetrics().elidedText(file, Qt::ElideMiddle, px(370)));
+    m_file->setToolTip(file);
+    return S_OK;
+}
+
+void KxMediaOptionsDlg::chooseVolume()
+{
+    constexpr double Percent = 100;
+    KxVolumeRedressDlg popup(this, qRound(m_playback.volume * Percent), m_playback.isMuted ? Qt::Checked : Qt::Unchecked);
+    if (!popup.exec(m_volume->mapToGlobal(QPoint(0, m_volume->height()))))
+        return;
+    m_playback.volume = popup.volume() / Percent;
+    m_playback.isMuted = popup.mute() == Qt::Checked;
+}
+
+void KxMediaOptionsDlg::accept()
+{
+    for (const auto &check : m_checks)
+        m_playback.*check.second = check.first->isChecked();
+    if (media::canChange())
+        media::change([this](MediaPlayback &playback) { playback = m_playback; });
+    KxShellDialog::accept();
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "vyn/api/interfaces/media.h"
+
+#include <QWidget>
+
+/// Plays a medium in a dialog: all of it, whatever the slide cuts off.
+class MediaScreen : public QWidget {
+    Q_OBJECT
+public:
+    explicit MediaScreen(QWidget *parent);
+    ~MediaScreen() override;
+    /// Stands at its begin then; a video shows its first picture. folder: from which linked files count.
+    bool open(IKExObjAtom *medium, const QString &folder);
+    IKMediaGraph *graph() const { return m_graph.get(); }
+    const QImage &picture() const { return m_picture; }
+    bool isPlaying() const { return m_graph && !m_isOpening && m_graph->GetState() == IKMediaGraph::Playing; }
+
+Q_SIGNALS:
+    /// Position, length, or whether it plays.
+    void changed();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    void follow();
+    zbase::tv_stdptr<IKMediaGraph> m_graph;
+    QImage m_picture;
+    MediaSettings m_settings;
+    bool m_isOpening = false; ///< plays a moment without a sound, as only what plays has a picture
+};

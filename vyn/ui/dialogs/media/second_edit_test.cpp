@@ -1,0 +1,34 @@
+#include "vyn/ui/dialogs/media/second_edit.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <gtest/gtest.h>
+
+TEST(KMSecondEdit, takesTimesAsPeopleTypeThem)
+{
+    const struct {
+        const char *typed;
+        int value;
+        const char *shown;
+    } cases[] = { { "1:75", 135000, "02:15" }, { "5", 5000, "00:05" }, { "12.345", 12340, "00:12.34" }, { "1:2:3:4", 7384000, "2:03:04" },
+        { "1:02:03.5", 3723500, "1:02:03.5" }, { "0", 0, "00:00" }, { "90", 90000, "01:30" } };
+    for (const auto &c : cases) {
+        EXPECT_EQ(KMSecondEdit::valueOf(QLatin1String(c.typed)), c.value) << c.typed;
+        EXPECT_EQ(KMSecondEdit::textOf(c.value), QLatin1String(c.shown)) << c.typed;
+    }
+    EXPECT_EQ(KMSecondEdit::valueOf(QStringLiteral("1.2.3")), -1);
+
+    KMSecondEdit edit(nullptr);
+    edit.setRange(0, 60000);
+    int told = 0;
+    QObject::connect(&edit, &KMSecondEdit::updateValue, [&] { ++told; });
+    edit.stepBy(1);
+    EXPECT_EQ(edit.value(), 358);
+    EXPECT_EQ(told, 1);
+    edit.lineEdit()->setText(QStringLiteral("2:00"));
+    QFocusEvent leaves(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&edit, &leaves);
+    EXPECT_EQ(edit.value(), 358) << "nothing lasts that long";
+    EXPECT_EQ(edit.lineEdit()->text(), QStringLiteral("00:00.35"));
+    EXPECT_EQ(told, 1);
+}

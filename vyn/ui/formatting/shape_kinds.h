@@ -1,0 +1,13 @@
+#pragma once
+// What people call the things on a slide, for lists that show some of them.
+#include <QString>
+
+namespace drawing {
+class AbstractShape;
+}
+
+enum class ShapeKind { Shape, Picture, TextBox, Chart, Audio, Video, Ink, Formula, Control, Group, File, Table, Diagram, Other, Count };
+
+ShapeKind shapeKindOf(const drawing::AbstractShape *shape);
+/// In the plural.
+QString shapeKindName(ShapeKind kind);

@@ -1,0 +1,35 @@
+#pragma once
+// Widths and dashes of table borders as people choose them, and samples that look as the borders do.
+#include "core/app/gallery/gallery_model.h"
+#include "core/drawing/outline.h"
+
+#include <array>
+
+constexpr std::array<double, 9> kBorderPoints { 0.25, 0.5, 0.75, 1, 1.5, 2.25, 3, 4.5, 6 };
+constexpr std::array<drawing::LineDashType, 10> kBorderDashes { drawing::DashSolid, drawing::DashSysDash,
+    drawing::DashSysDot, drawing::DashSysDashDot, drawing::DashSysDashDotDot, drawing::DashDot, drawing::DashDash,
+    drawing::DashLgDash, drawing::DashDashDot, drawing::DashLgDashDot };
+
+/// One straight line. slanted: dots stay round on diagonals.
+void drawLineStyleSample(QPainter *painter, const QPoint &from, const QPoint &to, drawing::LineDashType dash, double points,
+    const QColor &color, bool slanted = false);
+
+/// A row of a gallery: the width's name, if any, and the line.
+class BorderSampleItem : public KGalleryModelAbstractItem {
+public:
+    BorderSampleItem(KGalleryAbstractModel *model, drawing::LineDashType dash, double points, const QString &text = {});
+    /// Null: the colour of texts.
+    void setColor(const QColor &color) { m_color = color; }
+    void setDash(drawing::LineDashType dash) { m_dash = dash; }
+    QSize sizeHint(ViewType type) const override;
+    void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
+
+private:
+    drawing::LineDashType m_dash;
+    double m_points;
+    QColor m_color;
+};
+
+// One item for each of the lists above.
+QVector<BorderSampleItem *> addBorderWidths(KGalleryAbstractModel *model);
+QVector<BorderSampleItem *> addBorderDashes(KGalleryAbstractModel *model);

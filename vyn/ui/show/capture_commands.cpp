@@ -1,0 +1,59 @@
+// A show becomes a film while it is given.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/window/main_window.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/show/video/show_capture.h"
+
+#include <QDesktopServices>
+#include <QUrl>
+
+namespace {
+
+/// Starts a show that is recorded.
+template <class Base> class CaptureCommand : public Base {
+public:
+    using Base::Base;
+    void update() override
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        this->setEnabled(KxVynPlayerCaptureCtrl::instance().canCapture(presentation) && !presentation->showWindows()->GetCount());
+    }
+    void onTriggered() override { KxVynPlayerCaptureCtrl::instance().start(KVApplication::getInstance()->activePresentation(), firstSlide()); }
+
+protected:
+    virtual int firstSlide() const { return 0; }
+};
+
+using KxVynPlayerCaptureListCommand = CaptureCommand<KListCommand>;
+
+class KxVynPlayerCaptureSettingCommand : public CaptureCommand<KTriggerCommand> {
+public:
+    using CaptureCommand::CaptureCommand;
+
+private:
+    int firstSlide() const override
+    {
+        const auto slide = selection::slide();
+        int index = -1;
+        if (slide && !slide->isMasterKind())
+            slide->getIndex(&index);
+        return index + 1;
+    }
+};
+
+class KxVynPlayerCaptureOpenDirCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void onTriggered() override { QDesktopServices::openUrl(QUrl::fromLocalFile(KxVynPlayerCaptureCtrl::folder())); }
+};
+
+const KCommandRegistration<KxVynPlayerCaptureSettingCommand, KxMainWindow> s_record(u"KxVynPlayerCaptureSettingCommand");
+const KCommandRegistration<KxVynPlayerCaptureListCommand, KxMainWindow> s_list(u"KxVynPlayerCaptureListCommand");
+const KCommandRegistration<KxVynPlayerCaptureOpenDirCommand, KxMainWindow> s_folder(u"KxVynPlayerCaptureOpenDirCommand");
+
+}
