@@ -71,9 +71,17 @@ static HRESULT useAsNotes(const QString &text, const QString &)
 {
     const tv_stdptr<ISlideBase> page = selection::slide();
     auto *slide = dynamic_cast<ISlide *>(page.get());
-    tv_stdptr<IKShape> notes;
-    if (!slide || !slide->getNotesPage() || FAILED(slide->getNotesPage()->getNotesTextShape(notes.put())) || !notes)
+    INotesPage *notesPage = slide ? slide->getNotesPage() : nullptr;
+    if (!notesPage)
         return E_FAIL;
+    tv_stdptr<IKShape> notes;
+    if (FAILED(notesPage->getNotesTextShape(notes.put()))) {
+        if (notesPage->getShapeTree()->childCount())
+            notesPage->ensureNotesBody();
+        else
+            notesPage->createPlaceholdersFromMaster();
+        notesPage->getNotesTextShape(notes.put());
+    }
     return setShapeText(drawing::shapeOf(notes.get()), text);
 }
 
