@@ -45,21 +45,17 @@ KPluginManager *KPluginManager::getInstance()
     return manager;
 }
 
-KPlugin *KPluginManager::getPlugin(const QString &name)
+bool KPluginManager::load(const QString &name)
 {
-    const QString path = zpluginconfig::getPluginPath(name);
-    if (path.isEmpty())
-        return nullptr;
-    KPlugin *&plugin = m_plugins[name];
-    if (!plugin)
-        plugin = new KPlugin;
-    plugin->m_path = path;
-    return plugin;
+    // Tests and the program itself may stand for an add-on.
+    const QString folder = zpluginconfig::getPluginPath(name);
+    return loadModule(folder.isEmpty() ? name : folder + QLatin1Char('/') + name) != nullptr;
 }
 
-QString KPluginManager::getPluginPath(const QString &name, bool)
+void KPluginManager::registerPluginInstanceObject(const QString &name, QObject *object)
 {
-    return zpluginconfig::getPluginPath(name);
+    m_objects[name] = object;
+    Q_EMIT pluginInstanceObjectRegisted(name);
 }
 
 KLibraries *KLibraries::getInstance()
@@ -171,11 +167,6 @@ HRESULT zav_CreatePermission(IKPermission **out)
     return S_OK;
 }
 
-BSTR _zav_GetCollectDetail(int)
-{
-    return SysAllocString(u"");
-}
-
 HRESULT reportAbsentService(const char *name)
 {
     KxLogger::writeInfo(QStringLiteral("no such service:"), QString::fromLatin1(name));
@@ -190,15 +181,28 @@ ZDcInfoC *ZDcInfoC::instance()
     return collector;
 }
 
-void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields, int, int, int, bool)
+void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields)
 {
-    if (m_observer)
-        m_observer(name, fields);
+    QString text = QStringLiteral("event ") + name;
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        text += QStringLiteral(" %1=%2").arg(field.key(), field.value());
+    KxLogger::writeOperation(nullptr, text);
 }
 
 QString ZDcInfoCDetail::getVersion()
 {
     return zrt::info::version();
+}
+
+KFpccord *KFpccord::getInstance()
+{
+    static KFpccord switches;
+    return &switches;
+}
+
+QVariant KFpccord::getData(int project, const QString &item) const
+{
+    return KCommonSettings().value(QStringLiteral("Switches/%1/%2").arg(project).arg(item));
 }
 
 // ---- Mail, other programs ----

@@ -40,6 +40,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
@@ -133,6 +134,7 @@ constexpr struct {
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
     { SignatureDialog, make<KxSignatureDlg> },
+    { ObjectDisplayDialog, make<KxObjectDisplayDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },
