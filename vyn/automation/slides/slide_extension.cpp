@@ -27,10 +27,7 @@ public:
     }
     HRESULT ApplyFormat() override
     {
-        ISlide *own = m_slide.as<ISlide>();
-        IKDocument *document = m_slide.document();
-        const HRESULT hr = own && document ? pasteSlideFormat({ own }, document->GetTextTransactionTool()) : E_FAIL;
-        return hr == S_FALSE ? E_FAIL : hr; // nothing was picked up
+        return applyPickedUpFormat({ m_slide });
     }
 
 private:
