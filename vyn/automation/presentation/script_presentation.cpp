@@ -119,7 +119,8 @@ HRESULT ScriptPresentation::get_Fonts(vynoldapi::Fonts **result)
 HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
 {
     return apiCall(
-        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr, { "Presentation", "ApplyTemplate" },
+        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr,
+        { "Presentation", "ApplyTemplate" },
         [&] {
             std::vector<ISlideBase *> slides;
             for (int i = 0; ISlide *slide = coreDocument()->slides()->item(i); ++i)

@@ -108,15 +108,17 @@ HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials,
 HRESULT KVComments::DeleteAll()
 {
     const tv_stdptr<IComments> comments = commentsOf(m_slide);
-    return !comments ? E_FAIL : apiCall(this, m_slide.document(), { "Comments", "DeleteAll", QStringLiteral("Delete all comments") }, [&] {
-        HRESULT hr = S_OK;
-        while (SUCCEEDED(hr) && comments->Count()) {
-            tv_stdptr<IComment> comment;
-            comments->Item(0, comment.put());
-            hr = comments->Remove(comment.get());
-        }
-        return hr;
-    });
+    return !comments
+        ? E_FAIL
+        : apiCall(this, m_slide.document(), { "Comments", "DeleteAll", QStringLiteral("Delete all comments") }, [&] {
+              HRESULT hr = S_OK;
+              while (SUCCEEDED(hr) && comments->Count()) {
+                  tv_stdptr<IComment> comment;
+                  comments->Item(0, comment.put());
+                  hr = comments->Remove(comment.get());
+              }
+              return hr;
+          });
 }
 
 // ---- One ----
@@ -202,16 +204,19 @@ HRESULT KVComment::ClaimForCurrentUser()
     return apiCall(this, m_slide.document(), { "Comment", "ClaimForCurrentUser" }, [&] {
         tv_stdptr<ICommentAuthors> authors;
         const HRESULT hr = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
-        return FAILED(hr) ? hr : toQString(own->GetAuthorName()) == currentUserName() ? S_FALSE : signComment(own, authors.get());
+        return FAILED(hr)                                          ? hr
+            : toQString(own->GetAuthorName()) == currentUserName() ? S_FALSE
+                                                                   : signComment(own, authors.get());
     });
 }
 
 HRESULT KVComment::UpdateDateTime()
 {
     IComment *own = comment();
-    return own ? apiCall(this, m_slide.document(), { "Comment", "UpdateDateTime", QStringLiteral("Update Comment Date Time") },
-                     [&] { return own->SetJulianDate(own->Now()); })
-               : E_FAIL;
+    return own
+        ? apiCall(this, m_slide.document(), { "Comment", "UpdateDateTime", QStringLiteral("Update Comment Date Time") },
+            [&] { return own->SetJulianDate(own->Now()); })
+        : E_FAIL;
 }
 
 HRESULT KVComment::CopyToClipboard()

@@ -25,10 +25,7 @@ public:
             copySlideFormat(own);
         return own ? S_OK : E_FAIL;
     }
-    HRESULT ApplyFormat() override
-    {
-        return applyPickedUpFormat({ m_slide });
-    }
+    HRESULT ApplyFormat() override { return applyPickedUpFormat({ m_slide }); }
 
 private:
     PageRef m_slide;

@@ -385,8 +385,8 @@ HRESULT KVSlideRange::ApplyTemplateFile(BSTR fileName)
     return change(
         "ApplyTemplateFile",
         [&] {
-            return applyTemplate(static_cast<KVPresentation *>(document()), bstrToQString(fileName), kDesignInPlaceOfMasters,
-                existing(pages()));
+            return applyTemplate(static_cast<KVPresentation *>(document()), bstrToQString(fileName),
+                kDesignInPlaceOfMasters, existing(pages()));
         },
         fileName);
 }
@@ -406,7 +406,9 @@ HRESULT KVSlideRange::MoveToSectionAt(int32_t section, VARIANT_BOOL atEnd)
             slides.erase(std::remove_if(slides.begin(), slides.end(),
                              [&](ISlide *slide) { return target->containsSlide(numberOf(slide)); }),
                 slides.end());
-            return slides.empty() ? S_FALSE : moveSlidesToSection(slides, sections.get(), target.get(), atEnd ? target->getSlideCount() : 0);
+            return slides.empty()
+                ? S_FALSE
+                : moveSlidesToSection(slides, sections.get(), target.get(), atEnd ? target->getSlideCount() : 0);
         },
         section, atEnd);
 }
@@ -422,7 +424,8 @@ HRESULT KVSlideRange::MoveSectionEntriesAfter(int32_t slideID)
                 return slides.empty() ? S_FALSE : E_FAIL;
             const tv_stdptr<ISection> target(sections->getSection(sections->findSectionOfSlide(slideID)));
             const auto moves = [&](int number) {
-                return std::any_of(slides.begin(), slides.end(), [&](ISlide *slide) { return numberOf(slide) == number; });
+                return std::any_of(
+                    slides.begin(), slides.end(), [&](ISlide *slide) { return numberOf(slide) == number; });
             };
             if (!target || moves(slideID))
                 return E_INVALIDARG;

@@ -151,7 +151,8 @@ class KCommand_FormatPainter final : public KCommandPresentation {
         const std::vector<ISlide *> slides = selection::slides();
         if (showsSlides())
             return slides.empty() ? nullptr : slides.front();
-        const std::vector<IMasterBase *> masters = selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
+        const std::vector<IMasterBase *> masters =
+            selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
         return masters.empty() ? nullptr : masters.front();
     }
     static const IFilterShareInfo *painter()

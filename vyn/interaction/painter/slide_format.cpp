@@ -115,7 +115,8 @@ public:
         if (shift & ShiftKey)
             tool->ExtendSelection(number, false);
         const HRESULT result = pasteSlideFormat(
-            tool->IsSelected(number) ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) }, m_control->host().undo);
+            tool->IsSelected(number) ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) },
+            m_control->host().undo);
         if (!info->continuous)
             info->clear();
         return result;

@@ -18,6 +18,6 @@ HRESULT pasteSlideFormat(const std::vector<ISlideBase *> &pages, IKTransactionTo
 
 /// Switches the painter on with the format of a page.
 void startSlideFormatPainter(GlobalFilterMgr *tools, ISlideBase *page, bool untilCancelled);
-/// For lists of slides, or of masters and layouts: while the painter is on, clicks on pages give them the format. With a
-/// reference.
+/// For lists of slides, or of masters and layouts: while the painter is on, clicks on pages give them the format. With
+/// a reference.
 IKMsgHandler *createSlideFormatPainter(KVynUilControl *control);

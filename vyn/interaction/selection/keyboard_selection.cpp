@@ -28,8 +28,7 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
 {
     if (event != KeyDown || !m_control->selectTool())
         return NotHandled;
-    if (m_edits && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey)
-        && (key == 'C' || key == 'V'))
+    if (m_edits && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))
         return key == 'C' ? copyFormat() : pasteSlideFormat(m_control->selectTool()->GetSelectedPages(), host().undo);
     if (m_edits && shift & CtrlKey && !(shift & (ShiftKey | AltKey))) {
         switch (key) {

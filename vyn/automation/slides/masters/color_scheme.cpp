@@ -44,7 +44,8 @@ template <class T, class Get> HRESULT commonOf(const PageRefs &pages, T *result,
     if (pages.empty() || !pages.front().get())
         return E_FAIL;
     *result = get(pages.front().get());
-    const bool same = std::all_of(pages.begin(), pages.end(), [&](const PageRef &page) { return page.get() && get(page.get()) == *result; });
+    const bool same = std::all_of(
+        pages.begin(), pages.end(), [&](const PageRef &page) { return page.get() && get(page.get()) == *result; });
     return same ? S_OK : E_FAIL;
 }
 
@@ -137,7 +138,8 @@ HRESULT KVColorScheme::IsEqual(vynoldapi::ColorScheme *other, VARIANT_BOOL *resu
 {
     const auto *scheme = dynamic_cast<KVColorScheme *>(other);
     SchemeColors own, others;
-    const bool same = scheme && SUCCEEDED(m_place.read(&own)) && SUCCEEDED(scheme->m_place.read(&others)) && own == others;
+    const bool same =
+        scheme && SUCCEEDED(m_place.read(&own)) && SUCCEEDED(scheme->m_place.read(&others)) && own == others;
     return answer(result, same ? VARIANT_TRUE : VARIANT_FALSE);
 }
 

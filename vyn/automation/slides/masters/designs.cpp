@@ -138,7 +138,9 @@ HRESULT KVDesign::put_TransientFlag(oldapi::ZavTriState value)
 {
     auto *own = m_master.as<IMaster>();
     int now = 0;
-    return own && SUCCEEDED(own->design()->getAttachedValue(&now)) ? own->design()->setAttachedValue(wantedState(value, now)) : E_FAIL;
+    return own && SUCCEEDED(own->design()->getAttachedValue(&now))
+        ? own->design()->setAttachedValue(wantedState(value, now))
+        : E_FAIL;
 }
 
 HRESULT KVDesign::saveAsTemplate(BSTR fileName)

@@ -170,7 +170,8 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Cut()
     });
 }
 
-template <class Interface> auto KMasterRangeBase<Interface>::find(Page *item) -> typename std::vector<tv_stdptr<Page>>::iterator
+template <class Interface>
+auto KMasterRangeBase<Interface>::find(Page *item) -> typename std::vector<tv_stdptr<Page>>::iterator
 {
     int32_t wanted = 0;
     if (!item || FAILED(item->get_ID(&wanted)))
@@ -240,7 +241,8 @@ static HRESULT duplicateMasters(const std::vector<IMaster *> &masters, int posit
     return S_OK;
 }
 
-static HRESULT duplicateLayouts(const std::vector<ISlideLayout *> &layouts, IMaster *master, int position, std::vector<IMasterBase *> *copies)
+static HRESULT duplicateLayouts(
+    const std::vector<ISlideLayout *> &layouts, IMaster *master, int position, std::vector<IMasterBase *> *copies)
 {
     for (ISlideLayout *layout : layouts) {
         tv_stdptr<ISlideLayout> copy;
@@ -314,8 +316,7 @@ HRESULT KVMasterRange::get_ColorScheme(vynoldapi::ColorScheme **result)
 
 HRESULT KVMasterRange::put_ColorScheme(vynoldapi::ColorScheme *value)
 {
-    return change(
-        { apiName(), "put_ColorScheme" }, [&] { return applyColorScheme(pages(), value); });
+    return change({ apiName(), "put_ColorScheme" }, [&] { return applyColorScheme(pages(), value); });
 }
 
 HRESULT KVMasterRange::get_Index(int32_t *result)

@@ -6,7 +6,6 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
 
-
 /// What all ranges of masters and layouts share. Deleted ones stay, and answer errors until undoing brings them back.
 template <class Interface> class KMasterRangeBase : public KCoreObject<Interface> {
 public:
@@ -55,9 +54,15 @@ public:
     HRESULT containsItem(Page *item, VARIANT_BOOL *result) override;
     HRESULT lastItem(Page **result) override { return Item(KVariant(int32_t(m_pages.size())), result); }
     HRESULT get_canDelete(VARIANT_BOOL *result) override { return answer(result, -canDelete()); }
-    HRESULT get_hasLayout(VARIANT_BOOL *result) override { return answer(result, -!existingAs<ISlideLayout>().empty()); }
+    HRESULT get_hasLayout(VARIANT_BOOL *result) override
+    {
+        return answer(result, -!existingAs<ISlideLayout>().empty());
+    }
     HRESULT get_allLayouts(VARIANT_BOOL *result) override { return answer(result, -existingAs<IMaster>().empty()); }
-    HRESULT get_allMasters(VARIANT_BOOL *result) override { return answer(result, -existingAs<ISlideLayout>().empty()); }
+    HRESULT get_allMasters(VARIANT_BOOL *result) override
+    {
+        return answer(result, -existingAs<ISlideLayout>().empty());
+    }
     HRESULT cloneSorted(vynoldapi::GeneralMasterRange **result) override;
     HRESULT duplicateAt(int32_t position, vynoldapi::GeneralMasterRange **result) override;
     HRESULT applyFormatPainter() override { return applyPickedUpFormat(pages()); }
