@@ -107,7 +107,11 @@ public:
     HRESULT put_AnimationScheme(int32_t value) override
     {
         return change(
-            "put_AnimationScheme", [&](ISlideBase *own) { return applyAnimationScheme(own, value); }, value);
+            "put_AnimationScheme",
+            [&](ISlideBase *own) {
+                return recognizeAnimationScheme(own) == value ? S_FALSE : applyAnimationScheme(own, value);
+            },
+            value);
     }
     HRESULT get_Name(BSTR *result) override { return getPageName(m_page, result); }
     HRESULT put_Name(BSTR value) override
