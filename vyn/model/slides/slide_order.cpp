@@ -2,8 +2,10 @@
 
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
 
@@ -59,4 +61,26 @@ HRESULT moveSlides(const std::vector<ISlide *> &slides, int position)
         before = slide;
     }
     return result;
+}
+
+HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sections, ISection *section, int place)
+{
+    for (ISlide *slide : slides) {
+        const int number = numberOf(slide), old = sections->findSectionOfSlide(number);
+        if (old >= 0)
+            sections->getSection(old)->removeSlide(number);
+    }
+    int position = qBound(0, place, section->getSlideCount());
+    const int first = position;
+    for (int i = 0; sections->getSection(i) && sections->getSection(i) != section; ++i)
+        position += sections->getSection(i)->getSlideCount();
+    const HRESULT hr = moveSlides(slides, position);
+    // A slide that moves joins the section of the one before it.
+    for (size_t i = 0; i < slides.size(); ++i) {
+        const int number = numberOf(slides[i]), now = sections->findSectionOfSlide(number);
+        if (now >= 0)
+            sections->getSection(now)->removeSlide(number);
+        section->insertSlide(number, first + int(i));
+    }
+    return FAILED(hr) ? hr : S_OK;
 }
