@@ -43,4 +43,7 @@ std::optional<float> fade(float MediaCut::*which);
 void setFade(float MediaCut::*which, float milliseconds);
 /// Of the only selected video.
 void setPoster(const QImage &poster);
+
+/// For dialogs that ask for a file.
+QStringList fileKinds(bool isVideo);
 }
