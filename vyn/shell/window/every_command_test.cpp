@@ -42,6 +42,7 @@
 #include <QFile>
 #include <QMdiSubWindow>
 #include <QSet>
+#include <QTimer>
 
 using zbase::tv_stdptr;
 
@@ -70,6 +71,16 @@ struct Commands {
 };
 
 struct EveryCommand : Commands, WindowTest {
+    EveryCommand()
+    {
+        QObject::connect(&patience, &QTimer::timeout, [this] {
+            if (QWidget *dialog = QApplication::activeModalWidget()) {
+                ++opened;
+                dialog->close();
+            }
+        });
+        patience.start(2000);
+    }
     void makeDeck()
     {
         deck = program->addPresentation();
@@ -117,18 +128,34 @@ struct EveryCommand : Commands, WindowTest {
             runCommand(CommandCall::here(CmdSelectAll));
         }
     }
+    using Parts = std::map<QString, uint32_t>;
     /// The parts of its file, by what they hold.
-    std::map<QString, uint32_t> file()
+    Parts file()
     {
         if (!deck)
             return {};
         const QString path = program->file("copy.pptx");
         deck->writeCopy(path, FormatPptx);
-        std::map<QString, uint32_t> parts;
+        Parts parts;
         const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
-        for (const opc::ZipEntry &entry : archive->entries())
-            parts[entry.name] = entry.checksum;
+        for (const opc::ZipEntry &entry : archive->entries()) {
+            if (!entry.name.startsWith(QLatin1String("docProps/"))) // when it was written
+                parts[entry.name] = entry.checksum;
+        }
         return parts;
+    }
+    static std::string changedParts(const Parts &before, const Parts &after)
+    {
+        QStringList names;
+        for (const auto &[name, checksum] : before) {
+            if (!after.count(name) || after.at(name) != checksum)
+                names.append(name);
+        }
+        for (const auto &[name, checksum] : after) {
+            if (!before.count(name))
+                names.append(name);
+        }
+        return names.join(QLatin1Char(' ')).toStdString();
     }
     /// All that a command may change, as far as it can be seen.
     QVariantList trace(uint32_t command)
@@ -207,6 +234,7 @@ struct EveryCommand : Commands, WindowTest {
     }
 
     int opened = 0; ///< dialogs, so far
+    QTimer patience; ///< ends those that don't ask for the test's answer
     const KDialogScript close = [this](QDialog *dialog) {
         ++opened;
         dialog->reject();
@@ -249,7 +277,7 @@ TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
             KVynGuideLines::of(deck->coreDocument())->SetGuides(guides); // how people look at slides has no steps
             if (const int made = stepCount() - steps) {
                 EXPECT_EQ(S_OK, deck->Undo(made)) << where.constData();
-                EXPECT_TRUE(before == file()) << "can't be undone: " << where.constData();
+                EXPECT_EQ("", changedParts(before, file())) << "can't be undone: " << where.constData();
             }
         }
     }
