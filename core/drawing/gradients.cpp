@@ -47,7 +47,7 @@ constexpr std::array<std::array<PresetStop, 5>, 30> kPresets { {
 } };
 
 /// Directions of the linear styles.
-constexpr int kDegrees[] = { 90, 0, 315, 45 };
+constexpr int kDegrees[] = { 90, 0, 45, 135 };
 constexpr int LinearStyles = 4, FromCorner = 5, FromTitle = 6, FromCentre = 7;
 constexpr double kCorners[4][2] = { { 0, 0 }, { 1, 0 }, { 0, 1 }, { 1, 1 } };
 

@@ -675,6 +675,14 @@ ZavHitTest ShapeVisual::hitTestInnerLayer(const QPointF &point, bool)
     return {};
 }
 
+/// Contents may have places beside them that are theirs, such as those that select the rows of a table.
+QRectF ShapeVisual::boundingRect4HitTest() const
+{
+    const AbstractVisual *content = graphicVisual();
+    const QRectF own = DefaultVisual::boundingRect4HitTest();
+    return content && isSelected() ? own.united(content->transform().mapRect(content->boundingRect4HitTest())) : own;
+}
+
 ZavHitTest ShapeVisual::hitTest(double x, double y)
 {
     const QPointF point(x, y);

@@ -165,6 +165,7 @@ protected:
     IThemeAgent *theme() const;
     /// The visual of a table, chart or diagram; null without one.
     AbstractVisual *graphicVisual() const;
+    QRectF boundingRect4HitTest() const override;
 
 private:
     class TextService;

@@ -1,49 +1,114 @@
 #include "core/edit/merge_shapes.h"
 
 #include "core/drawing/shape_visual.h"
+#include "core/edit/regions.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_format_imp.h"
+#include "core/text/text_target.h"
+
+#include <optional>
 
 namespace drawing {
 
 constexpr double EmuPerTwip = 635;
-constexpr int MostFragments = 8; // shapes; more would make more pieces than anybody wants
 
-/// The filled area as people see it, in twips of the drawing.
-static QPainterPath areaOf(const ShapeVisual *visual)
+namespace {
+
+/// Nothing of it is seen but its letters.
+bool isTextAlone(const ShapeVisual *visual)
 {
-    QPainterPath area;
-    for (const PainterPathItem &item :
-        visual->geometry2D().paths(visual->rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
-        if (item.fill)
-            area = area.isEmpty() ? item.path : area.united(item.path);
-    }
-    return visual->calcTransFromCurrent2Layer().map(area);
+    const AbstractShape *shape = visual->coreShape();
+    const AbstractTextFrame *text = shape->textFrame();
+    return text && text->hasText() && !shape->isPicture() && (shape->isTextBox() || !shape->isPlaceholder())
+        && !visual->fill().isVisible() && !visual->outline().isVisible();
 }
 
-/// Every part that is covered by the same shapes.
-static QList<QPainterPath> fragments(const QList<QPainterPath> &areas)
+/// The filled area as people see it, in the shape's own frame, in twips.
+QPainterPath areaOf(const ShapeVisual *visual)
 {
-    QList<QPainterPath> pieces;
-    QPainterPath covered;
-    for (const QPainterPath &area : areas) {
-        QList<QPainterPath> next;
-        for (const QPainterPath &piece : qAsConst(pieces)) {
-            next.append(piece.intersected(area));
-            next.append(piece.subtracted(area));
+    if (isTextAlone(visual) && visual->textFrameVisual()) {
+        QPainterPath letters;
+        for (const QPainterPath &path : visual->textFrameVisual()->getEffectTextPaths(nullptr, true, 0).paths)
+            letters = letters.united(path);
+        if (!letters.isEmpty())
+            return letters;
+    }
+    QPainterPath filled, all;
+    for (const PainterPathItem &item : visual->geometry2D().paths(visual->rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
+        all.addPath(item.path);
+        if (item.fill)
+            filled = filled.isEmpty() ? item.path : filled.united(item.path);
+    }
+    return filled.isEmpty() ? all : filled;
+}
+
+std::vector<QPainterPath> merge(const std::vector<QPainterPath> &areas, MergeShapes how)
+{
+    std::vector<QPainterPath> pieces;
+    if (how == MergeShapes::Fragment) {
+        for (const Region &region : regionsOf(areas)) {
+            for (const QPainterPath &island : islandsOf(region.path))
+                pieces.push_back(island);
         }
-        next.append(area.subtracted(covered));
-        covered = covered.united(area);
-        pieces.clear();
-        for (const QPainterPath &piece : qAsConst(next)) {
-            // Cutting along common edges leaves slivers.
-            const QRectF box = piece.boundingRect();
-            if (box.width() >= 1 && box.height() >= 1)
-                pieces.append(piece);
+        return pieces;
+    }
+    QPainterPath result = areas.front();
+    if (how == MergeShapes::Combine) {
+        result = {};
+        for (const Region &region : regionsOf(areas)) {
+            if (region.depth % 2)
+                result.addPath(region.path);
         }
     }
+    for (size_t i = 1; i < areas.size() && how != MergeShapes::Combine; ++i) {
+        result = how == MergeShapes::Unite  ? result.united(areas[i])
+            : how == MergeShapes::Intersect ? result.intersected(areas[i])
+                                            : result.subtracted(areas[i]);
+    }
+    if (!result.isEmpty())
+        pieces.push_back(result);
     return pieces;
+}
+
+/// The part of the picture that the piece covered.
+void crop(AbstractShape *shape, const QRectF &piece, const QSizeF &whole)
+{
+    RelativeRectangle rest = shape->picture().sourceRectangle();
+    const double width = (1 - rest.left - rest.right) / whole.width(), height = (1 - rest.top - rest.bottom) / whole.height();
+    rest.left += piece.left() * width;
+    rest.right += (whole.width() - piece.right()) * width;
+    rest.top += piece.top() * height;
+    rest.bottom += (whole.height() - piece.bottom()) * height;
+    shape->mutablePicture().setSourceRectangle(rest);
+    shape->setLock(LockAspect, true);
+}
+
+/// What its letters looked like.
+struct LetterLook {
+    Fill fill;
+    Outline line;
+    EffectList effects;
+
+    explicit LetterLook(AbstractTextFrame *text)
+    {
+        const auto font = wholeText(text).font();
+        fill = Text_FillFormat_Imp::_txt_fill(font.get());
+        line = Text_LineFormat_Imp::_txt_line(font.get());
+        effects = font->GetTextEffects();
+    }
+    void giveTo(AbstractShape *shape) const
+    {
+        shape->removeChild(shape->textFrame());
+        shape->setFill(fill);
+        if (!line.isNull())
+            shape->setOutline(line);
+        shape->setEffects(effects);
+    }
+};
+
 }
 
 bool canMerge(const QList<AbstractShape *> &shapes)
@@ -51,8 +116,8 @@ bool canMerge(const QList<AbstractShape *> &shapes)
     if (shapes.size() < 2)
         return false;
     for (AbstractShape *shape : shapes) {
-        if (shape->isGroupShape() || shape->isConnector() || shape->hasGraphicData() || shape->isPicture()
-            || shape->getParent() != shapes.first()->getParent())
+        if (shape->isGroupShape() || shape->isConnector() || shape->hasGraphicData() || shape->isOleObjectShape()
+            || shape->isControlShape() || shape->isBackground() || shape->getParent() != shapes.first()->getParent())
             return false;
     }
     return true;
@@ -60,58 +125,64 @@ bool canMerge(const QList<AbstractShape *> &shapes)
 
 QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<AbstractShape *> &shapes, MergeShapes how)
 {
-    QList<QPainterPath> areas;
+    constexpr int Changed = ChangeHint::Geometry | ChangeHint::Fill;
+    AbstractShape *target = shapes.first();
+    AbstractModel *parent = target->getParent();
+    std::vector<QPainterPath> areas;
+    QTransform toLayer;
     for (AbstractShape *shape : shapes) {
         const ShapeVisual *visual = control->visualOf(shape);
         if (!visual)
             return {};
-        areas.append(areaOf(visual));
+        // All as the first one sees them: the pieces turn and flip as it does.
+        const QTransform place = visual->calcTransFromCurrent2Layer();
+        if (shape == target)
+            toLayer = place;
+        areas.push_back(shape == target ? areaOf(visual) : (place * toLayer.inverted()).map(areaOf(visual)));
     }
-    QList<QPainterPath> results { areas.first() };
-    if (how == MergeShapes::Fragment) {
-        if (shapes.size() > MostFragments)
-            return {};
-        results = fragments(areas);
-    } else {
-        QPainterPath &result = results.first();
-        for (int i = 1; i < areas.size(); ++i) {
-            const QPainterPath &area = areas[i];
-            result = how == MergeShapes::Unite  ? result.united(area)
-                : how == MergeShapes::Intersect ? result.intersected(area)
-                : how == MergeShapes::Subtract  ? result.subtracted(area)
-                                                : result.united(area).subtracted(result.intersected(area));
-        }
-        if (result.isEmpty())
-            return {};
-    }
+    const std::vector<QPainterPath> pieces = merge(areas, how);
+    const QSizeF whole = control->visualOf(target)->rect().size();
+    std::optional<LetterLook> letters;
+    if (isTextAlone(control->visualOf(target)))
+        letters.emplace(target->textFrame());
 
+    // A placeholder stands for one thing: several pieces are shapes of their own.
+    const bool keepsTarget = !pieces.empty() && (pieces.size() == 1 || !target->isPlaceholder() || target->isPicture());
     QList<AbstractShape *> made;
-    AbstractModel *parent = shapes.first()->getParent();
-    const int place = shapes.first()->getIndex();
-    for (const QPainterPath &path : qAsConst(results)) {
-        zbase::tv_stdptr<IKShape> clone;
-        if (FAILED(shapes.first()->Clone(clone.put())))
-            continue;
-        AbstractShape *shape = shapeOf(clone.get());
-        parent->insertChild(place + 1 + made.size(), shape);
-        // One piece keeps the text.
-        if (AbstractTextFrame *text = made.isEmpty() ? nullptr : shape->textFrame())
-            shape->removeChild(text);
-        // The outline has taken up turn and flips.
-        shape->notifyModelChanging(ChangeHint::Geometry | ChangeHint::Rotation | ChangeHint::Flip);
-        shape->setRotation(0);
-        shape->setHorizontalFlipped(false);
-        shape->setVerticalFlipped(false);
-        Geometry2D geometry;
-        geometry.setPath(path.simplified());
-        shape->setGeometry2D(geometry);
-        shape->notifyModelChanged(ChangeHint::Geometry | ChangeHint::Rotation | ChangeHint::Flip);
-        if (ShapeVisual *visual = control->visualOf(shape))
-            visual->setAnchorRect(path.boundingRect());
-        made.append(shape);
+    if (keepsTarget)
+        made.append(target);
+    while (made.size() < int(pieces.size())) {
+        zbase::tv_stdptr<IKShape> copy;
+        if (FAILED(target->Clone(copy.put())))
+            return {};
+        parent->addChild(shapeOf(copy.get()));
+        made.append(shapeOf(copy.get()));
     }
-    for (AbstractShape *shape : shapes)
-        parent->removeChild(shape);
+    for (AbstractShape *shape : shapes) {
+        if (shape != target || !keepsTarget)
+            parent->removeChild(shape);
+    }
+    for (int i = 0; i < made.size(); ++i) {
+        AbstractShape *shape = made[i];
+        const QPainterPath &piece = pieces[size_t(i)];
+        QRectF box = piece.boundingRect();
+        shape->notifyModelChanging(Changed);
+        Geometry2D geometry;
+        geometry.setPath(smoothed(piece));
+        shape->setGeometry2D(geometry);
+        if (shape->isPicture())
+            crop(shape, box, whole);
+        if (letters) {
+            letters->giveTo(shape);
+        } else if (AbstractTextFrame *text = shape->textFrame()) {
+            text->setAutoFit(TextAutoFit::None);
+            text->setTextWrap(TextWrapEnum::Square);
+        }
+        shape->notifyModelChanged(Changed);
+        box.moveCenter(toLayer.map(box.center()));
+        if (ShapeVisual *visual = control->visualOf(shape))
+            visual->setAnchorRect(box);
+    }
     return made;
 }
 

@@ -10,8 +10,9 @@ class ShapeTreeControl;
 enum class MergeShapes { Unite, Intersect, Subtract, Fragment, Combine };
 
 bool canMerge(const QList<AbstractShape *> &shapes);
-/// Makes new shapes from the outlines; they look like the first one and take its place. The caller's transaction takes
-/// it up. Empty when nothing is left, and then nothing has changed.
+/// The first shape gets the outline of the result, further pieces are copies of it, and the other shapes go. Texts and
+/// word art without a fill and a line count by their letters. The caller's transaction takes it up. Answers the pieces;
+/// none are left where nothing is covered.
 QList<AbstractShape *> mergeShapes(ShapeTreeControl *control, const QList<AbstractShape *> &shapes, MergeShapes how);
 
 }

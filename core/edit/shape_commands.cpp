@@ -312,8 +312,6 @@ HRESULT merge(const Target &target, ULONG id)
 {
     KTransToolGuard step = target.step("Merge Shapes", "DgUil_MergeShapes");
     const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - CmdUniteShapes));
-    if (made.isEmpty())
-        return S_FALSE;
     target.select(made);
     step.done = 1;
     return S_OK;

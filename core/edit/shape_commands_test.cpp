@@ -8,6 +8,8 @@
 #include <QImage>
 #include <QTemporaryDir>
 
+#include <cmath>
+
 #include <gtest/gtest.h>
 
 using namespace drawing;
@@ -120,7 +122,7 @@ TEST_F(ShapeCommands, mergedShapesCoverWhatTheyShould)
         { 41256, { { 0, 0, 5000, 1000 } } },
         { 41257, { { 2000, 0, 1000, 1000 } } },
         { 41258, { { 0, 0, 2000, 1000 } } },
-        { 41259, { { 2000, 0, 1000, 1000 }, { 0, 0, 2000, 1000 }, { 3000, 0, 2000, 1000 } } },
+        { 41259, { { 0, 0, 2000, 1000 }, { 2000, 0, 1000, 1000 }, { 3000, 0, 2000, 1000 } } },
         { 41260, { { 0, 0, 5000, 1000 } } },
     };
     for (const auto &test : cases) {
@@ -132,9 +134,31 @@ TEST_F(ShapeCommands, mergedShapesCoverWhatTheyShould)
         EXPECT_EQ(test.boxes, boxes) << test.id;
         document->tool->Undo(0, 1);
     }
+    // Two bars that cross have four arms and a middle. The first one turns, and so do the pieces.
+    AbstractShape *across = add(ShapeRect, { 1000, 5000, 3000, 1000 }), *down = add(ShapeRect, { 2000, 4000, 1000, 3000 });
+    across->setRotation(180);
+    select({ across, down });
+    run(shapes, 41259);
+    EXPECT_EQ(5, selected().size());
+    EXPECT_EQ(across, selected().first());
+    EXPECT_EQ(QRect(1000, 5000, 1000, 1000), place(across).toRect());
+    document->tool->Undo(0, 1);
     select({ a, c });
-    EXPECT_EQ(S_FALSE, run(shapes, 41257)) << "nothing in common";
-    EXPECT_EQ(5, document->tree->childCount());
+    run(shapes, 41257);
+    EXPECT_EQ(5, document->tree->childCount()) << "nothing in common, nothing left";
+}
+
+TEST_F(ShapeCommands, mergedCurvesStayCurves)
+{
+    AbstractShape *round = add(ShapeEllipse, { 0, 0, 3000, 3000 });
+    select({ round, add(ShapeEllipse, { 1500, 0, 3000, 3000 }) });
+    run(shapes, 41256);
+    const QPainterPath path = control->visualOf(round)->geometry2D().paths({ 4500 * 635, 3000 * 635 }, {}, 1 / 635.).first().path;
+    EXPECT_LT(path.elementCount(), 30);
+    const double depth = 1500 - std::sqrt(1500 * 1500 - 750 * 750);
+    EXPECT_TRUE(path.contains(QPointF(2250, depth + 10)));
+    EXPECT_FALSE(path.contains(QPointF(2250, depth - 10)));
+    EXPECT_NEAR(path.boundingRect().height(), 3000, 2);
 }
 
 TEST_F(ShapeCommands, thePainterGivesItsLookOnceOrUntilCancelled)

@@ -35,6 +35,12 @@ private:
     KShowView *m_view; ///< takes this sink away before it goes
 };
 
+static ShowPointer::Lights &lastLights()
+{
+    static ShowPointer::Lights lights;
+    return lights;
+}
+
 HRESULT KShowView::init(IKPlayerCtrlPara *show)
 {
     const auto presentation = show->object<IPresentation>();
@@ -53,6 +59,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
         InvalidateRect(&slide);
     }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
+    if (!m_film)
+        m_pointer.lights = lastLights();
     // A preview is over before anybody edits on.
     if (const auto host = m_preview ? nullptr : show->object<IPresentationEventHost>()) {
         m_events.attach(new DocumentEvents(this));
@@ -84,6 +92,8 @@ void KShowView::stop()
 {
     if (!m_show)
         return;
+    if (!m_film)
+        lastLights() = m_pointer.lights;
     stopClock();
     m_preparing.stop();
     m_pointerRests.stop();

@@ -84,10 +84,17 @@ struct ObjectLook {
 };
 
 /// Something that happens at one moment of a step.
+/// Shapes of layouts and masters count for themselves, so their videos and sounds get numbers that slides don't use.
+constexpr unsigned mediumNumber(unsigned shape, int pagesAbove)
+{
+    constexpr int Free = 30;
+    return shape ? shape ^ unsigned(pagesAbove) << Free : 0;
+}
+
 struct SlideCue {
     double time; ///< milliseconds
     SlideSound sound {};
-    unsigned shape = 0; ///< whose video or sound does something
+    unsigned shape = 0; ///< the number of the video or sound that does something
     QString command {}; ///< such as "playFrom(0.0)"
 };
 

@@ -95,7 +95,7 @@ public:
         } else if (element.name == "p:cmd") {
             node->kind = Node::Command;
             node->command = element.value("cmd");
-            node->shape = findShape(element);
+            node->shape = mediumNumber(findShape(element), m_pagesAbove);
             if (node->command == QLatin1String("onstopaudio"))
                 node->sound.kind = SlideSound::StopsPrevious;
             if (const MarkupElement *common = element.child("p:cBhvr"); common && common->child("p:cTn"))
@@ -507,7 +507,7 @@ private:
         }
         const MarkupElement *target = element.child("p:tgtEl");
         if (target)
-            use.shape = findShape(*target);
+            use.shape = mediumNumber(findShape(*target), m_pagesAbove);
         use.isHidden = !element.isOn("showWhenStopped", true);
         m_line.m_media.push_back(use);
     }

@@ -19,6 +19,7 @@
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -104,8 +105,12 @@ public:
         tv_stdptr<IKBlipAtom> picture;
         if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
-        const auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
         const bool isIcon = shown.isNull();
+        if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
+            shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
+            shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
+        }
         HRESULT hr = pictures->pictureStore()->createFromImage(
             BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
         if (SUCCEEDED(hr))
@@ -347,7 +352,7 @@ HRESULT copyToClipboard(IKShapeRange *range)
     ShapeList shapes;
     if (FAILED(_gatherShapes(range, GatherAsSelected, shapes)))
         return E_FAIL;
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
+    return copyOut(shapes.isEmpty() ? nullptr : documentOf(shapes.first()), vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
 static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)

@@ -290,8 +290,24 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
     return data;
 }
 
-std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
+/// Among masters a layout stands for its own, which brings it along.
+static PageList ofOneKind(const PageList &pages)
 {
+    const auto isLayout = [](ISlideBase *page) { return page->getCategory() == CategoryLayout; };
+    if (std::all_of(pages.begin(), pages.end(), isLayout))
+        return pages;
+    PageList result;
+    for (ISlideBase *page : pages) {
+        ISlideBase *whole = isLayout(page) ? page->getFollowedSlide() : page;
+        if (std::find(result.begin(), result.end(), whole) == result.end())
+            result.push_back(whole);
+    }
+    return result;
+}
+
+std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
+{
+    const PageList pages = ofOneKind(selected);
     if (pages.empty() || !mayCopy(pages.front()->getSlideLayer()))
         return nullptr;
     const int category = pages.front()->getCategory();

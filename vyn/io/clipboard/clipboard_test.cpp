@@ -134,6 +134,9 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     EXPECT_TRUE(object.startsWith("\xD0\xCF\x11\xE0"));
     EXPECT_EQ(name.size(), 86); // a name of 16 characters
     EXPECT_EQ(name.at(0), 86);
+    ISlideBase *layout = slide()->getFollowedSlide(), *master = layout->getFollowedSlide();
+    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
+    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
     // Torn records give nothing, and end.
     QMimeData torn;
     for (const int size : { 0, 3, 7, 15 }) {
@@ -281,6 +284,9 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     ASSERT_TRUE(table);
     EXPECT_EQ(table->wholeRange(), (KObjTableCellRange { 0, 3, 0, 3 }));
     EXPECT_EQ(textOf(table), "a\tb \"q\"\tc\n\t\"e\nf\"\t\ng\t\t");
+    EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
+    const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), cellsInText("a\tb\tc\td\te\tunimaginableperseverance")));
+    EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + 12700) << "words don't break";
     mergeCells(table, { 0, 2, 0, 1 });
 
     const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });

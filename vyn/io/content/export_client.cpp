@@ -19,6 +19,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/client_data.h"
@@ -198,6 +199,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     writeShapeAttributes(shape, list);
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
+        writeObject(shape, list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
@@ -476,6 +478,20 @@ void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
     list.addPointer(content::MediaDescription, entry);
 }
 
+/// The file behind the picture, for programs that open it.
+void KExportClient::writeObject(AbstractShape *shape, KAttributes &list)
+{
+    if (!KVynOleCoreObject::isObject(shape))
+        return;
+    const KVynOleCoreObject object(shape);
+    const QByteArray storage = object.storage();
+    if (storage.isEmpty())
+        return;
+    KAttributes *entry = m_out.appendNewAttributes();
+    entry->addString(content::ObjectProgram, object.progId()).addBool(content::ObjectIsIcon, object.isIcon()).addBytes(content::Bytes, storage);
+    list.addPointer(content::ObjectDescription, entry);
+}
+
 void KExportClient::writeText(AbstractTextFrame *frame, int type)
 {
     if (frame->textstream())
@@ -502,9 +518,9 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         return;
     const auto anchorOf = [&](double left, double top, double right, double bottom) {
         KAttributes *anchor = m_out.appendNewAttributes();
-        anchor->addInt(content::AnchorLeft, qRound(place.left() + left * EmuPerTwip));
+        anchor->addInt(content::AnchorLeft, qRound(place.left() + std::min(left, right) * EmuPerTwip));
         anchor->addInt(content::AnchorTop, qRound(place.top() + top * EmuPerTwip));
-        anchor->addInt(content::AnchorWidth, qRound((right - left) * EmuPerTwip));
+        anchor->addInt(content::AnchorWidth, qRound(std::abs(right - left) * EmuPerTwip));
         anchor->addInt(content::AnchorHeight, qRound((bottom - top) * EmuPerTwip));
         return anchor;
     };
@@ -529,7 +545,8 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             const KObjTableCellRange area = table->area(row, column);
             if (area.firstRow != row || area.firstCol != column)
                 continue;
-            const double left = columns[size_t(area.firstCol)], right = columns[size_t(area.endCol)];
+            const double first = table->shownX(columns[size_t(area.firstCol)]), end = table->shownX(columns[size_t(area.endCol)]);
+            const double left = std::min(first, end), right = std::max(first, end);
             const double top = rows[size_t(area.firstRow)], bottom = rows[size_t(area.endRow)];
             const objtable::TableProperties::Fill fill = looks.fill(row, column);
             const bool isReference = fill.own.isNull() && fill.reference.index();
@@ -555,7 +572,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
     // Each border once: of two neighbours the first tells the one between them.
     for (int row = 0; row < table->getRowCount(); ++row) {
         for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
-            const double left = columns[size_t(column)], right = columns[size_t(column) + 1];
+            const double left = table->shownX(columns[size_t(column)]), right = table->shownX(columns[size_t(column) + 1]);
             const double top = rows[size_t(row)], bottom = rows[size_t(row) + 1];
             const KObjTableCellRange area = table->area(row, column);
             if (!row)

@@ -287,6 +287,23 @@ EmbeddedFile KVynOleCoreObject::file() const
     return { found.name, found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
 }
 
+QByteArray KVynOleCoreObject::storage() const
+{
+    const Markup markup = read();
+    const QByteArray bytes = markup.content && !markup.content->contentType.isEmpty() ? markup.content->bytes->read() : QByteArray();
+    if (bytes.isEmpty() || isCompoundFile(bytes))
+        return bytes;
+    const zbase::KClassTable::Row *known = zbase::KClassTable::instance().findProgId(progId());
+    StorageEntry root;
+    root.isStorage = true;
+    root.classId = known ? known->id : CLSID {};
+    const auto package = std::make_shared<StorageEntry>();
+    package->name = QStringLiteral("Package");
+    package->data = shareBlock(gblFromBytes(bytes));
+    root.insert(package);
+    return writeCompoundFile(root);
+}
+
 HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &picture)
 {
     const Markup markup = read();

@@ -54,6 +54,8 @@ public:
     bool isIcon() const;
     /// Without a name when only the program that made it can tell what it is.
     EmbeddedFile file() const;
+    /// The file as old documents store objects: with the class of its program around it. Empty for linked ones.
+    QByteArray storage() const;
     /// Another version of the same file, and what it looks like now. Null picture: the old one stays.
     HRESULT replace(const QByteArray &file, const QImage &picture = {});
 

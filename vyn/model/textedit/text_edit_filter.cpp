@@ -1,6 +1,7 @@
 #include "vyn/model/textedit/text_edit_filter.h"
 
 #include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/context.h"
 #include "core/layer/document.h"
 #include "core/layer/input.h"
@@ -8,6 +9,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/math_face.h"
+#include "vyn/model/text/table_cell_text.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
 #include <QMimeData>
@@ -20,6 +22,8 @@ zbase::tv_stdptr<ITextEditEvents> VynTextEditFilter::listener() const
 
 HRESULT VynTextEditFilter::OnCommand(const GUID *group, ULONG id, ULONG option, void *data)
 {
+    if (id == CmdSelectAll && dynamic_cast<VynObjTableTextFrame *>(control()->textFrame()))
+        return NotHandled; // all cells
     // Text is on its way out of the frame.
     return m_inDrag ? S_OK : KTextEditFilter::OnCommand(group, id, option, data);
 }

@@ -1,6 +1,7 @@
 #include "vyn/model/textedit/text_frame_control.h"
 
 #include "core/drawing/shape_visual.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/context.h"
 #include "core/layer/uil_control.h"
 #include "core/text/text_format_painter.h"
@@ -61,9 +62,13 @@ void VynTextFrameControl::registerTextCmds()
 {
     if (m_textCmds)
         return;
-    if (!parts().commands)
+    if (!dynamic_cast<VynObjTableTextFrame *>(textFrame()))
         return TextFrameControl::registerTextCmds();
-    m_textCmds.reset(parts().commands());
+    // All means all cells there, which their table selects.
+    struct CellTextCommands : KDgTxCmds {
+        bool takes(ULONG id) const override { return id != CmdSelectAll; }
+    };
+    m_textCmds = std::make_unique<CellTextCommands>();
     m_textCmds->RegisterTo(this);
 }
 

@@ -11,14 +11,13 @@ class VynTextFrameControl : public drawing::TextFrameControl {
 public:
     using TextFrameControl::TextFrameControl;
 
-    /// What lies above the models and takes part in editing. Each maker answers a new object with one reference (commands
-    /// are plain objects); a null maker leaves it to the text engine.
+    /// What lies above the models and takes part in editing. Each maker answers a new object with one reference; a null
+    /// maker leaves it to the text engine.
     struct Parts {
         KTextFormatPainter *(*formatPainter)() = nullptr;
         VynTextEditFilter *(*placeholderFilter)() = nullptr;
         /// The editor of an outline, ready to work.
         HRESULT (*outlineEditor)(drawing::AbstractTextframeVisual *visual, IKTextHost *host, IKTextEdit **out) = nullptr;
-        KDgTxCmds *(*commands)() = nullptr;
         /// Text with its formats, as drags carry it.
         std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;
         /// Answers how many characters came in; negative: none could.

@@ -47,20 +47,43 @@ constexpr struct {
     { HitRowLeft, CursorRowFromLeft }, { HitRowRight, CursorRowFromRight }, { HitColumnTop, CursorColumnFromAbove },
     { HitColumnBottom, CursorColumnFromBelow } };
 
-bool isEditedHere(const AbstractContext *context)
-{
-    const int view = context->getLayoutType();
-    return view == SlideView || view == MasterView || view == NotesPageView;
+class SelectAllCells : public KDgTxCmd {
+public:
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        auto *control = static_cast<VynObjTableControl *>(m_cmds->control());
+        if (control->selectedCells().isEmpty())
+            return NotHandled;
+        control->selectCells(control->table()->wholeRange());
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item || static_cast<VynObjTableControl *>(m_cmds->control())->selectedCells().isEmpty())
+            return NotHandled;
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+class CellCommands : public KDgTxCmds {
+    KDgTxCmd *GetCmdSelectAll() override { return made<SelectAllCells>(SelectAll); }
+};
+
 }
 
+bool VynObjTableControl::isEditable()
+{
+    const int view = getContext()->getLayoutType();
+    return view == SlideView || view == MasterView || view == NotesPageView;
 }
 
 VynObjTableControl::VynObjTableControl(AbstractLayer *layer, AbstractContext *context)
     : DefaultLayerControl(layer, context)
 {
-    if (!isEditedHere(context))
+    if (!isEditable())
         return;
-    m_textCommands = std::make_unique<KDgTxCmds>();
+    m_textCommands = std::make_unique<CellCommands>();
     m_textCommands->RegisterTo(this);
 }
 
@@ -208,11 +231,12 @@ HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
         if (!canEdit() || !tableSelection()->isActive())
             return NotHandled;
         m_border = hit.code == HitRowBorder ? place.row : place.column;
+        m_taken = hit.code == HitRowBorder ? place.column : place.row;
         start(hit.code == HitRowBorder ? RowBorder : ColumnBorder);
         return S_OK;
     case HitTableCell:
         if (shift & ShiftKey && !selectedCells().isEmpty()) {
-            selectCells(selectedCells().united(tableVisual()->cellsBetween(point, point)));
+            extendTo(place.row, place.column);
             return S_OK;
         }
         start(CellText);
@@ -258,16 +282,21 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     finish();
     if (done != RowBorder && done != ColumnBorder)
         return done == CellText ? NotHandled : S_OK;
-    const double moved = done == RowBorder ? point.y() - m_press.y() : point.x() - m_press.x();
+    const double moved = done == RowBorder ? point.y() - m_press.y()
+        : table()->uses(RightToLeft)       ? m_press.x() - point.x()
+                                           : point.x() - m_press.x();
     if (std::abs(moved) < 1)
         return S_OK;
     const std::vector<int> &lines = done == RowBorder ? table()->rowPositions() : table()->columnPositions();
     const int position = int((lines[size_t(m_border)] + moved) * TableGraphic::EmuPerTwip);
     KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Cell Size", "ObjTable_CellSize"));
-    if (done == RowBorder)
+    const bool alone = shift & (ShiftKey | CtrlKey);
+    if (!alone && moveBorderPart(table(), done == RowBorder, m_border, m_taken, position)) {
+        // It is done.
+    } else if (done == RowBorder)
         moveRowBorder(table(), m_border, position);
     else
-        moveColumnBorder(table(), m_border, position, shift & (ShiftKey | CtrlKey));
+        moveColumnBorder(table(), m_border, position, alone);
     step.done = 1;
     return S_OK;
 }
@@ -285,7 +314,7 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
 {
     const QPointF point(x, y);
     HRESULT result = NotHandled;
-    if (isEditedHere(getContext())) {
+    if (isEditable()) {
         if (event == MousePress)
             result = press(point, shift);
         else if (event == MouseDragQuery && m_drag > CellText)
@@ -326,136 +355,6 @@ HRESULT VynObjTableControl::Line::draw(zpt::PainterExt *painter)
     pen.setDashPattern({ 1, 1 });
     painter->strokePath(path, pen, true);
     return NotHandled;
-}
-
-// ---------------------------------------------------------------------------------------------------------------- keys
-
-bool VynObjTableControl::goToNeighbour(int row, int column, ULONG key)
-{
-    const KObjTableCellRange area = table()->area(row, column);
-    int toRow = area.firstRow, toColumn = area.firstCol;
-    switch (key) {
-    case KeyUpArrow:
-        toRow = area.firstRow - 1;
-        break;
-    case KeyDownArrow:
-        toRow = area.endRow;
-        break;
-    case KeyLeft:
-        toColumn = area.firstCol - 1;
-        break;
-    case KeyRight:
-        toColumn = area.endCol;
-        break;
-    default:
-        return false;
-    }
-    if (!table()->slot(toRow, toColumn))
-        return false;
-    editCell(toRow, toColumn);
-    if (drawing::TextSelection *text = editedText()) {
-        const bool toEnd = key == KeyLeft || key == KeyUpArrow;
-        const int end = table()->cellAt(toRow, toColumn)->textFrame()->ensureTextStream()->GetLength() - 1;
-        text->setTextRange(toEnd ? end : 0, toEnd ? end : 0);
-    }
-    return true;
-}
-
-/// Through all cells, row by row; behind the last one a new row begins.
-bool VynObjTableControl::goByTab(bool back)
-{
-    const KObjTableCellRange now = selectedCells();
-    const std::vector<CellModel *> cells = table()->cellsIn(table()->wholeRange());
-    const auto found = std::find(cells.begin(), cells.end(), table()->cellAt(now.firstRow, now.firstCol));
-    if (found == cells.end() || (back && found == cells.begin()))
-        return true;
-    int row = 0, column = 0;
-    if (back || found + 1 != cells.end()) {
-        table()->find(back ? *(found - 1) : *(found + 1), &row, &column);
-    } else {
-        if (!canEdit())
-            return true;
-        KTransToolGuard step(
-            getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow"));
-        row = table()->getRowCount();
-        insertRows(table(), { row - 1, row, 0, table()->getColCount() }, TableSide::After);
-        step.done = 1;
-    }
-    editCell(row, column);
-    return true;
-}
-
-HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
-{
-    const KObjTableCellRange cells = tableSelection()->cells();
-    switch (key) {
-    case KeyEscape:
-        tableSelection()->selectModel(table(), ReplaceSelection);
-        return S_OK;
-    case KeyF2:
-    case KeyEnter:
-        editCell(cells.firstRow, cells.firstCol);
-        return S_OK;
-    case KeyDelete:
-    case KeyBackspace: {
-        if (!canEdit())
-            return S_OK;
-        KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Clear", "ObjTable_Clear"));
-        clearTexts(table(), cells);
-        step.done = 1;
-        return S_OK;
-    }
-    case KeyUpArrow:
-    case KeyDownArrow:
-    case KeyLeft:
-    case KeyRight:
-        if (!(shift & ShiftKey))
-            return goToNeighbour(cells.firstRow, cells.firstCol, key) ? S_OK : NotHandled;
-        {
-            KObjTableCellRange grown = cells;
-            if (key == KeyUpArrow || key == KeyDownArrow)
-                grown.endRow += key == KeyDownArrow ? 1 : -1;
-            else
-                grown.endCol += key == KeyRight ? 1 : -1;
-            grown = grown.intersected(table()->wholeRange());
-            if (!grown.isEmpty())
-                selectCells(grown);
-            return S_OK;
-        }
-    }
-    return NotHandled;
-}
-
-HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
-{
-    const KObjTableCellRange cells = isEditedHere(getContext()) ? selectedCells() : KObjTableCellRange();
-    if (event != KeyDown || cells.isEmpty())
-        return DefaultLayerControl::onKeyboard(event, key, shift);
-    if (key == KeyTab && !(shift & CtrlKey)) {
-        goByTab(shift & ShiftKey);
-        return S_OK;
-    }
-    if (!tableSelection()->cells().isEmpty()) {
-        const HRESULT result = keyForCells(key, shift);
-        if (result != NotHandled)
-            return result;
-    }
-    // An arrow that doesn't move the caret any more leads into the next cell.
-    const bool isArrow = key >= KeyLeft && key <= KeyDownArrow && !(shift & (ShiftKey | CtrlKey | AltKey));
-    const drawing::TextSelection *text = isArrow ? editedText() : nullptr;
-    const int before = text ? text->getInsertion() : -1;
-    const HRESULT result = DefaultLayerControl::onKeyboard(event, key, shift);
-    if (text && text == editedText() && text->getInsertion() == before && text->getRef() == before)
-        goToNeighbour(cells.firstRow, cells.firstCol, key);
-    return result;
-}
-
-HRESULT VynObjTableControl::onWideChar(ULONG character)
-{
-    const KObjTableCellRange cells = tableSelection()->cells();
-    if (!cells.isEmpty() && character >= ' ' && canEdit())
-        editCell(cells.firstRow, cells.firstCol);
-    return DefaultLayerControl::onWideChar(character);
 }
 
 // -------------------------------------------------------------------------------------------------------------- lookup

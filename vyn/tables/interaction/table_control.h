@@ -51,8 +51,17 @@ private:
     void start(Drag drag);
     void finish();
     void showCursor(int code);
-    bool goToNeighbour(int row, int column, ULONG key);
-    bool goByTab(bool back);
+    bool goToNeighbour(const KObjTableCellRange &from, ULONG key);
+    void goByTab(const KObjTableCellRange &from, bool back);
+    void placeCaret(int row, int column, bool atEnd);
+    bool isEditable();
+    KObjTableCellRange cellsFromAnchor();
+    void findAnchor();
+    void selectFromAnchor();
+    /// The selection reaches from where it began to this cell.
+    void extendTo(int row, int column);
+    void extendBy(ULONG key);
+    HRESULT showMenu();
     HRESULT keyForCells(ULONG key, ZAV_ShiftState shift);
     drawing::TextSelection *editedText();
 
@@ -70,7 +79,10 @@ private:
     std::unique_ptr<KDgTxCmds> m_textCommands;
     Drag m_drag = NoDrag;
     QPointF m_press;
-    int m_border = 0;
+    int m_border = 0, m_taken = 0; ///< the line that is moved, and the row or column in which it was taken
+    struct Place {
+        int row = 0, column = 0;
+    } m_anchor, m_far; ///< between which the selected cells lie
     Line m_line { this };
 };
 

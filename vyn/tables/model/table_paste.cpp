@@ -36,19 +36,33 @@ CellBlock cellsOf(const TableGraphic *table)
 /// Every place of merged cells becomes a cell of its own.
 static void separate(TableGraphic *table, const Range &range)
 {
-    for (const CellModel *cell : table->cellsIn(range)) {
+    for (CellModel *cell : table->cellsIn(range)) {
         int row = 0, column = 0;
         table->find(cell, &row, &column);
-        const Range area = table->area(row, column);
-        for (int i = 0; i < area.rowCount() * area.colCount(); ++i) {
-            CellModel *slot = table->slot(area.firstRow + i / area.colCount(), area.firstCol + i % area.colCount());
-            if (slot == cell)
-                continue;
-            slot->setIndex(table->newIndex());
-            slot->copyLook(*cell, true);
-            slot->makeTextFrame();
-            slot->continueText(*cell);
+        const Range area = table->area(row, column), inner = area.intersected(range);
+        const auto becomeCell = [table, cell](const Range &place) {
+            if (place.isEmpty())
+                return;
+            const int index = table->newIndex();
+            for (int i = 0; i < place.rowCount() * place.colCount(); ++i) {
+                CellModel *slot = table->slot(place.firstRow + i / place.colCount(), place.firstCol + i % place.colCount());
+                slot->copyLook(*cell, true);
+                slot->setIndex(index);
+            }
+            CellModel *first = table->slot(place.firstRow, place.firstCol);
+            first->makeTextFrame();
+            first->continueText(*cell);
+        };
+        for (int i = 0; i < inner.rowCount() * inner.colCount(); ++i) {
+            const int line = inner.firstRow + i / inner.colCount(), place = inner.firstCol + i % inner.colCount();
+            if (table->slot(line, place) != cell)
+                becomeCell({ line, line + 1, place, place + 1 });
         }
+        // What lies above stays the old cell, or what lies before when nothing is above.
+        if (inner.firstRow > area.firstRow)
+            becomeCell({ inner.firstRow, inner.endRow, area.firstCol, inner.firstCol });
+        becomeCell({ inner.firstRow, inner.endRow, inner.endCol, area.endCol });
+        becomeCell({ inner.endRow, area.endRow, area.firstCol, area.endCol });
     }
 }
 

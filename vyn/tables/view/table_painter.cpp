@@ -40,9 +40,12 @@ void TableRenderer::paint(QPainter *painter)
     }
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
-    for (const Stroke &stroke : m_strokes)
-        strokeOutline(
-            painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+    for (const bool diagonals : { false, true }) {
+        for (const Stroke &stroke : m_strokes) {
+            if ((stroke.part >= DownDiagonal) == diagonals)
+                strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+        }
+    }
 }
 
 void TableRenderer::paintBackground(QPainter *painter)
@@ -143,7 +146,8 @@ QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
         path.lineTo(to);
         return path;
     };
-    switch (stroke.part) {
+    const bool mirrored = m_table->uses(RightToLeft);
+    switch (mirrored && stroke.part == LeftLine ? RightLine : mirrored && stroke.part == RightLine ? LeftLine : stroke.part) {
     case LeftLine:
         return line(box.topLeft(), box.bottomLeft());
     case TopLine:

@@ -39,3 +39,10 @@ const text = slide.Shapes.AddTextbox(1, 10, 10, 300, 50).TextFrame.TextRange;
 text.Text = "abcdef";
 text.Characters(3, 0).Font.Color.RGB = red;
 same([1, 2, 3].map(i => text.Characters(i, 1).Font.Color.RGB == red), [false, false, false], "letters beside an empty range");
+
+// Gradients are told by what they were made of.
+const box = slide.Shapes.AddShape(1, 300, 300, 80, 80);
+for (const [style, angle, preset] of [[1, 90, 1], [2, 0, 9], [3, 45, 14], [4, 135, 30]]) {
+    box.Fill.PresetGradient(style, 1, preset);
+    same([box.Fill.GradientStyle, box.Fill.GradientAngle, box.Fill.PresetGradientType], [style, angle, preset], "ready gradient");
+}

@@ -157,9 +157,11 @@ HRESULT KVynFillFormat::TwoColorGradient(ZavGradientStyle style, int32_t variant
 
 HRESULT KVynFillFormat::PresetGradient(ZavGradientStyle style, int32_t variant, ZavPresetGradientType type)
 {
-    if (presetStops(type).isEmpty())
+    // Callers count them from 1.
+    const GradientStops ready = presetStops(type - 1);
+    if (ready.isEmpty())
         return E_INVALIDARG;
-    GRADIENT(fill, presetStops(type))
+    GRADIENT(fill, ready)
     return replaceFill("PresetGradient", gradient, style, variant, type);
 }
 #undef GRADIENT
@@ -337,7 +339,7 @@ static double gradientDegree(const Fill &fill)
 static int presetGradient(const Fill &fill)
 {
     const int preset = presetOfStops(fill.stops());
-    return preset < 0 ? -2 : preset;
+    return preset < 0 ? -2 : preset + 1;
 }
 
 READ(Type, ZavFillType, automationType(fill))

@@ -154,12 +154,15 @@ HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)
         "mergeShapes",
         [&](const ShapeList &all) {
             ShapeList ordered = all;
-            if (AbstractShape *first = shapeBehind(like))
-                ordered.move(std::max(0, ordered.indexOf(first)), 0);
+            const int first = like ? ordered.indexOf(shapeBehind(like)) : 0;
             ShapeTreeControl *drawing = drawingOf(all.first());
-            if (!drawing || !canMerge(ordered))
+            if (first < 0 || !drawing || !canMerge(ordered))
                 return E_FAIL;
-            return mergeShapes(drawing, ordered, drawing::MergeShapes(how)).isEmpty() ? E_FAIL : S_OK;
+            ordered.move(first, 0);
+            const ShapeList made = mergeShapes(drawing, ordered, drawing::MergeShapes(how));
+            if (made.size() > 1)
+                selectShapes(made, true);
+            return S_OK;
         },
         how);
 }

@@ -174,15 +174,15 @@ HRESULT KVynTextEffectFormat::put_KernedPairs(ZavTriState value)
     return changeRuns("put_KernedPairs", [=](IKTextFont *font) { return font->SetKerning(from); }, value);
 }
 
-/// So much spacing, in 1/100 points, makes a tracking of 2.
-constexpr float SpacingOfOne = 787;
+/// So much spacing, in 1/100 points, makes a tracking of 2, and four times as much takes one away.
+constexpr float SpacingOfOne = 787, SpacingOfNone = 4 * SpacingOfOne;
 
 HRESULT KVynTextEffectFormat::get_Tracking(float *result)
 {
     return ofRuns(result, [](IKTextFont *font) {
         float spacing = 0;
         font->GetSpacing(&spacing);
-        return 1 + spacing / SpacingOfOne;
+        return 1 + spacing / (spacing < 0 ? SpacingOfNone : SpacingOfOne);
     });
 }
 
@@ -191,8 +191,8 @@ HRESULT KVynTextEffectFormat::put_Tracking(float value)
     constexpr float Most = 5;
     if (!(value >= 0 && value <= Most))
         return E_INVALIDARG;
-    return changeRuns(
-        "put_Tracking", [=](IKTextFont *font) { return font->SetSpacing((value - 1) * SpacingOfOne); }, value);
+    const float spacing = (value - 1) * (value < 1 ? SpacingOfNone : SpacingOfOne);
+    return changeRuns("put_Tracking", [=](IKTextFont *font) { return font->SetSpacing(spacing); }, value);
 }
 
 // ---- The whole text ----
