@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_reasons.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
@@ -335,6 +336,8 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
     const GUID group = commandGroup(call.id);
     const uint32_t code = stateCode(kind, call.id);
     const Place place(call);
+    if (kind == StateHint)
+        return answer(out, reinterpret_cast<ZVALUE>(bstrFrom(reasonOff(call))));
     if (kind == StateEnabled) {
         if (!isOpen(call) || (!place.pane && !commandMay(call.id, WithoutPane))
             || (place.pane && place.pane->GetKind() == NotesView && commandMay(call.id, NotInNotes)))

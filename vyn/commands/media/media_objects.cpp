@@ -13,6 +13,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/media/playback.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>

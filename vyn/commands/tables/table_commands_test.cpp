@@ -1,5 +1,6 @@
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"

@@ -1,3 +1,5 @@
+#include "core/drawing/shape.h"
+#include "core/layer/change_hints.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/areas.h"
