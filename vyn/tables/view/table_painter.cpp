@@ -2,6 +2,7 @@
 
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/theme_agent.h"
+#include "core/paint/painter_ext.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/view/table_visual.h"
 
@@ -40,6 +41,11 @@ void TableRenderer::paint(QPainter *painter)
     }
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
+    if (!m_guides.isEmpty()) {
+        QPen pen = zpt::PainterFactory::hairLinePen(QColor(0xA0, 0xA0, 0xA0));
+        pen.setDashPattern({ 2, 2 });
+        painter->strokePath(m_guides, pen);
+    }
     for (const bool diagonals : { false, true }) {
         for (const Stroke &stroke : m_strokes) {
             if ((stroke.part >= DownDiagonal) == diagonals)
@@ -115,10 +121,10 @@ void TableRenderer::addLine(CellPart part, int row, int column)
 {
     LineProp line;
     if (!m_look.line(part, row, column, line))
-        return;
+        return addGuide(part, row, column);
     const OutlineFetcher fetcher = look(line);
     if (!fetcher.isVisible())
-        return;
+        return addGuide(part, row, column);
     const bool isAcross = part == TopLine || part == BottomLine;
     const int along = isAcross ? row : column, begin = isAcross ? column : row;
     size_t index = m_strokes.size();
@@ -136,6 +142,14 @@ void TableRenderer::addLine(CellPart part, int row, int column)
     else
         ++(isAcross ? m_strokes[index].from.endCol : m_strokes[index].from.endRow);
     m_ends[{ part, along, begin + 1 }] = index;
+}
+
+void TableRenderer::addGuide(CellPart part, int row, int column)
+{
+    const bool isInside = (part == RightLine && column + 1 < m_table->getColCount())
+        || (part == BottomLine && row + 1 < m_table->getRowCount());
+    if (m_hasGuides && isInside)
+        m_guides.addPath(pathOf({ part, { row, row + 1, column, column + 1 }, {} }));
 }
 
 QPainterPath TableRenderer::pathOf(const Stroke &stroke) const

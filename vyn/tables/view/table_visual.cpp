@@ -179,7 +179,7 @@ void TableVisual::paintEvent(VisualPaintEvent *event)
     TableRenderer renderer(this, theme);
     AbstractLayerControl *control = event->getDrawEnvParam().output ? nullptr : getLayerControl();
     if (AbstractSelection *selection = control ? control->getSelectionNoCreate() : nullptr)
-        renderer.setHighlight(static_cast<TableSelection *>(selection)->cells());
+        renderer.showWork(static_cast<TableSelection *>(selection)->cells(), selection->isActive());
     renderer.paint(event->painter()->painter());
 }
 
