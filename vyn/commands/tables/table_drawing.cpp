@@ -21,6 +21,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/view/table_visual.h"
@@ -142,6 +143,8 @@ HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
         return NotHandled;
     if (event == KeyDown && key == KeyEscape)
         abandon();
+    else if (event == KeyDown && (key == KeyEnter || key == KeySpace))
+        finish();
     return S_OK;
 }
 
@@ -310,9 +313,14 @@ void TableDrawing::finish()
     DrawTableShareInfo *tool = m_tool;
     if (m_table) {
         const Stroke done = stroke();
+        TableGraphic *table = m_table->table();
         if (done.kind != Stroke::Nothing)
             change(done);
         abandon();
+        // Whoever types now goes on where the line began.
+        auto *control = dynamic_cast<VynObjTableControl *>(table->getLayerControl(m_drawing->getContext()));
+        if (control && done.kind != Stroke::Nothing)
+            control->placeCaret(std::min(m_place.row, table->getRowCount() - 1), std::min(m_place.column, table->getColCount() - 1), true);
         return;
     }
     drawing::AbstractShape *frame = !m_erases && m_from != m_to ? createTable() : nullptr;
