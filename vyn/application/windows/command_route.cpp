@@ -113,10 +113,16 @@ KCommand *buttonFor(const CommandCall &call)
     return works && !dynamic_cast<KLegacyBinding *>(button) ? button : nullptr;
 }
 
+/// Menus hide what makes no sense.
+bool isOn(const KCommand *button)
+{
+    return button->isEnabled() && button->isVisible();
+}
+
 HRESULT press(KCommand *button, const CommandCall &call)
 {
     button->instantUpdate();
-    if (!button->isEnabled())
+    if (!isOn(button))
         return E_ACCESSDENIED;
     if (auto *box = qobject_cast<KComboBoxCommand *>(button)) {
         const QString text = box->itemList().value(call.number(StateValue, -1), call.text());
@@ -134,7 +140,7 @@ HRESULT askButton(KCommand *button, uint32_t kind, void *out)
     const auto *box = qobject_cast<KComboBoxCommand *>(button);
     switch (kind) {
     case StateRefresh: button->instantUpdate(); return S_OK;
-    case StateEnabled: return answer(out, button->isEnabled());
+    case StateEnabled: return answer(out, isOn(button));
     case StateVisible: return answer(out, button->isVisible());
     case StateChecked: return answer(out, button->checkedHint());
     case StateValue: return box ? answer(out, box->selectedIndex()) : HRESULT(NotHandled);

@@ -50,6 +50,7 @@ drawing::Outline &currentPen()
         constexpr double Point = 12700;
         drawing::Outline line;
         line.setWidth(Point);
+        line.setDashType(kBorderDashes.front());
         line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
         return line;
     }();

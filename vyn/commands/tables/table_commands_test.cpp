@@ -5,6 +5,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/tables/interaction/table_control.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ struct TableCommands : Commands, WindowTest {
 TEST_F(TableCommands, bordersComeAndGo)
 {
     tables::insert(2, 2);
+    tables::active()->selectCells({ 0, 2, 0, 2 });
     run(CmdNoBorders);
     EXPECT_TRUE(isOn(CmdNoBorders));
     EXPECT_EQ(S_FALSE, run(CmdNoBorders));

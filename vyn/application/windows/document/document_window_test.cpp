@@ -178,6 +178,37 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     window->selection()->Unadvise(&news);
 }
 
+TEST_F(DocumentWindowTest, itsCompanionSpeaksWithTheListenersOfTheWindow)
+{
+    struct Listener : IKCoreNotifyFilter {
+        int OnFilterNotify(zavNotify *notify) override
+        {
+            if (notify->code == NotifyByteQuery && notify->arg > 1)
+                *reinterpret_cast<char *>(notify->arg) = flag;
+            else if (notify->code == NotifyByteQuery)
+                flag = char(notify->arg);
+            if (notify->code == NotifyWindowValue)
+                value = static_cast<zavNotfiyArg1<int> *>(notify)->a1;
+            return 1;
+        }
+        char flag = 0;
+        int value = 0;
+    } listener;
+    const auto companion = zbase::queryInterface<oldapi::DocumentWindowEx>(static_cast<vynoldapi::DocumentWindow *>(window));
+    ASSERT_TRUE(companion);
+    EXPECT_NE(companion, zbase::queryInterface<oldapi::DocumentWindowEx>(static_cast<vynoldapi::DocumentWindow *>(window)));
+    VARIANT_BOOL flag = VARIANT_TRUE;
+    companion->GetWindowFlag(&flag);
+    EXPECT_EQ(VARIANT_FALSE, flag); // nobody answers
+    window->RegisterNotifyFilter(&listener);
+    companion->SetWindowFlag(VARIANT_TRUE);
+    companion->GetWindowFlag(&flag);
+    companion->SetWindowLong(7);
+    EXPECT_EQ(VARIANT_TRUE, flag);
+    EXPECT_EQ(7, listener.value);
+    window->UnRegisterNotifyFilter(&listener);
+}
+
 TEST_F(DocumentWindowTest, closingTheLastWindowClosesTheDocument)
 {
     zbase::tv_stdptr<vynoldapi::DocumentWindow> second;
