@@ -1,6 +1,9 @@
 #include "vyn/application/windows/document/document_window.h"
 
+#include "core/base/parameters.h"
+#include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -18,6 +21,7 @@
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
+#include <QPainter>
 
 #include <gtest/gtest.h>
 
@@ -207,6 +211,40 @@ TEST_F(DocumentWindowTest, itsCompanionSpeaksWithTheListenersOfTheWindow)
     EXPECT_EQ(VARIANT_TRUE, flag);
     EXPECT_EQ(7, listener.value);
     window->UnRegisterNotifyFilter(&listener);
+}
+
+TEST_F(DocumentWindowTest, panesPaintOnLentSurfacesAndTellOfTheirPage)
+{
+    struct Canvas : zbase::KNonAddRefReleaseUnknown<ICanvas> {
+        HRESULT QueryInterface(const GUID &id, void **out) override
+        {
+            *out = id == iidOf<ICanvas>() || id == iidOf<IUnknown>() ? this : nullptr;
+            return *out ? S_OK : E_NOINTERFACE;
+        }
+        zpt::PainterExt *getPainter() override { return &painter; }
+        void releasePainter(zpt::PainterExt *) override { ++released; }
+        QImage picture { 400, 300, QImage::Format_RGB32 };
+        QPainter own { &picture };
+        zpt::PainterExt painter { &own };
+        int released = 0;
+    } canvas;
+    canvas.picture.fill(Qt::red);
+    KVPane *pane = window->findPaneByKind(SlideView);
+    pane->SetClientSize(400, 300);
+    EXPECT_EQ(E_FAIL, pane->DrawToHost(0, 0));
+    pane->SetPrimaryHost(&canvas);
+    EXPECT_EQ(S_OK, pane->DrawToHost(0, 0));
+    pane->SetPrimaryHost(nullptr);
+    EXPECT_EQ(1, canvas.released);
+    EXPECT_EQ(QColor(Qt::white), canvas.picture.pixelColor(200, 150));
+
+    const auto animation = zbase::queryInterface<IKEzuView>(static_cast<vynoldapi::Pane *>(pane));
+    ASSERT_TRUE(animation);
+    EXPECT_EQ(ViewType::Normal, animation->GetWindowViewType());
+    zbase::tv_stdptr<IInterfacePackage> package;
+    ASSERT_EQ(S_OK, animation->GetInterfacePackage(package.put()));
+    zbase::tv_stdptr<vynoldapi::ExtraColors> colors;
+    EXPECT_EQ(S_OK, package->query(iidOf<vynoldapi::ExtraColors>(), colors.putVoid()));
 }
 
 TEST_F(DocumentWindowTest, closingTheLastWindowClosesTheDocument)
