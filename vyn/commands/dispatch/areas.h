@@ -31,6 +31,7 @@
     M(showCommands) \
     M(transitionCommands) \
     M(animationCommands) \
+    M(animationPainterCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \

@@ -27,7 +27,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -125,13 +124,10 @@ class KCommand_Media final : public KCommandPresentation {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
-        const QString kinds = kind.isVideo
-            ? QCoreApplication::translate("vyn_vynuil", "Movie Files (*.mp4 *.m4v *.mov *.avi *.mkv *.webm *.wmv *.mpg *.mpeg *.m2ts *.ts *.flv *.ogv)")
-            : QCoreApplication::translate("vyn_vynuil", "Sound Files (*.mp3 *.m4a *.wav *.ogg *.oga *.opus *.flac *.aac *.wma *.aif *.aiff *.mid)");
         QTemporaryDir recording;
         const QString path = id == CmdRecordSound
             ? recordSound(recording)
-            : askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+            : askForFile(nullptr, kind.title.text(), media::fileKinds(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
         if (id == CmdInsertBackgroundMusic) {

@@ -1,9 +1,14 @@
 #pragma once
+#include "core/drawing/outline.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
-namespace drawing {
-class Outline;
-}
+#include <array>
+
+// Widths and dashes of borders as people choose them. Commands know them by their places here.
+constexpr std::array<double, 9> kBorderPoints { 0.25, 0.5, 0.75, 1, 1.5, 2.25, 3, 4.5, 6 };
+constexpr std::array<drawing::LineDashType, 11> kBorderDashes { drawing::DashSolid, drawing::DashSysDash, drawing::DashSysDot,
+    drawing::DashSysDashDot, drawing::DashSysDashDotDot, drawing::DashDot, drawing::DashDash, drawing::DashLgDash, drawing::DashDashDot,
+    drawing::DashLgDashDot, drawing::DashLgDashDotDot };
 
 namespace tables {
 /// What border commands draw next: the last chosen line.

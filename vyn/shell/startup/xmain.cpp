@@ -17,8 +17,10 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
@@ -131,6 +133,8 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);
     ViewTools::get().shapeFilters.push_back(createDiagramFilter);
+    ViewTools::get().shapeFilters.push_back(createShapePicker);
+    ViewTools::get().shapeFilters.push_back(createMediaCovers);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);

@@ -22,6 +22,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/registration.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -683,4 +684,51 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
     drag({ 220, 170 }, { 220, 200 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);
+}
+
+TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
+{
+    auto &filters = ViewTools::get().shapeFilters;
+    filters.push_back(createShapePicker);
+    click(3); // slides that were shown before have their tools already
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    filters.pop_back();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    const auto add = [&](float left) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        all->AddShape(oldapi::ZavAutoShapeType(1), left, 20, 60, 60, shape.put());
+        return shapeBehind(shape.get());
+    };
+    drawing::AbstractShape *one = add(20), *two = add(200);
+    const auto press = [&](double x) {
+        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, 50) * 20);
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, 0, point.x, point.y);
+    };
+    const GlobalFilterMgr *tools = program->application->getGlobalFilterMgr();
+    auto *tool = static_cast<ShapePickShareInfo *>(tools->getShareInfo(ShareAnimationPainter));
+    QList<drawing::AbstractShape *> picked;
+    const auto begin = [&](bool continuous) {
+        tool->setActive();
+        tool->continuous = continuous;
+        tool->suits = [](drawing::AbstractShape *) { return true; };
+        tool->pick = [&](drawing::AbstractShape *shape) { picked.append(shape); };
+    };
+    begin(false);
+    press(50);
+    EXPECT_FALSE(tool->isActive());
+    begin(true);
+    press(230);
+    press(50);
+    EXPECT_TRUE(tool->isActive());
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    press(230);
+    EXPECT_EQ(picked, (QList<drawing::AbstractShape *> { one, two, one }));
+    EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { two });
 }
