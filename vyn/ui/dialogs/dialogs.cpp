@@ -95,6 +95,7 @@ constexpr struct {
     { ExportVideoDialog, makeExportVideoDialog },
     { WhichSlidesDialog, makeWhichSlidesDialog },
     { CompatibilityDialog, makeCompatibilityDialog },
+    { EmbedFontsDialog, makeEmbedFontsDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },

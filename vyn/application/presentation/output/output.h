@@ -41,6 +41,9 @@ enum WhichSlides : int { OnlyCurrentSlide = 1, EverySlide = 3 };
 constexpr int CompatibilityDialog = 32860;
 enum LossAnswer : int { SaveAsPptx = 1, KeepOldFormat = 2 };
 
+/// Asks whether fonts that only this program has shall go into the file. The object is IKSettings.
+constexpr int EmbedFontsDialog = 32840;
+
 /// Makes a video of the active presentation. User data: null, or the QString of its path.
 constexpr int ExportVideoDialog = 20641;
 

@@ -111,6 +111,15 @@ void KxExportPDFDlg::showEvent(QShowEvent *event)
     m_form.browserLineEdit->selectAll();
 }
 
+void KxExportPDFDlg::dialogEnvParamChanged()
+{
+    m_answer = zbase::queryInterface<IKPdfExportOptionInfo>(envParam());
+    if (m_answer && !m_answer->GetRangeKind())
+        m_answer.reset();
+    m_form.groupBox->setVisible(!m_answer);
+    m_form.cbCloseDialogWhenExport->setVisible(!m_answer);
+}
+
 // ---- From the presentation ----
 
 HRESULT KxExportPDFDlg::dialogUpdate()
@@ -144,7 +153,7 @@ void KxExportPDFDlg::setDefaultExportPath()
 
 void KxExportPDFDlg::loadPrintOptions()
 {
-    int range = 1, type = 1, frame = 0, hasHidden = 0;
+    int range = 1, frame = 0, hasHidden = 0;
     const QStringList shows = customShowNames(m_presentation.get());
     m_form.cmbCustomShow->clear();
     m_form.cmbCustomShow->addItems(shows);
@@ -167,19 +176,11 @@ void KxExportPDFDlg::loadPrintOptions()
     if (m_form.slideRadioButton->isChecked())
         m_form.slideLineEdit->setText(buildRangeText(m_options.get()));
 
-    m_options->getOutputType(&type);
-    QRadioButton *content = type == IPrintOption::PrintSlides   ? m_form.rbExportSlides
-        : type == IPrintOption::PrintOutline                    ? m_form.rbExportOutlineView
-        : type == IPrintOption::PrintNotes || type == int(PrintSheet::Handouts3WithNotes) ? m_form.rbExportNotePages
-                                                                : m_form.rbExportHandouts;
-    content->setChecked(true);
+    // Who printed handouts before still expects slides here.
+    m_form.rbExportSlides->setChecked(true);
     const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
     (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
     contentChanged();
-    for (int i = 0; content == m_form.rbExportHandouts && i < int(std::size(kHandouts)); ++i) {
-        if (kHandouts[i].type == type)
-            m_form.slidesPerPage->setCurrentIndex(i);
-    }
     m_options->getFrameSlides(&frame);
     m_presentation->HasHiddenSlide(&hasHidden);
     m_form.cbFrameSlide->setChecked(frame);
@@ -190,8 +191,6 @@ void KxExportPDFDlg::loadPrintOptions()
     // Nobody sees here what else the options say.
     if (m_form.rbCustomShow->isChecked() || m_form.slideRadioButton->isChecked())
         m_form.rbAll->setChecked(true);
-    m_form.rbExportSlides->setChecked(true);
-    contentChanged();
 }
 
 void KxExportPDFDlg::loadPermissions()
@@ -317,8 +316,8 @@ bool KxExportPDFDlg::isRangeSound()
 bool KxExportPDFDlg::isPathSound()
 {
     QString path = m_form.browserLineEdit->text();
-    if (path.isEmpty())
-        return false;
+    if (m_answer || path.isEmpty())
+        return bool(m_answer);
     if (!path.endsWith(suffix())) {
         path += suffix();
         m_form.browserLineEdit->setText(path);
@@ -400,6 +399,21 @@ void KxExportPDFDlg::savePermissions()
     rights->put_PrintPermission(m_form.printPemissions->currentIndex() + 1);
 }
 
+/// False: nobody waits for an answer, so the dialog exports.
+bool KxExportPDFDlg::handBack()
+{
+    if (!m_answer)
+        return false;
+    KPrintRangeParser parser(m_presentation.get(), m_form.slideLineEdit->text());
+    parser.parseAndApply(false);
+    const bool isOneRange = m_form.slideRadioButton->isChecked() && parser.ranges().size() == 1;
+    m_answer->SetFirst(isOneRange ? parser.ranges().front().first : 0);
+    m_answer->SetLast(isOneRange ? parser.ranges().front().second : 0);
+    m_answer->SetPermissionPassword(m_form.permissionsPassword->text());
+    m_answer->SetOpenPassword(m_form.filePassword->text());
+    return true;
+}
+
 void KxExportPDFDlg::accept()
 {
     if (!arePasswordsSound() || !isRangeSound() || !isPathSound())
@@ -411,7 +425,13 @@ void KxExportPDFDlg::accept()
         savePermissions();
     if (m_isOfd)
         m_presentation->application()->settings()->SetValue(Setting::OfdEmbedFont, m_form.cbEmbedFont->isChecked());
+    enum { PdfFonts = 2, OfdFonts = 3 };
+    const auto shell = m_presentation->application()->shellService();
+    if (shell && !shell->RestrictEmbedFont(objParam(), m_isOfd ? OfdFonts : PdfFonts, false, false))
+        return reject();
     KxShellDialog::accept();
+    if (handBack())
+        return;
 
     PdfRequest request;
     request.path = m_form.browserLineEdit->text();
