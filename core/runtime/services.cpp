@@ -14,6 +14,7 @@
 #include <QTemporaryDir>
 #include <QUrl>
 
+#include <fcntl.h>
 #include <pwd.h>
 #include <unistd.h>
 
@@ -45,10 +46,21 @@ KPluginManager *KPluginManager::getInstance()
     return manager;
 }
 
+/// Has the system read a large library in one go, while the loader still looks at its beginning.
+static void prereadFile(const QString &path)
+{
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return;
+    ::posix_fadvise(file, 0, 0, POSIX_FADV_WILLNEED);
+    ::close(file);
+}
+
 bool KPluginManager::load(const QString &name)
 {
     // Tests and the program itself may stand for an add-on.
     const QString folder = zpluginconfig::getPluginPath(name);
+    prereadFile(folder + QStringLiteral("/lib%1.so").arg(name));
     return loadModule(folder.isEmpty() ? name : folder + QLatin1Char('/') + name) != nullptr;
 }
 

@@ -58,15 +58,6 @@ static QString textOfSlide()
     return texts.join(QLatin1Char('\n'));
 }
 
-static HRESULT setShapeText(drawing::AbstractShape *shape, const QString &text)
-{
-    tv_stdptr<IKTextRange> all;
-    if (!shape || !shape->makeTextFrame() || !shape->textFrame()->ensureTextStream())
-        return E_FAIL;
-    const HRESULT hr = shape->textFrame()->GetTextRange(all.put());
-    return SUCCEEDED(hr) ? replaceText(TextTarget(all.get()), text) : hr;
-}
-
 static HRESULT useAsNotes(const QString &text, const QString &)
 {
     const tv_stdptr<ISlideBase> page = selection::slide();

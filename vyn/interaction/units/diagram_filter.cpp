@@ -108,6 +108,13 @@ void KVynVirtualDiagramFilter::refreshDiagram()
     tell(ZavVirtualDiagramHelpBarNotify::Shown, m_unit);
 }
 
+void KVynVirtualDiagramFilter::holdUnit()
+{
+    // With no shape selected, but active: it gets the keys.
+    m_drawing->shapeSelection()->selectModel(m_drawing->getShapeTree(), ReplaceSelection);
+    m_unitSelected = true;
+}
+
 bool KVynVirtualDiagramFilter::selectUnit(const QString &name)
 {
     ShapeList all;
@@ -117,9 +124,8 @@ bool KVynVirtualDiagramFilter::selectUnit(const QString &name)
         for (AbstractShape *shape : all) {
             DiagramRecord unit;
             if (collector.accepts(shape) && collector.collect(m_drawing->getShapeTree(), shape, &unit) && unit.name == name) {
-                m_drawing->cancelSelection();
                 activate(unit, UnitKind(kind));
-                m_unitSelected = true;
+                holdUnit();
                 return true;
             }
         }
@@ -248,8 +254,7 @@ HRESULT KVynVirtualDiagramFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState s
     case MouseRightPress: {
         m_grab = event == MousePress && m_drawing->canEdit() && !(shift & (ShiftKey | CtrlKey)) ? grabAt(point) : None;
         if (m_grab != None) {
-            m_drawing->cancelSelection();
-            m_unitSelected = true;
+            holdUnit();
             return S_OK;
         }
         return press(shapeAt(point)) ? HRESULT(S_OK) : HRESULT(NotHandled);
@@ -341,13 +346,13 @@ bool KVynVirtualDiagramFilter::press(AbstractShape *shape)
         if (!inside)
             activate(unit, UnitKind(kind));
         // The first click takes the whole unit where there are tools for it; texts and pictures are still at hand.
-        m_unitSelected = !inside && hasRegisteredModelType(unit.shapes);
-        if (!m_unitSelected)
-            tell(ZavVirtualDiagramHelpBarNotify::BarWanted, m_unit);
-        if (!m_unitSelected || shape->isTextBox() || shape->hasPictureProp())
-            return false;
-        m_drawing->cancelSelection();
-        return true;
+        if (!inside && hasRegisteredModelType(unit.shapes)) {
+            holdUnit();
+            return !shape->isTextBox() && !shape->hasPictureProp();
+        }
+        m_unitSelected = false;
+        tell(ZavVirtualDiagramHelpBarNotify::BarWanted, m_unit);
+        return false;
     }
     return false;
 }

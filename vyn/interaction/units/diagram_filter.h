@@ -46,6 +46,7 @@ private:
     drawing::AbstractShape *shapeAt(const QPointF &point);
     bool press(drawing::AbstractShape *shape);
     void activate(const beautify::DiagramRecord &unit, beautify::UnitKind kind);
+    void holdUnit();
     int grabAt(const QPointF &point);
     void beginDrag();
     void drag(const QPointF &point);

@@ -33,6 +33,7 @@
 #include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
+#include "vyn/ui/online/beautify/beautify_tool.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -142,6 +143,7 @@ int run(KxVynApplication &application)
     }
     application.setCoreApplication(KVApplication::getInstance());
     KxVynPlayerCaptureCtrl::instance().init();
+    const beautify::BeautifyToolImpl designs(KVApplication::getInstance());
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();

@@ -17,7 +17,8 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QVBoxLayout>
+#include <QLabel>
+#include <QStackedLayout>
 
 static const QString Service = QStringLiteral("slidesPage");
 
@@ -107,11 +108,15 @@ KxNewSlideWebGalleryView::KxNewSlideWebGalleryView(QWidget *parent)
     resize(998, 600);
     if (!m_page)
         return;
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
+    auto *waiting = new QLabel(tr("Loading…"));
+    waiting->setAlignment(Qt::AlignCenter);
+    auto *layout = new QStackedLayout(this);
+    layout->addWidget(waiting);
     layout->addWidget(m_page->getWebView());
     m_page->setMethods(NetworkPermit::forService(Service), methods());
-    connect(m_page, &KxWebViewContainer::loadFinished, this, [this](bool ok) {
+    connect(m_page, &KxWebViewContainer::loadFinished, this, [this, layout, waiting](bool ok) {
+        layout->setCurrentIndex(ok);
+        waiting->setText(tr("The page can't be loaded."));
         if (ok)
             m_page->executeJavaScript(presentationInfoScript(selection::presentation(), shownSlide()));
     });

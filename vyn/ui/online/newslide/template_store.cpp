@@ -5,6 +5,7 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
+#include "core/runtime/services.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -195,6 +196,7 @@ static HRESULT applyDownloadedSlides(const QString &file, KTemplateStore::Design
 void KTemplateStore::insert(const SlideTemplate &slide, Design design, const std::function<void(HRESULT)> &done)
 {
     const auto finish = [done](HRESULT hr, const QString &why) {
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_newslide_apply"), { { "type", "template" }, { "error_code", QString::number(hr) } });
         if (done)
             done(hr);
         else if (FAILED(hr))
