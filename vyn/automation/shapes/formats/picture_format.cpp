@@ -8,22 +8,6 @@
 using namespace drawing;
 using namespace oldapi;
 
-bool hasPicture(const AbstractShape *shape)
-{
-    return shape && (shape->isPicture() || shape->fill().type() == FillPicture);
-}
-
-Fill pictureOf(const AbstractShape *shape)
-{
-    return !hasPicture(shape) ? Fill() : shape->isPicture() ? shape->picture() : shape->fill();
-}
-
-void setPictureOf(AbstractShape *shape, const Fill &picture)
-{
-    shape->isPicture() ? shape->setPicture(picture) : shape->setFill(picture);
-    shape->notifyModelChanged(ChangeHint::Fill);
-}
-
 /// Of parts of charts and their kind, which show pictures as their fill.
 static Fill pictureOf(FormatItem &item)
 {
@@ -64,49 +48,6 @@ static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
 
 namespace {
 
-constexpr double kWatermark[] = { 0.7, -0.7 }; // brightness, contrast
-
-ZavPictureColorType colorTypeOf(const Effects &effects)
-{
-    const auto *levels = effects.find<BiLevelEffect>();
-    const auto *light = effects.find<LuminanceEffect>();
-    if (levels)
-        return effectValueEqual(levels->threshold, 0.5) ? zavPictureBlackAndWhite : zavPictureMixed;
-    if (effects.find<GrayscaleEffect>())
-        return zavPictureGrayscale;
-    const bool isWatermark = light && std::abs(light->brightness - kWatermark[0]) < 0.001
-        && std::abs(light->contrast - kWatermark[1]) < 0.001;
-    return isWatermark ? zavPictureWatermark : zavPictureAutomatic;
-}
-
-void setColorType(Effects &effects, ZavPictureColorType type)
-{
-    if (colorTypeOf(effects) == zavPictureWatermark)
-        effects.removeAll(EffectLuminance);
-    effects.removeAll(EffectGrayscale);
-    effects.removeAll(EffectBiLevel);
-    if (type == zavPictureGrayscale)
-        effects.append(new GrayscaleEffect);
-    else if (type == zavPictureBlackAndWhite)
-        effects.append(new BiLevelEffect(0.5));
-    else if (type == zavPictureWatermark)
-        effects.replaceFirst(new LuminanceEffect(kWatermark[0], kWatermark[1]));
-}
-
-LuminanceEffect lightOf(const Effects &effects)
-{
-    const auto *light = effects.find<LuminanceEffect>();
-    return light ? *light : LuminanceEffect();
-}
-
-void setLight(Effects &effects, const LuminanceEffect &light)
-{
-    if (effectValueEqual(light.brightness, 0) && effectValueEqual(light.contrast, 0))
-        effects.removeAll(EffectLuminance);
-    else
-        effects.replaceFirst(new LuminanceEffect(light));
-}
-
 /// Scripts count from 0 to 1 and leave the picture as it is at 0.5.
 double half(double value)
 {
@@ -131,10 +72,7 @@ int32_t clearColorOf(FormatItem &item)
 
 void setClearColor(Effects &effects, int32_t rgb)
 {
-    ColorChangeEffect change;
-    change.from = change.to = Color::fromCOLORREF(unsigned(rgb) & 0xFFFFFF);
-    change.to.setOpacity(0);
-    effects.replaceFirst(change.clone());
+    drawing::setClearColor(effects, Color::fromCOLORREF(unsigned(rgb) & 0xFFFFFF));
 }
 
 }
@@ -180,8 +118,8 @@ PROPERTY(Brightness, float, value >= 0 && value <= 1, half(lightOf(e).brightness
     setLight(e, LuminanceEffect(whole(value), lightOf(e).contrast)))
 PROPERTY(Contrast, float, value >= 0 && value <= 1, half(lightOf(e).contrast),
     setLight(e, LuminanceEffect(lightOf(e).brightness, whole(value))))
-PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, colorTypeOf(e),
-    setColorType(e, value))
+PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, ZavPictureColorType(pictureColors(e)),
+    setPictureColors(e, PictureColors(value)))
 #undef PROPERTY
 
 HRESULT KVynPictureFormat::IncrementBrightness(float increment)

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/api/picture_format.h"
+#include "core/drawing/picture_colors.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 #include <QRectF>
@@ -61,8 +62,3 @@ protected:
     const char *apiName() const override { return "KCropBase"; }
 };
 
-/// The shape shows a picture: as one, or as its fill.
-bool hasPicture(const drawing::AbstractShape *shape);
-/// Null when it shows none.
-drawing::Fill pictureOf(const drawing::AbstractShape *shape);
-void setPictureOf(drawing::AbstractShape *shape, const drawing::Fill &picture);
