@@ -1,4 +1,5 @@
-// Paints moments of all effects of one kind as a show does: effectsheet OUT.png entrance|exit|emphasis|path [NUMBER]
+// Paints moments of all effects of one kind as a show does: effectsheet OUT.png entrance|exit|emphasis|path [NUMBER] [DECK]
+// With a deck the first object of its first slide moves: a text, a picture, a chart.
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/store/trans_guard.h"
@@ -19,25 +20,8 @@
 #include <cstdio>
 #include <cstring>
 
-int main(int argc, char **argv)
+static drawing::AbstractShape *makeBox(ISlide *slide)
 {
-    static constexpr const char *kinds[] = { "entrance", "exit", "emphasis", "path" };
-    int kind = 0;
-    for (int i = 0; i < 4; ++i)
-        kind = argc > 2 && !std::strcmp(argv[2], kinds[i]) ? i + 1 : kind;
-    if (!kind) {
-        std::fprintf(stderr, "effectsheet OUT.png entrance|exit|emphasis|path [NUMBER]\n");
-        return 1;
-    }
-    const int only = argc > 3 ? std::atoi(argv[3]) : -1;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    registerParts();
-    TestProgram program;
-    KVPresentation *presentation = program.addPresentation();
-    presentation->ensureFirstSlide();
-    ISlide *slide = presentation->coreDocument()->slides()->item(0);
-    KTransToolGuard step(&presentation->undo(), u"shape");
     while (slide->getShapeTree()->childCount())
         slide->getShapeTree()->removeChild(slide->getShapeTree()->childAt(0));
     drawing::AbstractShape *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
@@ -45,6 +29,33 @@ int main(int argc, char **argv)
     shape->setExtents({ 6000000, 2500000 });
     shape->setFill(drawing::Fill(drawing::Color::fromRgb(0x3366CC)));
     shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Some words", 10, nullptr, 0);
+    return shape;
+}
+
+int main(int argc, char **argv)
+{
+    static constexpr const char *kinds[] = { "entrance", "exit", "emphasis", "path" };
+    int kind = 0;
+    for (int i = 0; i < 4; ++i)
+        kind = argc > 2 && !std::strcmp(argv[2], kinds[i]) ? i + 1 : kind;
+    if (!kind) {
+        std::fprintf(stderr, "effectsheet OUT.png entrance|exit|emphasis|path [NUMBER] [DECK]\n");
+        return 1;
+    }
+    const char *last = argc > 3 ? argv[argc - 1] : "";
+    const bool hasDeck = std::strstr(last, ".pptx");
+    const int only = argc > (hasDeck ? 4 : 3) ? std::atoi(argv[3]) : -1;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
+    registerParts();
+    TestProgram program;
+    KVPresentation *presentation = hasDeck ? program.open(QString::fromLocal8Bit(last)) : program.addPresentation();
+    if (!presentation)
+        return 1;
+    presentation->ensureFirstSlide();
+    ISlide *slide = presentation->coreDocument()->slides()->item(0);
+    KTransToolGuard step(&presentation->undo(), u"shape");
+    drawing::AbstractShape *shape = hasDeck ? slide->getShapeTree()->childAt(0) : makeBox(slide);
     step.done = 1;
 
     const int columns = only < 0 ? 4 : 1, width = only < 0 ? 150 : 480, height = width * 9 / 16, top = 14;

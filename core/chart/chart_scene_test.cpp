@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
+#include "core/chart/solid.h"
 
 #include <gtest/gtest.h>
 
@@ -198,6 +199,35 @@ TEST(ChartScene, areasInSpaceStandWithTheFirstOneInFront)
     EXPECT_EQ(2, lastPainted());
     groupsOf(*root).front()->rename("c:area3DChart");
     EXPECT_EQ(0, lastPainted());
+}
+
+TEST(ChartScene, columnsInSpaceShowTheSidesThatOneSees)
+{
+    const QPointF up(0, -50), right(50, 0), depth(8, -6);
+    const struct {
+        const char *name;
+        QPointF way, across;
+        double widthTo;
+        bool round;
+        QVector<int> shades;
+    } cases[] = {
+        { "box", up, { 20, 0 }, 1, false, { 30, 0, 12 } },
+        { "below zero, its top at the axis", -up, { 20, 0 }, 1, false, { 30, 0, 12 } },
+        { "lying", right, { 0, 20 }, 1, false, { 12, 0, 30 } },
+        { "pyramid", up, { 20, 0 }, 0, false, { 30, 0 } },
+        { "cylinder", up, { 20, 0 }, 1, true, { 35, 12 } },
+        { "cone", up, { 20, 0 }, 0, true, { 35 } },
+    };
+    for (const auto &c : cases) {
+        QVector<int> shades;
+        QRectF bounds;
+        for (const SolidFace &face : Solid { {}, c.way, c.across, depth, 1, c.widthTo, c.round }.faces()) {
+            shades.append(face.shade);
+            bounds |= face.outline.boundingRect();
+        }
+        EXPECT_EQ(c.shades, shades) << c.name;
+        EXPECT_GE(bounds.width() * bounds.height(), 20 * 50) << c.name;
+    }
 }
 
 TEST(ChartScene, datesLieAsFarApartAsTheirDays)

@@ -397,6 +397,7 @@ static Series readSeries(xml::Reader &xml)
         case "spPr"_x: series.look = readLook(xml); break;
         case "marker"_x: series.marker = readMarker(xml); break;
         case "invertIfNegative"_x: series.inverts = on(xml); break;
+        case "shape"_x: series.solid = word(xml); break;
         case "pictureOptions"_x: series.pictures = readPictureOptions(xml); break;
         case "extLst"_x: readExtensions(xml, series); break;
         case "dPt"_x: {
@@ -491,8 +492,10 @@ static Group readGroup(xml::Reader &xml)
     default: return group;
     }
     Label labels;
+    QByteArray solid;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
+        case "shape"_x: solid = word(xml); break;
         case "barDir"_x: group.horizontal = word(xml) == "bar"; break;
         case "grouping"_x:
             group.percent = word(xml) == "percentStacked";
@@ -545,6 +548,8 @@ static Group readGroup(xml::Reader &xml)
     for (Series &series : group.series) {
         if (!series.labels.any() && !series.labels.deleted)
             series.labels = labels;
+        if (series.solid.isEmpty())
+            series.solid = solid;
     }
     return group;
 }

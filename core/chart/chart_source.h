@@ -127,6 +127,7 @@ struct Series {
     bool inverts = false; ///< bars below zero have another fill
     QByteArray invertedFill;
     QStringList cellLabels;
+    QByteArray solid; ///< what its bars are in space: "cylinder", "cone", "coneToMax", "pyramid", "pyramidToMax"; else boxes
     PictureOptions pictures;
     bool smooth = false;
     int explosion = 0;

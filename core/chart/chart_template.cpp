@@ -1,5 +1,6 @@
 #include "core/chart/chart_template.h"
 
+#include "core/base/files.h"
 #include "core/chart/chart_edit.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -8,9 +9,9 @@
 #include "core/markup/package.h"
 #include "core/runtime/dirs.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QFileInfo>
-#include <QSaveFile>
 
 namespace chart {
 
@@ -43,15 +44,14 @@ static void eachPicture(Node &root, const std::function<void(Node &)> &visit)
     }
 }
 
-bool saveTemplate(const KCTChartLayer &chart, const QString &path)
+HRESULT saveTemplate(const KCTChartLayer &chart, const QString &path)
 {
     const std::unique_ptr<Node> root = chart.shown().clone();
     for (const char *name : { "c:externalData", "c:userShapes" })
         root->remove(name);
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        return false;
-    opc::PackageWriter writer(&file);
+    QBuffer package;
+    package.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&package);
     opc::Relationships pictures;
     eachPicture(*root, [&](Node &blip) {
         const QString id = blip.attribute("r:embed");
@@ -70,7 +70,7 @@ bool saveTemplate(const KCTChartLayer &chart, const QString &path)
     opc::Relationships ways;
     ways.append({ QStringLiteral("rId1"), kRelations + QLatin1String("officeDocument"), kPart, false });
     writer.setRelationships(QString(), ways);
-    return writer.finish() && file.commit();
+    return writer.finish() ? writeWholeFile(path, package.data()) : E_FAIL;
 }
 
 static std::unique_ptr<Node> chartIn(const opc::Package *package, QString *where)

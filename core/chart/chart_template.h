@@ -8,7 +8,7 @@ namespace chart {
 QString templateFolder();
 /// A name without a folder lies in that one; ".crtx" is added when it is missing.
 QString templatePath(const QString &name);
-bool saveTemplate(const KCTChartLayer &chart, const QString &path);
+HRESULT saveTemplate(const KCTChartLayer &chart, const QString &path);
 /// Within the caller's step. E_FAIL when the file holds no chart.
 HRESULT applyTemplate(KCTChartLayer &chart, const QString &path);
 /// For pictures of it; null when the file holds none.

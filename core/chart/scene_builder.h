@@ -7,6 +7,8 @@
 
 namespace chart {
 
+struct Solid;
+
 class SceneBuilder {
 public:
     SceneBuilder(const Source &source, const QSizeF &points, const PictureSource &pictures, const QStringList &themeFonts)
@@ -49,6 +51,7 @@ private:
     QByteArray lineOf(const Series &series, int width = 0) const;
     /// A face that lies in the shade: the paint, and darkness over it.
     void addShaded(const QPolygonF &face, const Paint &paint, int percent);
+    void addSolid(const Solid &bar, const Paint &paint);
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
     void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr);
     void markers(const Series &, const std::vector<MarkedPoint> &points);

@@ -1,4 +1,5 @@
 #include "core/chart/scene_builder.h"
+#include "core/chart/solid.h"
 
 #include "core/drawing/blip.h"
 #include "core/paint/variant_image.h"
@@ -151,6 +152,48 @@ void SceneBuilder::addShaded(const QPolygonF &face, const Paint &paint, int perc
     add(path, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000) + "\"/></a:srgbClr>") + kNoLine);
 }
 
+/// All sides of a bar but the front of a box, which is like that of flat ones.
+void SceneBuilder::addSolid(const Solid &bar, const Paint &paint)
+{
+    for (const SolidFace &face : bar.faces()) {
+        if (face.shade > 0 && !face.isCurved) {
+            addShaded(face.outline, paint, face.shade);
+            continue;
+        }
+        if (bar.isBox())
+            continue;
+        QPainterPath path;
+        path.addPolygon(face.outline);
+        path.closeSubpath();
+        add(path, paint.look, paint.style);
+        const auto black = [](int place, int percent) {
+            return "<a:gs pos=\"" + QByteArray::number(place) + "\"><a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000)
+                + "\"/></a:srgbClr></a:gs>";
+        };
+        if (face.isCurved)
+            add(path, "<a:gradFill><a:gsLst>" + black(0, face.shade / 2) + black(30000, 0) + black(100000, face.shade) + "</a:gsLst><a:lin ang=\""
+                    + (bar.isUpright() ? "0" : "5400000") + "\"/></a:gradFill>" + kNoLine);
+    }
+}
+
+/// How wide a bar is at a value, when it becomes thinner up to its tip.
+static double widthAt(const QByteArray &solid, double value, double base, double tip)
+{
+    const bool isPointed = solid.startsWith("cone") || solid.startsWith("pyramid");
+    return isPointed && tip != base ? std::clamp(1 - (value - base) / (tip - base), 0.0, 1.0) : 1;
+}
+
+/// Of all values above or below zero in a pile.
+static double sumOf(const Group &group, int category, bool below)
+{
+    double sum = 0;
+    for (const Series &series : group.series) {
+        const double value = size_t(category) < series.values.size() ? series.values[size_t(category)] : 0;
+        sum += below ? std::fmin(0, value) : std::fmax(0, value);
+    }
+    return sum;
+}
+
 void SceneBuilder::bars(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -204,17 +247,24 @@ void SceneBuilder::bars(const Group &group)
                 }
                 const Paint paint = fillOf(look, series.look, varied ? i : series.index, varied ? space.categories : m_seriesCount);
                 as({ Part::Series, series.index, i });
+                Solid column;
                 if (!depth.isNull()) {
+                    const double middle = space.reversed(start + bar / 2);
+                    const bool reachesEnd = series.solid.endsWith("ToMax");
+                    const double tip = reachesEnd ? (isNegative ? space.value.min : space.value.max)
+                        : !group.stacked          ? value
+                                                  : sumOf(group, i, isNegative) / (group.percent ? std::max(1e-300, space.totals[size_t(i)]) : 1);
+                    column = { space.at(middle, from) + front, space.at(middle, value) + front, space.horizontal ? QPointF(0, box.height()) : QPointF(box.width(), 0),
+                        depth, widthAt(series.solid, from, space.base, tip), widthAt(series.solid, value, space.base, tip), series.solid.startsWith('c') };
                     // What lies on top of a pile is drawn last, except below zero.
-                    const bool isCovered = group.stacked && value < 0 && from < 0;
-                    if (!isCovered || space.horizontal)
-                        addShaded(QVector<QPointF> { box.topLeft(), box.topRight(), box.topRight() + depth, box.topLeft() + depth }, paint, 12);
-                    if (!isCovered || !space.horizontal)
-                        addShaded(QVector<QPointF> { box.topRight(), box.bottomRight(), box.bottomRight() + depth, box.topRight() + depth }, paint, 30);
+                    column.isFromCovered = group.stacked && value < 0 && from < 0;
+                    addSolid(column, paint);
                 }
-                add(box, paint.look + (look.effects.isEmpty() ? QByteArray() : look.effects), paint.style);
-                if (!m_scene.items.empty())
-                    stackPictures(group, series, space, box);
+                if (column.isBox()) {
+                    add(box, paint.look + (look.effects.isEmpty() ? QByteArray() : look.effects), paint.style);
+                    if (!m_scene.items.empty())
+                        stackPictures(group, series, space, box);
+                }
                 if (look.effects.isEmpty())
                     silhouette.addRect(box);
             } else {

@@ -8,6 +8,7 @@
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/root_model.h"
 #include "core/layer/share_info.h"
@@ -325,9 +326,10 @@ HRESULT KShapeEdit::enterEdit(IKShapeRange *range)
     zbase::tv_stdptr<IKShape> first;
     range->GetShapeByIndex(0, first.put());
     AbstractShape *shape = shapeOf(first.get());
-    // Frames have no place for text in files.
+    // Frames have no place for text in files, and lines none that anybody expects.
     const bool isFrame = shape->hasGraphicData() || shape->isForeignFrame();
-    if (count != 1 || !shape->canEdit() || shape->isGroupShape() || isFrame || !m_drawing->canEdit())
+    const bool isLine = shape->isConnector() || shape->geometryType() == ShapeLine || shape->geometryType() == ShapeLineInv;
+    if (count != 1 || !shape->canEdit() || shape->isGroupShape() || isFrame || isLine || !m_drawing->canEdit())
         return S_FALSE;
     if (!shape->textFrame()) {
         // Any form can take text; it gets its frame as part of this step.
@@ -403,9 +405,13 @@ HRESULT KShapeEdit::OnWideChar(ULONG character)
         return NotHandled;
     if (enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
         return NotHandled;
-    // The text that has just been entered takes the character.
+    // The text that has just been entered takes the character, in place of what stood there.
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
-    return text ? text->onWideChar(character) : S_OK;
+    if (!text)
+        return S_OK;
+    if (shapes.first()->textFrame() && shapes.first()->textFrame()->hasText())
+        text->exec(nullptr, CmdSelectAll, OLECMDEXECOPT_DODEFAULT, nullptr);
+    return text->onWideChar(character);
 }
 
 HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)

@@ -4,6 +4,7 @@
 #include "core/layer/context.h"
 #include "core/layer/document.h"
 #include "core/layer/drop_target.h"
+#include "core/layer/input_recorder.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
 #include "core/layer/selection.h"
@@ -342,6 +343,10 @@ AbstractLayerControl *AbstractLayerControl::childTowardsTarget(
     ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
     AbstractLayerControl *target = findTarget(event, shift, point);
+    if (IKDrawingRecorderSvr *recorder = getSupLayerControl() ? nullptr : inputRecorder()) {
+        const QPointF own = mapPt2DestLayer(target, point);
+        recorder->recordLayerMouse(event, own.x(), own.y(), target);
+    }
     if (mouseAction(event) == MousePress && !getSupLayerControl())
         moveFocusTo(target);
     return pathTo(this, target).value(0);

@@ -14,6 +14,10 @@ public:
     void undo() override;
     void redo() override;
 
+    /// The node finds its document, page and neighbours as if it stood below that place, but is nobody's child. Null ends
+    /// it, before the place goes.
+    static void lend(AbstractModel *node, AbstractModel *place) { node->m_parent = place; }
+
 private:
     void replay(bool back);
 

@@ -199,10 +199,7 @@ static void collectGaps(const List &list, QVector<int> &out)
     for (const Node &node : list.nodes) {
         for (size_t i = 0; i < node.arguments.size(); ++i) {
             const List &argument = node.arguments[i];
-            const Structure &s = node.structure;
-            const bool isHidden = (node.type == FunctionRad && i == 0 && s.flag("degHide"))
-                || (node.type == FunctionNary && i < 2 && s.flag(i ? "supHide" : "subHide"));
-            if (isHidden)
+            if (node.isHidden(i))
                 continue;
             if (argument.nodes.empty() || node.type == FunctionMat)
                 out.append(argument.nodes.empty() ? argument.start : argument.end);

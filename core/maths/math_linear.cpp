@@ -60,14 +60,23 @@ Fragment makeFunction(const Structure &structure, const QVector<Fragment> &argum
     return out;
 }
 
-int firstNewGap(const Fragment &fragment)
+static int firstNewGap(const List &list, const Fragment &fragment)
 {
-    for (int i = 1; i < fragment.size(); ++i) {
-        const ushort before = fragment[i - 1].character.unicode();
-        if (fragment[i].isNew && fragment[i].character == QChar(EndMark) && (before == StartMark || before == EndMark))
-            return i;
+    for (const Node &node : list.nodes) {
+        for (size_t i = 0; i < node.arguments.size(); ++i) {
+            const List &argument = node.arguments[i];
+            const bool isGap = argument.nodes.empty() && !argument.isOpen && !node.isHidden(i) && fragment.at(argument.end).isNew;
+            const int gap = isGap ? argument.start : firstNewGap(argument, fragment);
+            if (gap >= 0)
+                return gap;
+        }
     }
     return -1;
+}
+
+int firstNewGap(const Fragment &fragment)
+{
+    return firstNewGap(treeOf(fragment), fragment);
 }
 
 std::unique_ptr<IMathLayout> layOut(const Fragment &equation, double size, const QColor &color, bool isDisplay)

@@ -180,6 +180,7 @@ TEST(Equations, buildUpAsTheyAreTyped)
         { "1+x^2 ", "1+sSup{x,2}", 7 },
         { "sin ", "func{sin,}", 5 }, // what it is applied to comes next
         { "(a/b ", "(f{a,b}", 6 },
+        { "S=(a+b^2)/(2c) ", "S=f{a+sSup{b,2},2c}", 14 },
         { "\\pi ", "π", 1 },
         { "ab ", "ab", -1 }, // nothing to build: the blank stays
     };

@@ -120,6 +120,12 @@ int Node::columns() const
     return std::max(1, structure.number("columns", 1));
 }
 
+bool Node::isHidden(size_t argument) const
+{
+    return (type == FunctionRad && argument == 0 && structure.flag("degHide"))
+        || (type == FunctionNary && argument < 2 && structure.flag(argument ? "supHide" : "subHide"));
+}
+
 // ------------------------------------------------------------------------------------------------------------- reading
 
 namespace {

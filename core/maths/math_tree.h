@@ -95,6 +95,8 @@ struct Node {
     std::vector<List> arguments;
 
     int columns() const; ///< of a matrix
+    /// Nobody sees it, nor writes there: the degree of a square root.
+    bool isHidden(size_t argument) const;
 };
 
 /// `structureAt` answers what the mark at a position says. Marks without their partner do no harm.

@@ -100,7 +100,8 @@ void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixe
         drawn.setWidthF(1);
         drawn.setCosmetic(true);
     }
-    const bool centred = qRound(qMax(width, 1.0)) % 2 == 1;
+    // Files may ask for lines that are wider than any whole number.
+    const bool centred = std::fmod(std::round(qMax(width, 1.0)), 2) == 1;
     m_painter->strokePath(pixelAligned ? snapped(path, combined, centred ? 0.5 : 0) : path, drawn);
 }
 

@@ -98,6 +98,9 @@ TEST(PainterExt, thinLinesStayOnePixelWideAtEveryZoom)
         EXPECT_EQ(1, box.height()) << zoom;
         EXPECT_EQ(50, box.top()) << zoom;
         EXPECT_EQ(0xFF000000u, painter.image().pixel(30, 50)) << zoom;
+        // An absurd width covers all; no arithmetic may fail with it.
+        painter.strokePath(line, QPen(Qt::red, 1e10), true);
+        EXPECT_EQ(0xFFFF0000u, painter.image().pixel(90, 5)) << zoom;
     }
 }
 

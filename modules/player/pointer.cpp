@@ -6,7 +6,7 @@
 QColor ShowPointer::laser() const
 {
     static const QColor colors[] = { QColor(255, 40, 30), QColor(30, 230, 60), QColor(180, 60, 255) };
-    return colors[qBound(0, laserColor, 2)];
+    return colors[qBound(0, lights.laserColor, 2)];
 }
 
 void ShowPointer::paint(QPainter *painter, const QSize &view, const std::function<void()> &paintSlide) const
@@ -29,13 +29,13 @@ void ShowPointer::paint(QPainter *painter, const QSize &view, const std::functio
         painter->drawEllipse(QPointF(at), size * 2.2, size * 2.2);
     } else {
         QPainterPath circle;
-        circle.addEllipse(QPointF(at), radius(tool == Magnifier ? magnifierSize : spotSize),
-            radius(tool == Magnifier ? magnifierSize : spotSize));
+        circle.addEllipse(QPointF(at), radius(tool == Magnifier ? lights.magnifierSize : lights.spotSize),
+            radius(tool == Magnifier ? lights.magnifierSize : lights.spotSize));
         if (tool == Magnifier) {
             painter->save();
             painter->setClipPath(circle);
             painter->translate(at);
-            painter->scale(magnification / 100.0, magnification / 100.0);
+            painter->scale(lights.magnification / 100.0, lights.magnification / 100.0);
             painter->translate(-at);
             painter->setRenderHint(QPainter::SmoothPixmapTransform);
             paintSlide();
@@ -45,7 +45,7 @@ void ShowPointer::paint(QPainter *painter, const QSize &view, const std::functio
         } else {
             QPainterPath rest;
             rest.addRect(QRect(QPoint(), view));
-            painter->fillPath(rest.subtracted(circle), QColor(0, 0, 0, darkness * 255 / 100));
+            painter->fillPath(rest.subtracted(circle), QColor(0, 0, 0, lights.darkness * 255 / 100));
         }
     }
     painter->restore();

@@ -15,10 +15,13 @@ struct ShowPointer {
     InkStroke::Pen pen = InkStroke::Ballpoint;
     InkStroke::Form form = InkStroke::Scribble;
     QColor inkColor;
-    int laserColor = 0; ///< red, green, purple
-    // Percent.
-    int magnification = 180, magnifierSize = 20;
-    int darkness = 70, spotSize = 20;
+    /// Speakers find them as they left them in the show before.
+    struct Lights {
+        int laserColor = 0; ///< red, green, purple
+        // Percent.
+        int magnification = 180, magnifierSize = 20;
+        int darkness = 70, spotSize = 20;
+    } lights {};
     QPoint at { -1, -1 }; ///< where the mouse is, in the view
 
     /// Is painted over the slides and follows the mouse.

@@ -152,10 +152,10 @@ HRESULT KShowView::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *a
 int *KShowView::valueOf(uint32_t command)
 {
     switch (command) {
-    case ShowCommand::MagnifierScale: return &m_pointer.magnification;
-    case ShowCommand::MagnifierSize: return &m_pointer.magnifierSize;
-    case ShowCommand::SpotlightMask: return &m_pointer.darkness;
-    case ShowCommand::SpotlightSize: return &m_pointer.spotSize;
+    case ShowCommand::MagnifierScale: return &m_pointer.lights.magnification;
+    case ShowCommand::MagnifierSize: return &m_pointer.lights.magnifierSize;
+    case ShowCommand::SpotlightMask: return &m_pointer.lights.darkness;
+    case ShowCommand::SpotlightSize: return &m_pointer.lights.spotSize;
     default: return nullptr;
     }
 }

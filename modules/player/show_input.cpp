@@ -92,8 +92,8 @@ void KShowView::showMediaBar(const QPoint &point)
     if (medium == m_controlled)
         return;
     hideMediaBar();
-    drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
-    const auto window = shape && shape->media() && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
+    drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
+    const auto window = shape && webPageOf(shape->media()).isEmpty() ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr;
     if (!window)
         return;
     zavPlayerMediaBarNotify bar(NotifyPlayerMediaBarFirst, window.get());
@@ -146,10 +146,10 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     if (!shape || command.isEmpty())
         return;
     // Pages of the web wait for a click: a presentation may not call its author when it is shown.
-    drawing::AbstractShape *object = shapeOfSlide(page(), shape);
+    const drawing::AbstractShape *object = mediumOfSlide(page(), shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
     if (object && webPageOf(object->media()).isEmpty())
-        m_media->run(page(), object, command, m_scene->timeLine().mediaUse(shape), folder);
+        m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
 }
 
 ClickedWebPage KShowView::webPageAt(const QPoint &point)
@@ -158,9 +158,34 @@ ClickedWebPage KShowView::webPageAt(const QPoint &point)
     QRectF place;
     const bool isFree = m_scene && !m_transition && !m_cover.isValid();
     const unsigned medium = isFree ? m_scene->mediumAt(point - slide.topLeft(), m_played, &place) : 0;
-    const drawing::AbstractShape *shape = medium ? shapeOfSlide(m_order->slide(), medium) : nullptr;
+    const drawing::AbstractShape *shape = medium ? mediumOfSlide(m_order->slide(), medium) : nullptr;
     place.translate(slide.topLeft());
     return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
+}
+
+void KShowView::playTriggered(int sequence)
+{
+    if (!m_scene || !m_scene->timeLine().has(sequence, 0))
+        return;
+    // The next of its steps; after the last one it begins again.
+    const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
+    const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
+    const SlideTimeLine &line = m_scene->timeLine();
+    const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
+    const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
+    if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
+        playStep(sequence, next);
+}
+
+void KShowView::followMedia()
+{
+    if (!m_scene || m_transition)
+        return;
+    for (const auto &[medium, bookmark] : m_media->passedBookmarks()) {
+        const int sequence = m_scene->timeLine().sequenceOfBookmark(medium, bookmark);
+        if (sequence > 0)
+            playTriggered(sequence);
+    }
 }
 
 bool KShowView::clickObject(const QPoint &point)
@@ -187,24 +212,16 @@ bool KShowView::clickObject(const QPoint &point)
     if (!m_order || (isAction && sequence < 0))
         return isAction;
     if (sequence > 0) {
-        if (!m_scene || !m_scene->timeLine().has(sequence, 0))
-            return true;
-        // The next of its steps; after the last one it begins again.
-        const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
-        const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
-        const SlideTimeLine &line = m_scene->timeLine();
-        const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
-        const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
-        if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
-            playStep(sequence, next);
+        playTriggered(sequence);
         return true;
     }
-    const drawing::AbstractShape *object = shapeOfSlide(m_order->slide(), shape);
-    if (!object || !object->media())
+    QRectF place;
+    const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, &place);
+    if (!mediumOfSlide(m_order->slide(), medium))
         return false;
     const QString command = QStringLiteral("togglePause");
-    note(ShowInput::Medium, { shape, command });
-    runMedia(shape, command);
+    note(ShowInput::Medium, { medium, command });
+    runMedia(medium, command);
     return true;
 }
 

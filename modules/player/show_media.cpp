@@ -2,17 +2,19 @@
 
 #include "core/drawing/shape.h"
 #include "modules/player/media_graph.h"
+#include "vyn/show/player/slide_actions.h"
 #include "vyn/show/video/filmed_media.h"
 
 #include <algorithm>
 
 class ShowMedia::Player {
 public:
-    Player(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed,
+    Player(ISlideBase *slide, unsigned medium, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed,
         FilmedMedia *film)
         : slide(slide)
-        , shape(shape->id())
+        , medium(medium)
         , slidesLeft(use.slides)
+        , m_bookmarks(mediaBookmarks(shape->media()))
     {
         constexpr int Percent = 100;
         const MediaRequest request { shape->media(), folder,
@@ -49,10 +51,25 @@ public:
         return { graph->GetPicture(), graph->GetState() == IKMediaGraph::Playing || graph->GetState() == IKMediaGraph::Paused };
     }
 
+    /// Whoever seeks jumps over them.
+    void findPassed(std::vector<std::pair<unsigned, QString>> *found)
+    {
+        constexpr double Jump = 1000;
+        const double now = double(graph->GetPosition()) + double(graph->GetSettings().cut.start), before = std::exchange(m_reached, now);
+        for (const MediaBookmark &bookmark : m_bookmarks) {
+            if (now - before < Jump && bookmark.time > before && bookmark.time <= now)
+                found->push_back({ medium, bookmark.name });
+        }
+    }
+
     zbase::tv_stdptr<ISlideBase> slide;
-    unsigned shape;
+    unsigned medium;
     int slidesLeft;
     zbase::tv_stdptr<IKMediaGraph> graph;
+
+private:
+    const std::vector<MediaBookmark> m_bookmarks;
+    double m_reached = -1;
 };
 
 ShowMedia::ShowMedia(std::function<void()> changed, FilmedMedia *film)
@@ -63,29 +80,30 @@ ShowMedia::ShowMedia(std::function<void()> changed, FilmedMedia *film)
 
 ShowMedia::~ShowMedia() = default;
 
-ShowMedia::Player *ShowMedia::find(ISlideBase *slide, unsigned shape) const
+ShowMedia::Player *ShowMedia::find(ISlideBase *slide, unsigned medium) const
 {
     const auto found = std::find_if(m_players.begin(), m_players.end(),
-        [&](const auto &player) { return player->slide == slide && player->shape == shape; });
+        [&](const auto &player) { return player->slide == slide && player->medium == medium; });
     return found == m_players.end() ? nullptr : found->get();
 }
 
-void ShowMedia::run(ISlideBase *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder)
+void ShowMedia::run(ISlideBase *slide, unsigned medium, const QString &command, const MediaUse &use, const QString &folder)
 {
-    if (!shape || !shape->media())
-        return;
     const bool begins = command != QLatin1String("stop") && command != QLatin1String("pause");
     if (begins)
-        graphOf(slide, shape, use, folder);
-    if (Player *player = find(slide, shape->id()))
+        graphOf(slide, medium, use, folder);
+    if (Player *player = find(slide, medium))
         player->run(command);
 }
 
-IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder)
+IKMediaGraph *ShowMedia::graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder)
 {
-    Player *player = find(slide, shape->id());
+    Player *player = find(slide, medium);
     if (!player) {
-        m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed, m_film));
+        drawing::AbstractShape *shape = mediumOfSlide(slide, medium);
+        if (!shape)
+            return nullptr;
+        m_players.push_back(std::make_unique<Player>(slide, medium, shape, use, folder, m_changed, m_film));
         player = m_players.back().get();
     }
     return player->graph.get();
@@ -97,8 +115,16 @@ void ShowMedia::leaveSlide()
         std::remove_if(m_players.begin(), m_players.end(), [](const auto &player) { return --player->slidesLeft <= 0; }), m_players.end());
 }
 
-MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned shape) const
+std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()
 {
-    const Player *player = find(slide, shape);
+    std::vector<std::pair<unsigned, QString>> found;
+    for (const auto &player : m_players)
+        player->findPassed(&found);
+    return found;
+}
+
+MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned medium) const
+{
+    const Player *player = find(slide, medium);
     return player ? player->look() : MediumLook();
 }

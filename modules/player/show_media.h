@@ -10,9 +10,6 @@
 #include <vector>
 
 class FilmedMedia;
-namespace drawing {
-class AbstractShape;
-}
 
 /// Videos and sounds that lie on slides. They run by their own time and show where their shapes lie.
 class ShowMedia {
@@ -21,17 +18,19 @@ public:
     ShowMedia(std::function<void()> changed, FilmedMedia *film);
     ~ShowMedia();
 
-    /// "playFrom(0.0)", "togglePause", "stop" and such. folder: from which linked files count.
-    void run(ISlideBase *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder);
-    /// To play and seek it by hand; it belongs to the show.
-    IKMediaGraph *graphOf(ISlideBase *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder);
+    /// "playFrom(0.0)", "togglePause", "stop" and such. medium: its number in the time line. folder: from which linked files count.
+    void run(ISlideBase *slide, unsigned medium, const QString &command, const MediaUse &use, const QString &folder);
+    /// To play and seek it by hand; it belongs to the show. Null when it has gone.
+    IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some.
     void leaveSlide();
-    MediumLook lookOf(ISlideBase *slide, unsigned shape) const;
+    /// Bookmarks that have been played since it was asked last, by the numbers of their media.
+    std::vector<std::pair<unsigned, QString>> passedBookmarks();
+    MediumLook lookOf(ISlideBase *slide, unsigned medium) const;
 
 private:
     class Player;
-    Player *find(ISlideBase *slide, unsigned shape) const;
+    Player *find(ISlideBase *slide, unsigned medium) const;
     std::function<void()> m_changed;
     FilmedMedia *const m_film; ///< null in a real show
     std::vector<std::unique_ptr<Player>> m_players;

@@ -33,7 +33,7 @@ QIcon iconOf(const QColor &color)
 }
 
 /// A slider with its name, for a value in percent.
-void addSlider(QMenu *menu, const QString &name, int least, int most, int *value)
+void addSlider(QMenu *menu, const QString &name, int least, int most, int *value, const std::function<void()> &changed)
 {
     auto *row = new QWidget(menu);
     auto *layout = new QHBoxLayout(row);
@@ -46,7 +46,15 @@ void addSlider(QMenu *menu, const QString &name, int least, int most, int *value
     slider->setMinimumWidth(100);
     layout->addWidget(label);
     layout->addWidget(slider);
-    QObject::connect(slider, &QSlider::valueChanged, menu, [value](int now) { *value = now; });
+    const auto percent = [](int number) { return QStringLiteral("%1 %").arg(number); };
+    auto *number = new QLabel(percent(*value), row);
+    number->setMinimumWidth(number->fontMetrics().horizontalAdvance(percent(most)));
+    layout->addWidget(number);
+    QObject::connect(slider, &QSlider::valueChanged, menu, [=](int now) {
+        *value = now;
+        number->setText(percent(now));
+        changed();
+    });
     auto *action = new QWidgetAction(menu);
     action->setDefaultWidget(row);
     menu->addAction(action);
@@ -174,19 +182,25 @@ void KShowView::fillPointerMenu(QMenu *menu)
     QMenu *laser = menu->addMenu(text("&Laser Pointer"));
     static constexpr const char *kLasers[] = { "Red", "Green", "Purple" };
     for (int i = 0; i < 3; ++i) {
-        add(laser, kLasers[i], m_pointer.tool == ShowPointer::Laser && m_pointer.laserColor == i, [=] {
-            m_pointer.laserColor = i;
+        add(laser, kLasers[i], m_pointer.tool == ShowPointer::Laser && m_pointer.lights.laserColor == i, [=] {
+            m_pointer.lights.laserColor = i;
             choose(ShowPointer::Laser);
         });
     }
+    const auto changed = [self, this] {
+        if (!m_show)
+            return;
+        noteLight();
+        InvalidateRect(nullptr);
+    };
     QMenu *magnifier = menu->addMenu(text("&Magnifier"));
     command(magnifier, "Use Magnifier", m_pointer.tool == ShowPointer::Magnifier, ShowCommand::Magnifier);
-    addSlider(magnifier, text("Scale"), 100, 300, &m_pointer.magnification);
-    addSlider(magnifier, text("Size"), 5, 95, &m_pointer.magnifierSize);
+    addSlider(magnifier, text("Scale"), 100, 300, &m_pointer.lights.magnification, changed);
+    addSlider(magnifier, text("Size"), 5, 95, &m_pointer.lights.magnifierSize, changed);
     QMenu *spot = menu->addMenu(text("S&potlight"));
     command(spot, "Use Spotlight", m_pointer.tool == ShowPointer::Spotlight, ShowCommand::Spotlight);
-    addSlider(spot, text("Mask"), 10, 100, &m_pointer.darkness);
-    addSlider(spot, text("Size"), 5, 95, &m_pointer.spotSize);
+    addSlider(spot, text("Mask"), 10, 100, &m_pointer.lights.darkness, changed);
+    addSlider(spot, text("Size"), 5, 95, &m_pointer.lights.spotSize, changed);
 
     menu->addSeparator();
     QMenu *arrow = menu->addMenu(text("Arrow &Options"));

@@ -83,14 +83,14 @@ QPoint KShowView::pointOf(const QPointF &part) const
 
 void KShowView::noteLight() const
 {
-    note(ShowInput::Light, { m_pointer.isLight() ? m_pointer.tool : ShowPointer::Arrow, m_pointer.laserColor, m_pointer.magnification,
-                               m_pointer.magnifierSize, m_pointer.darkness, m_pointer.spotSize, partOf(m_pointer.at) });
+    note(ShowInput::Light, { m_pointer.isLight() ? m_pointer.tool : ShowPointer::Arrow, m_pointer.lights.laserColor, m_pointer.lights.magnification,
+                               m_pointer.lights.magnifierSize, m_pointer.lights.darkness, m_pointer.lights.spotSize, partOf(m_pointer.at) });
 }
 
 tv_stdptr<IKMediaGraph> KShowView::graphForBar(unsigned shape)
 {
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    tv_stdptr<IKMediaGraph> graph(m_media->graphOf(page(), shapeOfSlide(page(), shape), m_scene->timeLine().mediaUse(shape), folder));
+    tv_stdptr<IKMediaGraph> graph(m_media->graphOf(page(), shape, m_scene->timeLine().mediaUse(shape), folder));
     if (!m_listener || !graph)
         return graph;
     const auto noted = zbase::adoptPtr(zbase::KComObject<NotedGraph>::create());
@@ -100,8 +100,7 @@ tv_stdptr<IKMediaGraph> KShowView::graphForBar(unsigned shape)
 
 void KShowView::repeatMedium(unsigned shape, const QString &command)
 {
-    const drawing::AbstractShape *object = shapeOfSlide(page(), shape);
-    if (!object || !object->media() || !m_scene)
+    if (!m_scene || !mediumOfSlide(page(), shape))
         return;
     const tv_stdptr<IKMediaGraph> graph = graphForBar(shape);
     const int value = command.section(QLatin1Char(' '), 1).toInt();
@@ -177,11 +176,11 @@ HRESULT KShowView::Repeat(const ShowInput &input)
         break;
     case ShowInput::Light:
         m_pointer.tool = ShowPointer::Tool(number(0));
-        m_pointer.laserColor = number(1);
-        m_pointer.magnification = number(2);
-        m_pointer.magnifierSize = number(3);
-        m_pointer.darkness = number(4);
-        m_pointer.spotSize = number(5);
+        m_pointer.lights.laserColor = number(1);
+        m_pointer.lights.magnification = number(2);
+        m_pointer.lights.magnifierSize = number(3);
+        m_pointer.lights.darkness = number(4);
+        m_pointer.lights.spotSize = number(5);
         m_pointer.at = pointOf(values.value(6).toPointF());
         break;
     case ShowInput::InkBegin:

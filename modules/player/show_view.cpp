@@ -35,6 +35,12 @@ private:
     KShowView *m_view; ///< takes this sink away before it goes
 };
 
+static ShowPointer::Lights &lastLights()
+{
+    static ShowPointer::Lights lights;
+    return lights;
+}
+
 HRESULT KShowView::init(IKPlayerCtrlPara *show)
 {
     const auto presentation = show->object<IPresentation>();
@@ -51,8 +57,13 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_media.emplace([this] {
         const QRect slide = slideRect();
         InvalidateRect(&slide);
+        // Media tell of themselves also while they are made or end.
+        if (m_media && !m_film)
+            m_bookmarks.start(0);
     }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
+    if (!m_film)
+        m_pointer.lights = lastLights();
     // A preview is over before anybody edits on.
     if (const auto host = m_preview ? nullptr : show->object<IPresentationEventHost>()) {
         m_events.attach(new DocumentEvents(this));
@@ -60,6 +71,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     }
     m_preparing.setSingleShot(true);
     QObject::connect(&m_preparing, &QTimer::timeout, [this] { prepareNext(); });
+    m_bookmarks.setSingleShot(true);
+    QObject::connect(&m_bookmarks, &QTimer::timeout, [this] { followMedia(); });
     m_pointerRests.setSingleShot(true);
     QObject::connect(&m_pointerRests, &QTimer::timeout, [this] {
         // Only the audience is disturbed by it.
@@ -84,9 +97,12 @@ void KShowView::stop()
 {
     if (!m_show)
         return;
+    if (!m_film)
+        lastLights() = m_pointer.lights;
     stopClock();
     m_preparing.stop();
     m_pointerRests.stop();
+    m_bookmarks.stop();
     m_alone.stop();
     if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events)
         host->Unadvise(m_events.get());

@@ -38,7 +38,8 @@ Record Record::find(int type, int instance) const
 QString Record::string() const
 {
     QString text(size / 2, Qt::Uninitialized);
-    memcpy(text.data(), data, size_t(text.size()) * 2);
+    if (!text.isEmpty())
+        memcpy(text.data(), data, size_t(text.size()) * 2);
     return text;
 }
 

@@ -10,10 +10,21 @@
 
 namespace ppt {
 
-DeckParts::DeckParts(const ContentNode &document)
+DeckParts::DeckParts(const ContentNode &document, std::function<uint32_t(const QByteArray &)> store)
+    : m_store(std::move(store))
 {
     const ContentNode &media = document.child(content::Media);
     readPictures(media.child(content::Pictures));
+    const ContentNode &bullets = media.child(content::PictureBullets);
+    if (!bullets.children.empty()) {
+        m_bullets.start(RtBulletPictures);
+        int number = 0;
+        for (const ContentNode &bullet : bullets.children) {
+            const PictureRecord record = pictureRecord(bullet);
+            m_bullets.add(RtBulletPicture, Bytes().u8(record.kind).u8(0).bytes(record.picture), number++);
+        }
+        m_bullets.end();
+    }
     for (const ContentNode &sound : media.child(content::MediaList).children) {
         const QByteArray bytes = sound.kind == MediaSound && sound.data ? sound.data->read() : QByteArray();
         const bool isKnown = bytes.startsWith("RIFF"); // old programs play nothing else
@@ -111,6 +122,25 @@ uint32_t DeckParts::addMedium(const ContentNode &medium)
         if (isVideo)
             m_objects.end();
     }
+    m_objects.end();
+    return m_lastObject;
+}
+
+uint32_t DeckParts::addObject(const ContentNode &object)
+{
+    enum Text { Shown = 1, Program, Kind };
+    constexpr int Packed = 1, LengthBefore = 4, AtomVersion = 1, Embedded = 0, RtExOleEmbedAtom = 0x0FCD;
+    constexpr uint32_t Content = 1, Icon = 4;
+    const QByteArray storage = object.bytes(content::Bytes);
+    RecordWriter stored;
+    stored.add(RtExOleObjStorage, Bytes().u32(uint32_t(storage.size())).bytes(qCompress(storage).mid(LengthBefore)), Packed);
+    m_objects.start(RtExOleEmbed);
+    m_objects.add(RtExOleEmbedAtom, Bytes().zeros(8));
+    Bytes atom;
+    atom.u32(object.number(content::ObjectIsIcon) ? Icon : Content).u32(Embedded).u32(++m_lastObject).u32(0).u32(m_store(stored.records())).u32(0);
+    m_objects.add(RtExOleObjAtom, atom, 0, AtomVersion);
+    for (const Text text : { Shown, Program, Kind })
+        m_objects.addText(object.string(content::ObjectProgram), text);
     m_objects.end();
     return m_lastObject;
 }

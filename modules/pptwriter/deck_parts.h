@@ -8,7 +8,8 @@ namespace ppt {
 
 class DeckParts : public ActionRecords {
 public:
-    explicit DeckParts(const ContentNode &document);
+    /// store: keeps a record for which the file has a number of its own, and answers that number.
+    DeckParts(const ContentNode &document, std::function<uint32_t(const QByteArray &record)> store);
 
     /// By its place in the document's list; 0 when it can't be shown.
     int pictureNumber(int index) const;
@@ -17,6 +18,10 @@ public:
     bool write(RecordWriter &out, const ContentNode &action, bool onHover) override;
     /// The number by which a shape names the film or sound that it plays; 0 when the file can't hold it.
     uint32_t addMedium(const ContentNode &medium);
+    /// The same for a file of another program.
+    uint32_t addObject(const ContentNode &object);
+    /// For what later versions add to the document.
+    QByteArray bulletPictures() const { return m_bullets.records(); }
 
     /// What the document's record says of them.
     void writeObjects(RecordWriter &out) const;
@@ -36,7 +41,8 @@ private:
     QByteArray m_pictures;
     std::vector<Entry> m_pictureList;
     std::vector<int> m_pictureNumbers;
-    RecordWriter m_objects, m_sounds;
+    RecordWriter m_objects, m_sounds, m_bullets;
+    const std::function<uint32_t(const QByteArray &)> m_store;
     std::vector<int> m_soundNumbers, m_soundLengths;
     std::vector<const ContentNode *> m_links;
     uint32_t m_lastObject = 0;

@@ -44,7 +44,7 @@ void writeKept(RecordWriter &out, const ContentNode &page, uint32_t tag, int typ
 DeckRecords::DeckRecords(const ContentNode &document)
     : m_document(document.child(content::Document))
     , m_settings(m_document.child(content::DocumentPart))
-    , m_parts(m_document)
+    , m_parts(m_document, [this](const QByteArray &record) { return addObject(record); })
 {
 }
 
@@ -347,7 +347,7 @@ QByteArray DeckRecords::documentRecord()
     out.end();
     writePageList(out, Masters, m_masters);
     RecordWriter tags;
-    writeTags(tags, m_settings);
+    writeTags(tags, m_settings, { { "___PPT9", m_parts.bulletPictures() } });
     if (!tags.isEmpty()) {
         out.start(RtList);
         out.addRaw(tags.records());

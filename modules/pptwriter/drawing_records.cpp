@@ -16,7 +16,7 @@ namespace {
 constexpr double kEmuPerUnit = 914400.0 / 576;
 
 enum ShapeFlags : uint32_t {
-    IsGroup = 1, InGroup = 2, IsPage = 4, FlipsAcross = 0x40, FlipsDown = 0x80, Connects = 0x100, HasPlace = 0x200, IsBackground = 0x400,
+    IsGroup = 1, InGroup = 2, IsPage = 4, IsObject = 0x10, FlipsAcross = 0x40, FlipsDown = 0x80, Connects = 0x100, HasPlace = 0x200, IsBackground = 0x400,
     HasType = 0x800
 };
 
@@ -56,7 +56,7 @@ void writeAnchor(RecordWriter &out, QRectF place, double degrees, bool isInGroup
 uint32_t flagsOf(const ContentNode &shape)
 {
     const int known = shape.number(content::ShapeFlags);
-    uint32_t flags = HasPlace;
+    uint32_t flags = HasPlace | (shape.has(content::ObjectDescription) ? uint32_t(IsObject) : 0);
     for (const auto &[bit, flag] : { std::pair { content::FlippedAcross, FlipsAcross }, { content::FlippedDown, FlipsDown }, { content::IsConnector, Connects } })
         flags |= known & bit ? uint32_t(flag) : 0;
     return flags;
@@ -285,6 +285,8 @@ void DrawingRecords::writeClientData(RecordWriter &out, const ContentNode &shape
     RecordWriter data;
     if (const uint32_t medium = shape.has(content::MediaDescription) ? m_parts.addMedium(shape.list(content::MediaDescription)) : 0)
         data.add(RtExObjRef, Bytes().u32(medium));
+    if (shape.has(content::ObjectDescription))
+        data.add(RtExObjRef, Bytes().u32(m_parts.addObject(shape.list(content::ObjectDescription))));
     const ContentNode &actions = shape.list(content::ActionList);
     for (const bool onHover : { false, true }) {
         if (const uint32_t id = onHover ? content::ActionOnHover : content::ActionOnClick; actions.has(id))

@@ -4,6 +4,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -56,4 +57,35 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     const auto *words = dynamic_cast<const KTextStreamBase *>(found->cellAt(1, 2)->textFrame()->textstream());
     ASSERT_TRUE(words);
     EXPECT_EQ(words->data().text, "last\r");
+}
+
+TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
+{
+    QFile sheet(program.file("sheet.xlsx"));
+    ASSERT_TRUE(sheet.open(QIODevice::WriteOnly));
+    const QByteArray bytes = "PK\3\4 not really a sheet";
+    sheet.write(bytes);
+    sheet.close();
+    using namespace oldapi;
+    ASSERT_EQ(S_OK, shapes->AddOLEObject(50, 50, -1, -1, nullptr, zbase::tv_bstr(sheet.fileName()).get(), zavTrue, nullptr, 0, nullptr, zavFalse, nullptr));
+    tv_stdptr<vynoldapi::Shape> list;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    tv_stdptr<vynoldapi::ParagraphFormat> paragraph;
+    tv_stdptr<vynoldapi::BulletFormat> bullet;
+    ASSERT_EQ(S_OK, shapes->AddTextbox(ZavTextOrientation(1), 10, 10, 200, 50, list.put()));
+    ASSERT_TRUE(SUCCEEDED(list->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->put_Text(zbase::tv_bstr(u"a").get()))
+        && SUCCEEDED(text->get_ParagraphFormat(paragraph.put())) && SUCCEEDED(paragraph->get_Bullet(bullet.put())));
+    ASSERT_EQ(S_OK, bullet->Picture(zbase::tv_bstr(picture()).get()));
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount() > 1);
+    const drawing::AbstractShape *object = page->childAt(page->childCount() - 2);
+    ASSERT_TRUE(KVynOleCoreObject::isObject(object));
+    EXPECT_EQ(KVynOleCoreObject(page->childAt(page->childCount() - 2)).file().bytes, bytes);
+    const auto *words = dynamic_cast<const KTextStreamBase *>(page->childAt(page->childCount() - 1)->textFrame()->textstream());
+    ASSERT_TRUE(words);
+    zbase::tv_stdptr<IKBlipAtom> sign;
+    int start = 0;
+    EXPECT_EQ(S_OK, const_cast<KTextStreamBase *>(words)->GetImageHandle(0, 0, sign.put(), nullptr, &start));
+    EXPECT_TRUE(sign);
 }

@@ -173,16 +173,21 @@ private:
     QString m_letters;
     Bytes m_paragraphs, m_runs;
     const ContentNode *m_levels[5] = {}; ///< the first paragraph of each level
-    std::vector<std::pair<int, int>> m_numberings; ///< schemes and first numbers
+    struct Numbering {
+        int scheme, first; ///< -1: a picture
+        int picture;
+        bool operator==(const Numbering &o) const { return scheme == o.scheme && first == o.first && picture == o.picture; }
+    };
+    std::vector<Numbering> m_numberings;
 };
 
 /// Equal ones share their number; 0 is none.
 int TextWriter::numberingOf(const ContentNode &paragraph)
 {
     constexpr size_t Most = 15;
-    if (!paragraph.has(content::Numbering))
+    if (!paragraph.has(content::Numbering) && !paragraph.has(content::BulletPictureNumber))
         return 0;
-    const std::pair<int, int> own { paragraph.number(content::Numbering), paragraph.number(content::NumberingStart, 1) };
+    const Numbering own { paragraph.number(content::Numbering, -1), paragraph.number(content::NumberingStart, 1), paragraph.number(content::BulletPictureNumber, -1) };
     auto known = std::find(m_numberings.begin(), m_numberings.end(), own);
     if (known == m_numberings.end() && m_numberings.size() == Most)
         return 0;
@@ -314,15 +319,18 @@ void TextWriter::writeActions()
 
 void TextWriter::writeNumberings()
 {
-    constexpr uint32_t HasScheme = 0x2000000, Scheme = 0x1000000;
+    constexpr uint32_t HasPicture = 0x800000, HasScheme = 0x2000000, Scheme = 0x1000000;
     if (m_numberings.empty())
         return;
     Bytes all;
     const auto end = [&all] { all.u32(0).u32(0); }; // nothing about characters and languages
     all.u32(0); // what paragraphs without a number have
     end();
-    for (const auto &[scheme, first] : m_numberings) {
-        all.u32(HasScheme | Scheme).u16(true).u16(scheme).u16(first);
+    for (const Numbering &numbering : m_numberings) {
+        if (numbering.scheme < 0)
+            all.u32(HasPicture).u16(numbering.picture);
+        else
+            all.u32(HasScheme | Scheme).u16(true).u16(numbering.scheme).u16(numbering.first);
         end();
     }
     m_out.numberings = all;

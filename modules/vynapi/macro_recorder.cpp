@@ -1,12 +1,12 @@
 #include "modules/vynapi/macro_recorder.h"
 
-#include "core/app/command/legacy_command.h"
 #include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 #include "modules/vynapi/macro_writer.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/recorded_value.h"
 
 using zbase::tv_stdptr;
 
@@ -187,68 +187,70 @@ void MacroRecorder::called(const zavMacroNotify &call)
 
 // ---- Commands ----
 
-void MacroRecorder::writeSelection()
+static KVariant itemOf(const KVariant &list, int index)
+{
+    return access(list.punkVal, QStringLiteral("Item"), Access::Call, { KVariant(int32_t(index)) }).value;
+}
+
+/// The selected shapes, as a macro finds them on that slide again. Empty when there are none.
+static QString selectedShapes(const KVariant &window, const KVariant &selection, const QString &slide)
+{
+    const KVariant range = read(selection.punkVal, "ShapeRange");
+    const int count = range.vt == VT_UNKNOWN ? read(range.punkVal, "Count").lVal : 0;
+    QStringList numbers;
+    for (int i = 1; i <= count; ++i) {
+        const KVariant shape = itemOf(range, i);
+        numbers.append(QString::number(shape.vt == VT_UNKNOWN ? read(shape.punkVal, "ZOrderPosition").lVal : 0));
+    }
+    if (count != 1)
+        return count ? QStringLiteral("%1.Shapes.Range([%2])").arg(slide, numbers.join(QLatin1String(", "))) : QString();
+    const KVariant view = read(window.punkVal, "View"), shown = view.vt == VT_UNKNOWN ? read(view.punkVal, "Slide") : KVariant();
+    const KVariant shapes = shown.vt == VT_UNKNOWN ? read(shown.punkVal, "Shapes") : KVariant();
+    return shapes.vt == VT_UNKNOWN ? shapePath(slide, shapes.punkVal, numbers.first().toInt()) : QString();
+}
+
+/// Selects what is selected now.
+static QString selectingLine(const PageRecord &page)
 {
     enum Kind { Slides = 1, Shapes = 2, Text = 3 };
     const KVariant window = read(static_cast<IKCoreObject *>(static_cast<vynoldapi::_Application *>(KVApplication::getInstance())), "ActiveWindow");
     const KVariant selection = window.vt == VT_UNKNOWN ? read(window.punkVal, "Selection") : KVariant();
-    if (selection.vt != VT_UNKNOWN || !m_page.shown)
-        return;
-    const QString slide = QStringLiteral("deck.Slides(%1)").arg(m_page.slides.indexOf(m_page.shown) + 1);
-    QString line;
-    switch (read(selection.punkVal, "Type").lVal) {
-    case Slides: {
+    if (selection.vt != VT_UNKNOWN || !page.shown)
+        return {};
+    const QString slide = QStringLiteral("deck.Slides(%1)").arg(page.slides.indexOf(page.shown) + 1);
+    const int kind = read(selection.punkVal, "Type").lVal;
+    if (kind == Slides) {
         const KVariant range = read(selection.punkVal, "SlideRange");
         const int count = range.vt == VT_UNKNOWN ? read(range.punkVal, "Count").lVal : 0;
         QStringList numbers;
-        for (int i = 1; i <= count; ++i) {
-            const Outcome one = access(range.punkVal, QStringLiteral("Item"), Access::Call, { KVariant(int32_t(i)) });
-            numbers.append(QString::number(read(one.value.punkVal, "SlideIndex").lVal));
-        }
-        line = count > 1 ? QStringLiteral("deck.Slides.Range([%1]).Select()").arg(numbers.join(QLatin1String(", ")))
-                         : slide + QStringLiteral(".Select()");
-        break;
+        for (int i = 1; i <= count; ++i)
+            numbers.append(QString::number(read(itemOf(range, i).punkVal, "SlideIndex").lVal));
+        return count > 1 ? QStringLiteral("deck.Slides.Range([%1]).Select()").arg(numbers.join(QLatin1String(", "))) : slide + QStringLiteral(".Select()");
     }
-    case Shapes: {
-        const KVariant range = read(selection.punkVal, "ShapeRange");
-        const QString path = range.vt == VT_UNKNOWN ? pathOf(range.punkVal) : QString();
-        const int bracket = path.indexOf(QLatin1String(".Shapes"));
-        if (bracket > 0)
-            line = slide + path.mid(bracket) + QStringLiteral(".Select()");
-        break;
-    }
-    case Text: {
-        const KVariant shapes = read(selection.punkVal, "ShapeRange"), text = read(selection.punkVal, "TextRange");
-        const QString path = shapes.vt == VT_UNKNOWN ? pathOf(shapes.punkVal) : QString();
-        const int bracket = path.indexOf(QLatin1String(".Shapes"));
-        if (bracket > 0 && text.vt == VT_UNKNOWN)
-            line = QStringLiteral("%1%2.TextFrame.TextRange.Characters(%3, %4).Select()")
-                       .arg(slide, path.mid(bracket)).arg(read(text.punkVal, "Start").lVal).arg(read(text.punkVal, "Length").lVal);
-        break;
-    }
-    }
-    if (line.isEmpty() || line == m_selection)
-        return;
-    m_selection = line;
-    write(line);
+    const QString shapes = kind == Shapes || kind == Text ? selectedShapes(window, selection, slide) : QString();
+    const KVariant text = kind == Text ? read(selection.punkVal, "TextRange") : KVariant();
+    if (shapes.isEmpty())
+        return {};
+    return text.vt == VT_UNKNOWN ? QStringLiteral("%1.TextFrame.TextRange.Characters(%2, %3).Select()")
+                                       .arg(shapes).arg(read(text.punkVal, "Start").lVal).arg(read(text.punkVal, "Length").lVal)
+                                 : shapes + QStringLiteral(".Select()");
 }
 
-/// What goes along with a command. Only some know texts: others answer a number for everything.
-static QString argumentOf(const CommandCall &call)
+void MacroRecorder::writeSelection()
 {
-    const auto *given = dynamic_cast<CommandValue *>(call.arguments);
-    const bool hasText = given ? given->value().type() == QVariant::String
-                               : dynamic_cast<KxComboBoxCommand *>(call.arguments) || dynamic_cast<KxLiteLineEditorCommand *>(call.arguments);
-    if (const QString text = hasText ? call.text() : QString(); !text.isEmpty())
-        return QLatin1String(", ") + literal(text);
-    const int number = call.number(StateValue, call.number(StateIndex, call.number(StateChecked, NoValue)));
-    return number == NoValue ? QString() : QStringLiteral(", %1").arg(number);
+    const QString line = selectingLine(m_page);
+    if (!line.isEmpty() && line != m_selection)
+        write(line);
+    m_selection = line;
 }
 
 void MacroRecorder::commandBegins(const CommandCall &call)
 {
     m_inCommand = true;
-    m_argument = argumentOf(call);
+    const QVariant value = recordedValue(call);
+    m_argument = !value.isValid()            ? QString()
+        : value.type() == QVariant::String ? QLatin1String(", ") + literal(value.toString())
+                                           : QStringLiteral(", %1").arg(value.toInt());
     // Undoing takes lines out; recording, and what only asks, is none of the work.
     if (call.preview || call.id == CmdUndo || call.id == CmdRedo || call.id == CmdRecordMacro)
         return;
@@ -268,6 +270,7 @@ void MacroRecorder::commandEnded(const CommandCall &call, HRESULT result)
     }
     m_wroteStep = false;
     look();
+    m_selection = selectingLine(m_page); // a macro has the same one then
 }
 
 }

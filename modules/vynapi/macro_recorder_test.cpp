@@ -6,18 +6,16 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
-#include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/application/windows/window_makers.h"
-#include "vyn/application/windows/window_registration.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/shell/window/window_for_tests.h"
 
 #include <gtest/gtest.h>
 
@@ -25,20 +23,12 @@ using zbase::tv_stdptr;
 
 namespace {
 
-struct Recorder : testing::Test {
-    Recorder()
-    {
-        registerWindows();
-        WindowTools::get().commandDispatcher = createCommandDispatcher;
-        program = std::make_unique<TestProgram>();
-        presentation = program->addPresentation();
-    }
-    ~Recorder()
-    {
-        program.reset();
-        WindowTools::get().commandDispatcher = nullptr;
-        windowMakers() = {};
-    }
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct Recorder : Commands, WindowTest {
     tv_stdptr<vynoldapi::Shape> shape(int slide, int number)
     {
         tv_stdptr<vynoldapi::Slides> slides;
@@ -51,6 +41,20 @@ struct Recorder : testing::Test {
         shapes->Item(KVariant(number), found.put());
         return found;
     }
+    void run(const QString &function, const QString &text)
+    {
+        tv_stdptr<IKMacroProject> project;
+        QString problem;
+        ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, project.put(), &problem));
+        EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
+    }
+    /// What its file holds.
+    void reread(ScratchPresentation *copy)
+    {
+        const QString path = program->file("copy.pptx");
+        ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
+        ASSERT_EQ(S_OK, copy->read(path, nullptr));
+    }
     /// As the mouse does it: no member of an automation object.
     void drag(int number, double emu)
     {
@@ -60,16 +64,15 @@ struct Recorder : testing::Test {
         step.done = 1;
     }
 
-    std::unique_ptr<TestProgram> program;
-    KVPresentation *presentation;
+    KVPresentation *presentation = second;
     KModule module { QStringLiteral("vynapi") };
+    IKMacroEngine *engine = module.resolve<VynMacroEngineFunction>("VynMacroEngine")();
 };
 
 }
 
 TEST_F(Recorder, writesWhatDoesTheSameAgain)
 {
-    IKMacroEngine *engine = module.resolve<VynMacroEngineFunction>("VynMacroEngine")();
     ASSERT_EQ(S_OK, engine->startRecording());
     shape(1, 1)->put_Left(77);
     drag(0, 127000);
@@ -85,17 +88,54 @@ TEST_F(Recorder, writesWhatDoesTheSameAgain)
 
     // The same file comes out.
     ScratchPresentation recorded, repeated;
-    const auto reread = [&](const char *name, ScratchPresentation *copy) {
-        const QString path = program->file(name);
-        ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), oldapi::zavTriStateMixed));
-        ASSERT_EQ(S_OK, copy->read(path, nullptr));
-    };
-    reread("recorded.pptx", &recorded);
+    reread(&recorded);
     presentation->Undo(100);
-    tv_stdptr<IKMacroProject> project;
-    QString problem;
-    ASSERT_EQ(S_OK, engine->load(QStringLiteral("test"), text, project.put(), &problem));
-    EXPECT_EQ(S_OK, project->run(QStringLiteral("Recorded"), nullptr, nullptr, &problem)) << qPrintable(problem);
-    reread("repeated.pptx", &repeated);
+    run(QStringLiteral("Recorded"), text);
+    reread(&repeated);
     EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString());
+}
+
+TEST_F(Recorder, aLongRowOfCommandsComesOutTheSame)
+{
+    const struct {
+        int shape; ///< that is selected first; 0: the slide
+        ULONG command;
+        QVariant value;
+    } row[] = { { 3, CmdBold, {} }, { 3, CmdFontSize, 30 }, { 3, CmdFormatAlignRight, {} }, { 3, CmdRotateRight, {} }, { 3, CmdFlipHorizontal, {} },
+        { 3, CmdDuplicate, {} }, { 4, CmdSendToBack, {} }, { 1, CmdIncreaseFontSize, {} }, { 1, CmdUnderline, {} }, { 1, CmdCopy, {} }, { 3, CmdPaste, {} },
+        { 4, CmdDeleteObject, {} }, { 0, CmdDuplicateSlide, {} }, { 0, CmdNewSlide, {} }, { 0, CmdHideSlide, {} }, { 0, CmdAddSection, {} } };
+    const auto prepare = [this] {
+        run(QStringLiteral("f"), QStringLiteral(R"(function f()
+            {
+                const box = Application.ActivePresentation.Slides(1).Shapes.AddShape(1, 100, 100, 200, 80);
+                box.Name = "Box";
+                box.TextFrame.TextRange.Text = "Plans for 2027";
+            })"));
+    };
+    prepare();
+    ASSERT_EQ(S_OK, engine->startRecording());
+    for (const auto &step : row) {
+        SCOPED_TRACE(commandInfo(step.command)->name);
+        if (step.shape) {
+            ASSERT_TRUE(shape(1, step.shape));
+            EXPECT_EQ(S_OK, shape(1, step.shape)->Select(KVariant()));
+        } else {
+            tv_stdptr<vynoldapi::Slides> slides;
+            tv_stdptr<vynoldapi::_Slide> page;
+            presentation->get_Slides(slides.put());
+            slides->Item(KVariant(1), page.put());
+            EXPECT_EQ(S_OK, page->Select());
+        }
+        CommandValue value(step.value);
+        EXPECT_EQ(S_OK, runCommand(CommandCall::here(step.command, step.value.isValid() ? &value : nullptr)));
+    }
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+
+    ScratchPresentation recorded, repeated;
+    reread(&recorded);
+    presentation = program->addPresentation();
+    prepare();
+    run(QStringLiteral("Recorded"), text);
+    reread(&repeated);
+    EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
 }

@@ -64,8 +64,11 @@ PageRecord PageRecord::now()
         shape.height = number(object, "Height");
         shape.rotation = number(object, "Rotation");
         shape.path = shapePath(page, objectOf(shapes), i);
-        const KVariant frame = read(object, "TextFrame"), range = read(objectOf(frame), "TextRange");
-        shape.text = read(objectOf(range), "Text").toQString();
+        const KVariant frame = read(object, "TextFrame");
+        if (number(objectOf(frame), "HasText")) { // else asking would make one
+            const KVariant range = read(objectOf(frame), "TextRange");
+            shape.text = read(objectOf(range), "Text").toQString();
+        }
         record.shapes.append(shape);
     }
     return record;

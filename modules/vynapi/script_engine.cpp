@@ -4,8 +4,10 @@
 #include "core/layer/command_ids.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
+#include "modules/vynapi/script_session.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/testsupport/recorder/view_recorder.h"
 
 #include <QQmlEngine>
 #include <QRegularExpression>
@@ -315,6 +317,22 @@ int ScriptEngine::follow(int object, const QJSValue &handler)
 void ScriptEngine::print(const QString &text)
 {
     m_printer(text);
+}
+
+void ScriptEngine::allowReplay()
+{
+    QJSValue make = m_engine.evaluate(QStringLiteral("(host => file => host.replay(String(file)))"));
+    m_engine.globalObject().setProperty(QStringLiteral("replay"), make.call({ m_engine.newQObject(this) }));
+}
+
+void ScriptEngine::replay(const QString &file)
+{
+    const Visit visit(this);
+    commitOpenSteps(); // people, too, only get at documents between the steps of a script
+    keepPeopleOut();
+    const QString problem = KxVynDgRecordOp::instance().replay(file);
+    if (!problem.isEmpty())
+        m_engine.throwError(problem);
 }
 
 /// 0, and an error for the script, when nothing is called so.

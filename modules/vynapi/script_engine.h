@@ -25,6 +25,8 @@ public:
 
     /// Empty when all went well, else "FILE:LINE: message". Name is shown in errors.
     QString run(const QString &source, const QString &name);
+    /// Scripts of people who test the program also get replay(FILE), which works in its window like a recorded user.
+    void allowReplay();
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
@@ -43,6 +45,7 @@ public:
     Q_INVOKABLE void print(const QString &text);
     /// As its button does in the active window; a refusal or failure is an error.
     Q_INVOKABLE void runCommand(const QString &name, const QJSValue &value);
+    Q_INVOKABLE void replay(const QString &file);
     /// What its button shows: enabled, checked, value, caption.
     Q_INVOKABLE QJSValue commandState(const QString &name);
     /// The function hears of the application's events from now on, instead of the one before.

@@ -1,26 +1,13 @@
-#include "core/base/module_loader.h"
-#include "vyn/api/interfaces/api_entry.h"
-#include "vyn/application/application_for_tests.h"
-#include "vyn/application/presentation/presentation.h"
-
-#include <QFile>
+#include "tools/bench/bench_script.h"
 
 #include <benchmark/benchmark.h>
 
 static void runScript(benchmark::State &state, const QByteArray &source)
 {
-    TestProgram program;
-    const QString path = program.file("reads.js");
-    QFile file(path);
-    file.open(QFile::WriteOnly);
-    file.write(source);
-    file.close();
-    KModule module(QStringLiteral("vynapi"));
-    auto *run = module.resolve<VynRunScriptFunction>("VynRunScript");
-    zbase::tv_stdptr<IUnknown> application;
-    program.application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+    const TestProgram program;
+    const BenchScript script(program, source);
     for (auto _ : state) {
-        if (!run || run(application.get(), path, {}))
+        if (!script.run())
             state.SkipWithError("the script failed");
     }
 }

@@ -34,6 +34,8 @@ void KxStartup::read(const QStringList &arguments)
             m_runState = value.toUInt(nullptr, 0);
         else if (argument.startsWith(QLatin1String("--cvt-ofd=")))
             m_pipeline = value, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+        else if (argument.startsWith(QLatin1String("--record=")))
+            m_record = value;
         else if (argument.startsWith(QLatin1String("--film=")))
             m_film = value, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
         else if (argument == QLatin1String("--no-splash"))

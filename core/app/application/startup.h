@@ -25,6 +25,8 @@ public:
     bool shouldUpdateRegistry() const { return false; }
     bool isDocEncryptStart() const { return false; }
     QString getCvtOfdPipelineName() const { return m_pipeline; }
+    /// Where all work in views is written down; empty: it isn't.
+    QString recordingFile() const { return m_record; }
     /// The script to run instead of waiting for the user; empty on a normal start.
     QString getScript() const { return m_script; }
     QStringList getScriptArguments() const { return m_scriptArguments; }
@@ -47,7 +49,7 @@ private:
     int m_objectId;
     uint32_t m_mode = 0, m_runState = NormalStart;
     QStringList m_files;
-    QString m_pipeline, m_script, m_film;
+    QString m_pipeline, m_record, m_script, m_film;
     QStringList m_scriptArguments;
     bool m_noSplash = false;
 };

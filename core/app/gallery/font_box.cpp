@@ -129,8 +129,10 @@ void KxGalleryFontComboBox::setCurrentText(const QString &family, bool force)
     if (!force && (isPopuping() || (lineEdit()->hasFocus() && lineEdit()->isModified())))
         return;
     m_shown = family;
-    if (lineEdit()->text() != family)
-        lineEdit()->setText(family);
+    // Told again and again: a name that is marked to be typed over stays so.
+    if (lineEdit()->text() == family)
+        return;
+    lineEdit()->setText(family);
     lineEdit()->setCursorPosition(0);
 }
 

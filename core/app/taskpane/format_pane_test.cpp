@@ -175,4 +175,10 @@ TEST_F(FormatPaneTest, theListOfShapesChangesTheSlide)
     command.move(ids[1], -1);
     EXPECT_EQ(first, document->tree->getChild(1)) << "there is no place before the first";
     command.rename(12345, "Nobody");
+    command.moveBehind(ids[1], ids[0]);
+    EXPECT_EQ(second, document->tree->getChild(1));
+    command.moveBehind(ids[1], -1);
+    EXPECT_EQ(first, document->tree->getChild(1)) << "in front of all";
+    command.moveBehind(ids[0], ids[1]);
+    EXPECT_EQ(second, document->tree->getChild(0)) << "it was there already";
 }

@@ -8,6 +8,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
+#include "core/layer/layer_types.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
@@ -19,14 +20,38 @@
 
 namespace {
 
-enum Role { IdRole = Qt::UserRole, HiddenRole };
+enum Role { IdRole = Qt::UserRole, HiddenRole, DepthRole, GroupRole, FoldedRole };
 
-/// A name with an eye at its end.
+/// Rows change their places by the order of the shapes alone.
+class ShapeList : public QListWidget {
+public:
+    ShapeList(QWidget *parent, std::function<void(int row, int before)> drop)
+        : QListWidget(parent)
+        , m_drop(std::move(drop))
+    {
+        setDragDropMode(InternalMove);
+        setSelectionMode(ExtendedSelection);
+    }
+
+private:
+    void dropEvent(QDropEvent *event) override
+    {
+        const QModelIndex at = indexAt(event->pos());
+        const int before = !at.isValid() ? count() : at.row() + (event->pos().y() > visualRect(at).center().y());
+        event->setDropAction(Qt::IgnoreAction); // or the view takes the row away
+        event->accept();
+        m_drop(currentRow(), before);
+    }
+    std::function<void(int, int)> m_drop;
+};
+
+/// A name with an eye at its end; groups begin with an arrow that folds them.
 class ShapeDelegate : public QStyledItemDelegate {
 public:
-    explicit ShapeDelegate(KxTpSelectShape *list, std::function<void(int id, bool hidden)> toggle)
+    ShapeDelegate(KxTpSelectShape *list, std::function<void(int id, bool hidden)> toggle, std::function<void(int id, bool folded)> fold)
         : QStyledItemDelegate(list)
         , m_toggle(std::move(toggle))
+        , m_fold(std::move(fold))
     {
     }
     QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return QSize(px(120), px(30)); }
@@ -38,7 +63,10 @@ public:
         const QColor back = selected ? c.checked : option.state & QStyle::State_MouseOver ? c.hover : QColor(Qt::transparent);
         KDrawHelper::drawBackGroundPlus(painter, row, back, QColor(), px(3));
         painter->setPen(!(option.state & QStyle::State_Enabled) ? c.disabled : hidden ? c.secondary : c.text);
-        const QRect text = row.adjusted(px(8), 0, -px(32), 0);
+        const QRect text = row.adjusted(nameStart(index), 0, -px(32), 0);
+        if (index.data(GroupRole).toBool())
+            KDrawHelper::drawIcon(painter, arrow(option.rect, index),
+                KApplication::loadIcon(index.data(FoldedRole).toBool() ? QStringLiteral("arrow-right") : QStringLiteral("arrow-down")));
         painter->drawText(text, Qt::AlignVCenter, option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, text.width()));
         KDrawHelper::drawIcon(painter, eye(option.rect), KApplication::loadIcon(hidden ? QStringLiteral("view-hidden") : QStringLiteral("view-visible")));
     }
@@ -47,20 +75,29 @@ public:
         if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonRelease && event->type() != QEvent::MouseButtonDblClick)
             return false;
         const auto *mouse = static_cast<QMouseEvent *>(event);
-        if (mouse->button() != Qt::LeftButton || !eye(option.rect).adjusted(-px(4), -px(4), px(4), px(4)).contains(mouse->pos()))
+        const auto isOn = [mouse](const QRect &sign) { return sign.adjusted(-px(4), -px(4), px(4), px(4)).contains(mouse->pos()); };
+        const bool folds = index.data(GroupRole).toBool() && isOn(arrow(option.rect, index));
+        if (mouse->button() != Qt::LeftButton || !(folds || isOn(eye(option.rect))))
             return false;
+        const int id = index.data(IdRole).toInt();
         if (event->type() == QEvent::MouseButtonRelease)
-            m_toggle(index.data(IdRole).toInt(), !index.data(HiddenRole).toBool());
+            folds ? m_fold(id, !index.data(FoldedRole).toBool()) : m_toggle(id, !index.data(HiddenRole).toBool());
         return true;
     }
 
 private:
+    static int nameStart(const QModelIndex &index) { return px(8 + 16 * (index.data(DepthRole).toInt() + index.data(GroupRole).toBool())); }
+    static QRect arrow(const QRect &row, const QModelIndex &index)
+    {
+        const int side = px(12);
+        return QRect(row.left() + nameStart(index) - px(14), row.center().y() - side / 2 + 1, side, side);
+    }
     static QRect eye(const QRect &row)
     {
         const int side = px(16);
         return QRect(row.right() - px(10) - side, row.center().y() - side / 2 + 1, side, side);
     }
-    std::function<void(int, bool)> m_toggle;
+    std::function<void(int, bool)> m_toggle, m_fold;
 };
 
 /// One undo step, under the name that people read.
@@ -127,6 +164,33 @@ void KxTpSelectShapeCommand::move(int id, int places)
         inStep(tr("Order"), [&] { parent->moveChild(from, to); });
 }
 
+void KxTpSelectShapeCommand::moveBehind(int id, int other)
+{
+    drawing::AbstractShape *shape = shapeOf(id), *front = other < 0 ? nullptr : shapeOf(other);
+    AbstractModel *parent = shape ? shape->getParent() : nullptr;
+    if (!parent || shape == front || (front && front->getParent() != parent))
+        return;
+    const int from = shape->getIndex();
+    const int to = !front ? parent->getChildCount() - 1 : front->getIndex() - (from < front->getIndex());
+    if (from != to)
+        inStep(tr("Order"), [&] { parent->moveChild(from, to); });
+}
+
+int KxTpSelectShapeCommand::depthOf(int id) const
+{
+    int depth = 0;
+    const AbstractModel *model = shapeOf(id);
+    while (model && (model = model->getParent()) && model->getModelType() != ModelType::ShapeTree)
+        ++depth;
+    return depth;
+}
+
+bool KxTpSelectShapeCommand::isGroup(int id) const
+{
+    const drawing::AbstractShape *shape = shapeOf(id);
+    return shape && shape->isGroupShape();
+}
+
 void KxTpSelectShapeCommand::select(int id, bool add)
 {
     if (!add) {
@@ -146,20 +210,24 @@ KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *paren
     , m_command(command)
     , m_column(new QVBoxLayout(this))
     , m_label(new QLabel(tr("Shapes on this slide"), this))
-    , m_list(new QListWidget(this))
+    , m_list(new ShapeList(this, [this](int row, int before) { drop(row, before); }))
     , m_up(new QToolButton(this))
     , m_down(new QToolButton(this))
 {
     m_column->setContentsMargins(px(12), px(6), px(12), px(12));
     m_column->setSpacing(px(8));
-    m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     m_list->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
     m_list->setMouseTracking(true);
     m_list->setProperty("qtspyName", QStringLiteral("TpSelectShape_list"));
-    m_list->setItemDelegate(new ShapeDelegate(this, [this](int id, bool hidden) {
+    const auto toggle = [this](int id, bool hidden) {
         m_command->put_Visible(id, oldapi::ZavTriState(hidden ? 0 : -1));
         refresh();
-    }));
+    };
+    const auto fold = [this](int id, bool folded) {
+        m_command->setFolded(id, folded);
+        refresh();
+    };
+    m_list->setItemDelegate(new ShapeDelegate(this, toggle, fold));
     auto *all = new KLiteButton(tr("Show &All"), this), *none = new KLiteButton(tr("Hide A&ll"), this);
     m_up->setIcon(KApplication::loadIcon(QStringLiteral("arrow-up")));
     m_down->setIcon(KApplication::loadIcon(QStringLiteral("arrow-down")));
@@ -209,7 +277,7 @@ void KxTpSelectShape::refresh()
     QVector<Row> rows;
     for (int id : qAsConst(ids)) {
         if (const drawing::AbstractShape *shape = m_command->shapeOf(id))
-            rows.append({ id, shape->getName(), shape->isHidden() });
+            rows.append({ id, shape->getName(), shape->isHidden(), m_command->depthOf(id), shape->isGroupShape(), m_command->isFolded(id) });
     }
     m_filling = true;
     // An open editor would be lost with its row.
@@ -221,6 +289,9 @@ void KxTpSelectShape::refresh()
             item->setFlags(item->flags() | Qt::ItemIsEditable);
             item->setData(IdRole, row.id);
             item->setData(HiddenRole, row.hidden);
+            item->setData(DepthRole, row.depth);
+            item->setData(GroupRole, row.isGroup);
+            item->setData(FoldedRole, row.isFolded);
         }
     }
     for (int i = 0; i < m_list->count(); ++i) {
@@ -252,10 +323,34 @@ void KxTpSelectShape::moveCurrent(int places)
     m_list->setCurrentRow(qBound(0, row + places, m_list->count() - 1));
 }
 
+void KxTpSelectShape::drop(int row, int before)
+{
+    if (row < 0 || row >= m_rows.size())
+        return;
+    // Members stay in their group: its rows are those around that lie as deep.
+    const Row moved = m_rows[row];
+    int first = row, end = row;
+    while (first > 0 && m_rows[first - 1].depth >= moved.depth)
+        --first;
+    while (end < m_rows.size() && m_rows[end].depth >= moved.depth)
+        ++end;
+    int other = -1;
+    for (int i = first; i < qMin(before, end); ++i) {
+        if (m_rows[i].depth == moved.depth && i != row)
+            other = m_rows[i].id;
+    }
+    m_command->moveBehind(moved.id, other);
+    refresh();
+}
+
 void KxTpSelectShape::showAll(bool visible)
 {
-    for (const Row &row : qAsConst(m_rows))
-        m_command->put_Visible(row.id, oldapi::ZavTriState(visible ? -1 : 0));
+    inStep(visible ? tr("Show Shape") : tr("Hide Shape"), [&] {
+        for (const Row &row : qAsConst(m_rows)) {
+            if (visible || !row.depth)
+                m_command->put_Visible(row.id, oldapi::ZavTriState(visible ? -1 : 0));
+        }
+    });
     refresh();
 }
 

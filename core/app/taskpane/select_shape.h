@@ -4,6 +4,7 @@
 #include "core/base/ptr.h"
 
 #include <QMap>
+#include <QSet>
 #include <QWidget>
 
 class KxMainWindow;
@@ -41,11 +42,22 @@ public:
     void rename(int id, const QString &name);
     /// To the front for a negative number of places.
     void move(int id, int places);
+    /// Right behind another member of its group or drawing; -1: in front of all.
+    void moveBehind(int id, int other);
+    /// How many groups it lies in.
+    int depthOf(int id) const;
+    bool isGroup(int id) const;
+    /// Members of folded groups aren't listed.
+    bool isFolded(int id) const { return m_folded.contains(id); }
+    void setFolded(int id, bool folded) { folded ? void(m_folded.insert(id)) : void(m_folded.remove(id)); }
     /// add: keeps what is selected.
     void select(int id, bool add);
 
 protected:
     QMap<int, Entry> m_shapes;
+
+private:
+    QSet<int> m_folded;
 };
 
 class KxTpSelectShape : public QWidget {
@@ -66,8 +78,15 @@ private:
         int id;
         QString name;
         bool hidden;
-        bool operator==(const Row &o) const { return id == o.id && name == o.name && hidden == o.hidden; }
+        int depth;
+        bool isGroup, isFolded;
+        bool operator==(const Row &o) const
+        {
+            return id == o.id && name == o.name && hidden == o.hidden && depth == o.depth && isGroup == o.isGroup && isFolded == o.isFolded;
+        }
     };
+    /// The row was dragged in front of another one.
+    void drop(int row, int before);
     void moveCurrent(int places);
     void showAll(bool visible);
     void updateButtons();

@@ -38,6 +38,7 @@ KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollB
     if (!m_view)
         return;
 
+    m_view->SetName(wstr(name));
     if (ICursor *cursor = m_view->GetCursor())
         addCoreObject(cursor);
     m_view->SetPrimaryHost(static_cast<ICanvas *>(this));

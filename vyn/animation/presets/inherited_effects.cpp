@@ -284,8 +284,7 @@ std::unique_ptr<SlideTiming> effectsShownBelow(ISlideBase *page)
     const auto isElsewhere = [tree](const AnimationEffect &effect) {
         const drawing::AbstractShape *shape = tree->find(effect.target().shape);
         const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-        return !shape || (individual && individual->isPlaceholder()) || effect.kind() == AnimationEffect::Verb
-            || effect.kind() == AnimationEffect::Media;
+        return !shape || (individual && individual->isPlaceholder()) || effect.kind() == AnimationEffect::Verb;
     };
     effects.erase(std::remove_if(effects.begin(), effects.end(), isElsewhere), effects.end());
     return effects.empty() ? nullptr : std::move(timing);

@@ -84,10 +84,17 @@ struct ObjectLook {
 };
 
 /// Something that happens at one moment of a step.
+/// Shapes of layouts and masters count for themselves, so their videos and sounds get numbers that slides don't use.
+constexpr unsigned mediumNumber(unsigned shape, int pagesAbove)
+{
+    constexpr int Free = 30;
+    return shape ? shape ^ unsigned(pagesAbove) << Free : 0;
+}
+
 struct SlideCue {
     double time; ///< milliseconds
     SlideSound sound {};
-    unsigned shape = 0; ///< whose video or sound does something
+    unsigned shape = 0; ///< the number of the video or sound that does something
     QString command {}; ///< such as "playFrom(0.0)"
 };
 
@@ -138,6 +145,8 @@ public:
     bool isBusy(const std::vector<PlayedStep> &played) const;
     /// The sequence that a click on the shape plays; -1 for none.
     int sequenceOfShape(unsigned shape) const;
+    /// That begins when the video or sound reaches its bookmark; -1 for none.
+    int sequenceOfBookmark(unsigned medium, const QString &bookmark) const;
     /// It may begin again, milliseconds after it began.
     bool mayRestart(int sequence, int step, double after) const;
     std::vector<SlideCue> cues(int sequence, int step) const;

@@ -95,7 +95,7 @@ public:
         } else if (element.name == "p:cmd") {
             node->kind = Node::Command;
             node->command = element.value("cmd");
-            node->shape = findShape(element);
+            node->shape = mediumNumber(findShape(element), m_pagesAbove);
             if (node->command == QLatin1String("onstopaudio"))
                 node->sound.kind = SlideSound::StopsPrevious;
             if (const MarkupElement *common = element.child("p:cBhvr"); common && common->child("p:cTn"))
@@ -119,7 +119,10 @@ private:
         const bool isMain = time.is("nodeType", "mainSeq");
         const MarkupElement *conditions = time.child("p:stCondLst");
         bool beginsByItself = false;
-        sequence.trigger = conditions && !isMain ? findShape(*conditions) : 0;
+        const MarkupElement *bookmark = conditions && !isMain ? conditions->find("p14:bmkTgt") : nullptr;
+        sequence.trigger = bookmark ? unsigned(bookmark->number("spid")) : conditions && !isMain ? findShape(*conditions) : 0;
+        if (bookmark)
+            sequence.bookmark = bookmark->value("bmkName");
         if (const MarkupElement *steps = time.child("p:childTnLst")) {
             for (const MarkupElement &step : steps->children) {
                 m_beginsWithOther = false;
@@ -507,7 +510,7 @@ private:
         }
         const MarkupElement *target = element.child("p:tgtEl");
         if (target)
-            use.shape = findShape(*target);
+            use.shape = mediumNumber(findShape(*target), m_pagesAbove);
         use.isHidden = !element.isOn("showWhenStopped", true);
         m_line.m_media.push_back(use);
     }

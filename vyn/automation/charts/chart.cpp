@@ -1,11 +1,11 @@
 // A chart as scripts see it, with its areas and its data table.
-#include "core/base/files.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_template.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme_agent.h"
+#include "core/markup/package.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/application/application.h"
 #include "vyn/automation/charts/chart_object.h"
@@ -164,7 +164,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     }
     HRESULT SaveChartTemplate(BSTR fileName) override
     {
-        return !element() ? E_ACCESSDENIED : saveTemplate(*chart(), templatePath(bstrToQString(fileName))) ? S_OK : E_FAIL;
+        return element() ? saveTemplate(*chart(), templatePath(bstrToQString(fileName))) : E_ACCESSDENIED;
     }
     template <class Object, class I> HRESULT give(Part which, I **result)
     {

@@ -15,6 +15,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentation_child.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/hyperlinks.h"
 #include "vyn/model/document/macros.h"
@@ -108,7 +109,8 @@ public:
     HRESULT Select() override
     {
         const HRESULT page = m_found.master ? m_found.master->Select() : m_found.slide ? m_found.slide->Select() : S_OK;
-        return FAILED(page) || !m_found.shape ? page : m_found.shape->Select(KVariant(true));
+        drawing::AbstractShape *shape = m_found.shape ? shapeBehind(m_found.shape.get()) : nullptr;
+        return FAILED(page) || !shape ? page : selectShapes({ shape }, true); // hidden ones, too
     }
     HRESULT Remove() override
     {

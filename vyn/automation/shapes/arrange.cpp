@@ -268,10 +268,8 @@ HRESULT applyFormat(IKApplication *application, const ShapeList &shapes)
 {
     const FmtPainterShareInfo *painter = painterOf(application);
     ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
-    if (!painter || !drawing)
+    if (!painter || !drawing || !painter->shape)
         return E_FAIL;
-    if (!painter->shape)
-        return S_FALSE;
     // The brush gives the look of the shape that it saw last.
     const tv_stdptr<IKShapeFormatBrush> brush(drawing->getShapeFormatBrush());
     brush->PickUpShape(static_cast<IKShape *>(painter->shape.get()));

@@ -17,6 +17,12 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/layer_types.h"
 #include "core/paint/variant_image.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
@@ -30,6 +36,15 @@ using namespace drawing;
 using namespace oldapi;
 
 // ---- Place ----
+
+/// Texts are laid out for the size that their shape had.
+static void refitText(AbstractShape *shape)
+{
+    AbstractTextFrame *frame = shape->textFrame();
+    AbstractTextframeVisual *visual = frame && frame->hasText() ? frame->textVisual() : nullptr;
+    if (visual)
+        visual->autoFit(0);
+}
 
 /// How much larger than stored a member of groups shows.
 static QSizeF groupScale(const AbstractShape *shape)
@@ -103,7 +118,10 @@ HRESULT setSide(AbstractShape *shape, ShapeSide side, float value)
         const double factor = !shape->testLock(LockAspect) ? 1 : before > 0 ? after / before : 0;
         rect.setSize(isWidth ? QSizeF(after, rect.height() * factor) : QSizeF(rect.width() * factor, after));
     }
-    return setPageRect(shape, rect);
+    const HRESULT hr = setPageRect(shape, rect);
+    if (SUCCEEDED(hr) && (side == ShapeSide::Width || side == ShapeSide::Height))
+        refitText(shape);
+    return hr;
 }
 
 HRESULT scaleSide(AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, ZavScaleFrom from)
@@ -113,7 +131,11 @@ HRESULT scaleSide(AbstractShape *shape, ShapeSide side, float factor, bool ofOri
     if (ofOriginal && !hasPicture(shape) && !shape->hasSvg())
         return E_INVALIDARG;
     const QRectF before = pageRectOf(shape);
-    const QSizeF unit = ofOriginal ? originalSizeOf(shape) : before.size();
+    QSizeF unit = ofOriginal ? originalSizeOf(shape) : before.size();
+    if (ofOriginal && !shape->hasSvg()) {
+        const RelativeRectangle hidden = pictureOf(shape).sourceRectangle();
+        unit = { unit.width() * (1 - hidden.left - hidden.right), unit.height() * (1 - hidden.top - hidden.bottom) };
+    }
     QSizeF size = before.size();
     const bool isWidth = side == ShapeSide::Width, isLocked = shape->testLock(LockAspect);
     if (isWidth || isLocked)
@@ -129,14 +151,16 @@ HRESULT scaleSide(AbstractShape *shape, ShapeSide side, float factor, bool ofOri
         seen.map(QPointF((before.width() - size.width()) * share, (before.height() - size.height()) * share));
     QRectF rect({}, size);
     rect.moveCenter(before.center() + shift);
-    return setPageRect(shape, rect);
+    const HRESULT hr = setPageRect(shape, rect);
+    refitText(shape);
+    return hr;
 }
 
 // ---- Turn and flips ----
 
 float rotationOf(const AbstractShape *shape)
 {
-    return shape->canRotate() ? float(PositiveFixedAngle(shape->rotation()).degree()) : 0;
+    return shape->canRotate() || shape->testLock(LockRotate) ? float(PositiveFixedAngle(shape->rotation()).degree()) : 0;
 }
 
 HRESULT setRotation(AbstractShape *shape, float degrees)
@@ -328,11 +352,37 @@ AbstractSelection *activeSelectionOf(ShapeTree *tree)
     return window ? tree->getSelection(window) : nullptr;
 }
 
+/// The pane of the window in front that shows pages like that of the shape; null when it shows others.
+static KVPane *paneFor(const AbstractShape *shape)
+{
+    ISlideBase *page = getSlideBase(shape);
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(shape));
+    auto *window = presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
+    if (!page || !window)
+        return nullptr;
+    const int type = page->getSlideLayer()->getLayerType();
+    KVPane *pane = window->findPaneByKind(type == LayerType::Slide ? SlideView
+            : type == LayerType::NotesPage                         ? NotesPageView
+            : type == LayerType::NotesMaster                       ? NotesMasterView
+            : type == LayerType::HandoutMaster                     ? HandoutMasterView
+                                                                   : MasterView);
+    int32_t shown = 0;
+    window->get_ViewType(&shown);
+    return pane && pane->GetViewPage()->GetViewType() == shown ? pane : nullptr;
+}
+
+bool isSeen(const AbstractShape *shape)
+{
+    return !shape->isHidden() && paneFor(shape);
+}
+
 HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
 {
     AbstractSelection *selection = activeSelectionOf(shapes.isEmpty() ? nullptr : shapes.first()->shapeTree());
     if (!selection)
         return E_FAIL;
+    if (KVPane *pane = paneFor(shapes.first()))
+        pane->Activate(); // keys are for the shape from now on
     int option = replace ? ReplaceSelection : AddToSelection;
     for (AbstractShape *shape : shapes) {
         selection->selectModel(shape, option);

@@ -53,5 +53,7 @@ bool canBeDefault(const drawing::AbstractShape *shape);
 drawing::ShapeTreeControl *drawingOf(const drawing::AbstractShape *shape);
 /// Null without one.
 AbstractSelection *activeSelectionOf(drawing::ShapeTree *tree);
+/// The window in front shows its page, and the shape on it.
+bool isSeen(const drawing::AbstractShape *shape);
 /// In the active window. E_FAIL without one.
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);

@@ -19,19 +19,21 @@
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
-#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
+#include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/html/import_html.h"
+#include "vyn/io/objects/object_sign.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -39,13 +41,11 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
-#include <QFile>
 #include <QImage>
 #include <QLocale>
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QTimer>
-#include <QTemporaryDir>
 #include <QUrl>
 
 using drawing::AbstractShape;
@@ -95,6 +95,29 @@ public:
             return insert(picture.get());
         const QStringList files = filesIn(data);
         return files.isEmpty() ? PictureUnreadable : pasteFiles(files);
+    }
+    /// The file behind what was copied, or the way to it, under a picture of it.
+    HRESULT pasteObject(const QMimeData *data)
+    {
+        const ObjectWish &wish = m_wish.object;
+        const EmbeddedFile file = wish.isLinked ? vynMimeData::linkIn(data) : vynMimeData::objectIn(data);
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> picture;
+        if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return E_FAIL;
+        auto shown = wish.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
+        const bool isIcon = shown.isNull();
+        if (vynMimeData::contentKindOf(data) == vynMimeData::SlidesCopied) { // at half their size, as embedded presentations are shown
+            shown.setDotsPerMeterX(2 * shown.dotsPerMeterX());
+            shown.setDotsPerMeterY(2 * shown.dotsPerMeterY());
+        }
+        HRESULT hr = pictures->pictureStore()->createFromImage(
+            BlipPng, isIcon ? signOfFile(file.name, wish.iconLabel, wish.iconFile, wish.iconIndex) : shown, picture.put());
+        if (SUCCEEDED(hr))
+            hr = insert(picture.get());
+        if (SUCCEEDED(hr))
+            KVynOleCoreObject::embed(m_added.last(), file, isIcon, wish.iconLabel);
+        return hr;
     }
     HRESULT pasteFiles(const QStringList &files)
     {
@@ -257,6 +280,9 @@ private:
         using namespace oldapi;
         constexpr int FromFile = 1;
         tv_stdptr<IKBlipAtom> picture;
+        const ObjectWish &wish = m_wish.object;
+        if (wish.isLinked || wish.isIcon)
+            return insertObject(name, wish);
         if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
             return insert(picture.get());
         const QString family = familyOf(file);
@@ -265,10 +291,19 @@ private:
         if (!takesMedia() && (family == QLatin1String("video") || family == QLatin1String("audio")))
             return S_FALSE;
         tv_stdptr<vynoldapi::Shape> added;
-        HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
+        const HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
         if (hr == E_INVALIDARG) // some other file
-            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), isPaintedHere(file) ? zavFalse : zavTrue, nullptr, 0, nullptr,
-                zavFalse, added.put());
+            return insertObject(name, { false, !isPaintedHere(file) });
+        if (SUCCEEDED(hr))
+            m_added.append(shapeBehind(added.get()));
+        return hr;
+    }
+    HRESULT insertObject(const zbase::tv_bstr &name, const ObjectWish &wish)
+    {
+        using namespace oldapi;
+        tv_stdptr<vynoldapi::Shape> added;
+        const HRESULT hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), wish.isIcon ? zavTrue : zavFalse,
+            zbase::tv_bstr(wish.iconFile).get(), wish.iconIndex, zbase::tv_bstr(wish.iconLabel).get(), wish.isLinked ? zavTrue : zavFalse, added.put());
         if (SUCCEEDED(hr))
             m_added.append(shapeBehind(added.get()));
         return hr;
@@ -317,13 +352,16 @@ HRESULT copyToClipboard(IKShapeRange *range)
     ShapeList shapes;
     if (FAILED(_gatherShapes(range, GatherAsSelected, shapes)))
         return E_FAIL;
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
+    return copyOut(shapes.isEmpty() ? nullptr : documentOf(shapes.first()), vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
 }
 
 static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
 {
     using namespace vynMimeData;
     Page page(tree, wish, added);
+    // Files and slides lie somewhere; all else has no place to lead to.
+    if (wish.object.isLinked && wish.type != PasteFiles)
+        return filesIn(data).isEmpty() ? page.pasteObject(data) : page.pasteFiles(filesIn(data));
     switch (wish.type) {
     case PasteDefault: {
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
@@ -336,12 +374,17 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
                                                                : page.pasteText(data, wish.mode);
         case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
-        case PasteFormat::Slides: return page.pastePicture(data, { PasteFormat::Image, {} });
+        case PasteFormat::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormat::Image, {} });
+        case PasteFormat::Object: {
+            const HRESULT hr = page.pasteObject(data);
+            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormat::Image, {} });
+        }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
     }
     case PasteShapes: return page.pasteShapes(copiedShapes(data));
     case PasteFiles: return page.pasteFiles(filesIn(data));
+    case PasteObject: return page.pasteObject(data);
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;
@@ -389,57 +432,6 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     if (SUCCEEDED(hr) && wish.tellsUser)
         offerSmallerPictures(tree, *added);
     return hr;
-}
-
-QString linkSourceOf(const QMimeData *data)
-{
-    const QStringList files = filesIn(data);
-    if (!files.isEmpty())
-        return files.first();
-    KVPresentations *open = KVApplication::getInstance()->presentations();
-    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
-        if (presentation->hasFile() && vynMimeData::comesFrom(data, presentation->coreDocument()))
-            return presentation->fullPath();
-    }
-    return {};
-}
-
-HRESULT pasteObject(const QMimeData *data, VynShapeTree *tree, const PastedObject &how, ShapeList *added)
-{
-    using namespace oldapi;
-    QTemporaryDir folder;
-    QString path = linkSourceOf(data);
-    const QByteArray slides = how.isLinked ? QByteArray() : vynMimeData::ownData(data, vynMimeData::SlidesPackage);
-    if (!slides.isEmpty()) {
-        QFile copy(path = folder.filePath(QStringLiteral("Slides.pptx")));
-        if (!copy.open(QFile::WriteOnly) || copy.write(slides) != slides.size())
-            return E_FAIL;
-    }
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> object;
-    HRESULT hr = tree && !path.isEmpty() ? createShapes(documentOf(tree), tree, shapes.put()) : E_FAIL;
-    if (SUCCEEDED(hr))
-        hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, tv_bstr(path).get(), how.isIcon ? zavTrue : zavFalse,
-            how.iconFile.isEmpty() ? nullptr : tv_bstr(how.iconFile).get(), how.iconIndex,
-            how.iconLabel.isEmpty() ? nullptr : tv_bstr(how.iconLabel).get(), how.isLinked ? zavTrue : zavFalse, object.put());
-    if (FAILED(hr))
-        return hr;
-    AbstractShape *shape = shapeBehind(object.get());
-    added->append(shape);
-    // Copied slides and shapes bring a picture of themselves along.
-    const auto face = how.isIcon ? QImage() : qvariant_cast<QImage>(data->imageData());
-    tv_stdptr<IKDrawingDataMgr> pictures;
-    tv_stdptr<IKBlipAtom> picture;
-    if (!face.isNull() && SUCCEEDED(tree->GetDrawingDataMgr(pictures.put()))
-        && SUCCEEDED(pictures->pictureStore()->createFromImage(BlipPng, face, picture.put()))) {
-        constexpr double EmuPerPoint = 12700;
-        const QSizeF size = QSizeF(face.size()).scaled(pageSizeOf(tree) / 2, Qt::KeepAspectRatio) * EmuPerPoint;
-        const QPointF middle = QRectF(shape->offset(), shape->extents()).center();
-        shape->setPicture(drawing::pictureFill(pictures.get(), picture.get()));
-        shape->setExtents(size);
-        shape->setOffset(middle - QPointF(size.width(), size.height()) / 2);
-    }
-    return S_OK;
 }
 
 /// Placeholders may stand where their layout has them.

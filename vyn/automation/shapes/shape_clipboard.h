@@ -17,7 +17,7 @@ enum PasteDataType : int {
     PastePng = 6,
     PastePlainText = 7,
     PasteHtml = 8,
-    PasteEmbedded = 10, ///< an object that can be opened
+    PasteObject = 10,
     PasteShapes = 11,
     PasteSvg = 12,
     PasteFiles = 13,
@@ -27,16 +27,13 @@ enum PasteDataType : int {
 
 HRESULT copyToClipboard(IKShapeRange *shapes);
 
-/// An object of another file, as scripts describe it.
-struct PastedObject {
+/// How objects of other programs are pasted.
+struct ObjectWish {
     bool isLinked = false, isIcon = false;
-    QString iconFile, iconLabel;
+    QString iconFile {};
     int iconIndex = 0;
+    QString iconLabel {};
 };
-/// The file that the data comes from: one that was copied as such, or the saved presentation of copied things.
-QString linkSourceOf(const QMimeData *data);
-/// Copied slides, or the file that the data comes from, as one object on the page, inside the caller's step.
-HRESULT pasteObject(const QMimeData *data, VynShapeTree *page, const PastedObject &how, ShapeList *added);
 
 struct PasteWish {
     PasteDataType type = PasteDefault;
@@ -47,6 +44,7 @@ struct PasteWish {
     bool tabsMakeTable = false;
     /// Somebody sits there: afterwards they hear which file can't be shown, and that pictures could be smaller.
     bool tellsUser = false;
+    ObjectWish object {};
 };
 /// What pasteOntoPage answers for a picture that nobody can read.
 constexpr HRESULT PictureUnreadable = E_UNEXPECTED;

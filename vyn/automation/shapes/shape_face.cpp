@@ -165,7 +165,8 @@ MEMBER(HRESULT)::ScaleWidth(float factor, ZavTriState ofOriginal, ZavScaleFrom f
     return changeEach(
         "ScaleWidth",
         [=](AbstractShape *shape) {
-            return scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
+            // In a range only what grows as a whole.
+            return IsRange && shape->hasTable() ? S_FALSE : scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
         },
         factor, ofOriginal, from);
 }
@@ -175,7 +176,8 @@ MEMBER(HRESULT)::ScaleHeight(float factor, ZavTriState ofOriginal, ZavScaleFrom 
     return changeEach(
         "ScaleHeight",
         [=](AbstractShape *shape) {
-            return scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
+            // In a range only what grows as a whole.
+            return IsRange && shape->hasTable() ? S_FALSE : scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
         },
         factor, ofOriginal, from);
 }
@@ -594,7 +596,7 @@ MEMBER(HRESULT)::get_DiagramNode(_ZavDiagramNode **)
 MEMBER(HRESULT)::Select(VARIANT replace)
 {
     const ShapeList all = shapes();
-    return all.isEmpty() ? E_FAIL : selectShapes(all, VariantArg(replace).toBool(true));
+    return !all.isEmpty() && std::all_of(all.begin(), all.end(), isSeen) ? selectShapes(all, VariantArg(replace).toBool(true)) : E_FAIL;
 }
 
 MEMBER(HRESULT)::Delete()

@@ -3,6 +3,7 @@
 #include "core/base/stream.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
@@ -112,6 +113,23 @@ static void fitToPage(drawing::AbstractShape *frame)
         std::max(0.0, TitleHeight * page.height() + ((1 - TitleHeight) * page.height() - size.height()) / 2) });
 }
 
+/// EMU: no narrower than they are, and no text breaks that would fit beside the others.
+static std::vector<int> widthsOfTexts(const TableGraphic *table)
+{
+    constexpr int Insets = 2 * 91440;
+    std::vector<int> widths;
+    for (int column = 0; column < table->getColCount(); ++column) {
+        int width = table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)];
+        for (int row = 0; row < table->getRowCount(); ++row) {
+            const CellModel *cell = table->cellAt(row, column);
+            if (ITextStream *text = cell && cell->textFrame() ? cell->textFrame()->textstream() : nullptr)
+                width = std::max(width, int(std::ceil(TxLayout().layOut(text, nullptr)->naturalWidth() * TableGraphic::EmuPerTwip)) + Insets);
+        }
+        widths.push_back(width);
+    }
+    return widths;
+}
+
 drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
 {
     constexpr int MostRows = 300, MostColumns = 75;
@@ -122,6 +140,8 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
     if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
         setSizes(table, cells);
         pasteCells(table, table->wholeRange(), cells);
+        if (cells.widths.empty())
+            setSizes(table, { 0, 0, {}, widthsOfTexts(table) });
         fitToPage(frame);
     }
     return frame;

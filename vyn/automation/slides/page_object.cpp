@@ -3,8 +3,10 @@
 #include "core/base/strings.h"
 #include "core/layer/document.h"
 #include "core/runtime/log.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -83,7 +85,7 @@ HRESULT selectPages(const std::vector<ISlideBase *> &pages)
 
 HRESULT copyPages(const std::vector<ISlideBase *> &pages)
 {
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfPages(pages));
+    return pages.empty() ? E_FAIL : copyOut(documentOf(pages.front()->getShapeTree()), vynMimeData::copyOfPages(pages));
 }
 
 HRESULT getPageShapes(IKCoreObject *parent, const PageRef &page, vynoldapi::Shapes **out)

@@ -7,6 +7,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 
 #include <QUuid>
@@ -17,13 +18,6 @@ namespace {
 
 const NamedText untitled { "vyn_vyncore", "Untitled Section", "VY_UNTITLED_SECTION" };
 const NamedText standard { "vyn_vyncore", "Default Section", "VY_DEFAULT_SECTION" };
-
-int numberOf(ISlide *slide)
-{
-    int id = 0;
-    slide->getSlideId(&id);
-    return id & int(SlideNumberMask);
-}
 
 HRESULT insertSection(ISections *sections, int index, const QString &name, ISection **out)
 {

@@ -1,4 +1,6 @@
 // Texts of automation objects and the clipboard.
+#include "vyn/api/framework/api_call.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_text.h"
@@ -15,7 +17,7 @@ HRESULT copyText(const TextTarget &text)
     std::vector<TxPart> parts;
     for (const TextPiece &piece : text.pieces())
         parts.push_back({ piece.stream(), piece.visible() });
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfTexts(parts));
+    return copyOut(documentOf(text.owner()), vynMimeData::copyOfTexts(parts));
 }
 
 HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)

@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/text/east_asian.h"
 #include "core/text/text_view_hit.h"
 #include "vyn/automation/shapes/shape_actions.h"
 
@@ -159,26 +160,16 @@ static QString translated(const QString &pattern)
     return out;
 }
 
-/// Character by character, so that positions stay.
-static QString narrowed(QString text)
-{
-    for (QChar &c : text) {
-        if (c.unicode() >= 0xFF01 && c.unicode() <= 0xFF5E)
-            c = QChar(c.unicode() - 0xFEE0);
-    }
-    return text;
-}
-
 TxBeanGCPRange findPattern(const QString &text, const QString &pattern, int from, bool matchCase, bool wholeWords)
 {
-    QString expression = translated(matchCase ? pattern : narrowed(pattern));
+    QString expression = translated(matchCase ? pattern : withUsualWidths(pattern));
     if (wholeWords)
         expression = QStringLiteral("\\b(?:%1)\\b").arg(expression);
     const QRegularExpression finder(expression,
         QRegularExpression::MultilineOption
             | (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
     // What lies before the position is no part of the text.
-    const QString searched = (matchCase ? text : narrowed(text)).mid(from);
+    const QString searched = (matchCase ? text : withUsualWidths(text)).mid(from);
     const QRegularExpressionMatch match =
         finder.isValid() && from >= 0 && from <= text.size() ? finder.match(searched) : QRegularExpressionMatch();
     return match.hasMatch() ? TxBeanGCPRange { from + match.capturedStart(), match.capturedLength() }

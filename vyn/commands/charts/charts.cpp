@@ -89,7 +89,7 @@ class ChartCommand final : public KCommandPresentation {
         }
         if (id == CmdSaveAsChartTemplate) {
             const QString path = s_windows.askForTemplateName ? s_windows.askForTemplateName() : QString();
-            return path.isEmpty() ? S_FALSE : saveTemplate(*chart, path) ? S_OK : E_FAIL;
+            return path.isEmpty() ? S_FALSE : saveTemplate(*chart, path);
         }
         return charts::editData() ? S_OK : E_FAIL;
     }

@@ -23,6 +23,7 @@
     M(equationCommands) \
     M(mediaCommands) \
     M(webPageCommands) \
+    M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
     M(textDialogCommands) \

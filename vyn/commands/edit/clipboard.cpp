@@ -165,10 +165,8 @@ HRESULT removeSelected()
         }
         return S_OK;
     }
-    if (objtable::VynObjTableControl *control = tableWithCells()) {
-        clearTexts(control->table(), control->selectedCells());
-        return S_OK;
-    }
+    if (objtable::VynObjTableControl *control = tableWithCells())
+        return clearTexts(control->table(), control->selectedCells()) ? S_OK : S_FALSE;
     // Points take their shapes along, and the others close the gap.
     if (drawing::smartart::deletePoints(selection::shapes()))
         return S_OK;
@@ -350,6 +348,7 @@ struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;
     PastedDesign design = PastedDesign::Usual;
+    ObjectWish object {};
 };
 
 bool isText(PasteFormat format)
@@ -374,7 +373,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         format = PasteFormat::Text;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormat::Text;
-    else if (wish.type != PasteDefault && wish.type != PastePages)
+    else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
         format = PasteFormat::Image; // onto the page, whatever it is
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
@@ -399,7 +398,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const int answer = asksForTable ? askForTable(data) : AnswerNo;
     if (answer == AnswerCancel)
         return S_OK;
-    const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true };
+    const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object };
     return addToPage(name, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 
@@ -431,7 +430,7 @@ class KCommand_Copy final : public KCommandPresentation {
         KTransToolGuard step(selection::transactionTool(), cutStep);
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
-        return hr;
+        return FAILED(hr) ? hr : S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
@@ -491,31 +490,23 @@ class KCommand_Paste final : public KCommandPresentation {
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
-    /// What a script gives; an empty value otherwise.
-    static VariantArg given(IDataPump *values, const WCHAR *name)
-    {
-        KVariant value;
-        return VariantArg(values && values->getNamedParam(name, value.put()) == S_OK ? value : KVariant());
-    }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
     {
         PasteChoice choice;
-        PastedObject how;
-        if (const VariantArg type = given(values, u"DataType"); type.isNumber()) {
-            choice = { type.toLong(), given(values, u"Link").toBool() };
-            how = { false, given(values, u"DisplayAsIcon").toBool(), bstrToQString(given(values, u"IconFileName").toBstr()),
-                bstrToQString(given(values, u"IconLabel").toBstr()), given(values, u"IconIndex").toLong() };
-        } else if (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0) {
-            return S_FALSE;
+        const auto given = [values](const WCHAR *name) { // by a script
+            KVariant value;
+            return values && values->getNamedParam(name, value.put()) == S_OK ? value : KVariant();
+        };
+        const auto isOn = [&given](const WCHAR *name) { return VariantArg(given(name)).toBool(); };
+        if (const KVariant type = given(u"DataType"); type.vt == VT_I4) {
+            choice.type = type.lVal;
+            choice.object = { isOn(u"Link"), isOn(u"DisplayAsIcon"), given(u"IconFileName").toQString(), VariantArg(given(u"IconIndex")).toLong(),
+                given(u"IconLabel").toQString() };
         }
-        how.isLinked = choice.isLinked;
-        const QMimeData *data = onClipboard();
-        if (how.isLinked || choice.type == PasteEmbedded || choice.type == PasteEmbedSource)
-            return addToPage(pasteStep, [&](VynShapeTree *page, ShapeList *added) { return pasteObject(data, page, how, added); });
-        const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText
-            : choice.type == PasteHtml                       ? PasteMode::KeepsFormat
-                                                             : PasteMode::Usual;
-        return paste(data, { choice.type, mode });
+        if (choice.type < 0 && (runDialog(PasteSpecialDialog, nullptr, &choice) != DialogConfirmed || choice.type < 0))
+            return S_FALSE;
+        const PasteMode mode = choice.type == PastePlainText ? PasteMode::PlainText : choice.type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
+        return paste(onClipboard(), { choice.type, mode, PastedDesign::Usual, choice.object });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -6,6 +6,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
+#include "core/text/text_selection.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -19,6 +20,23 @@ namespace {
 
 constexpr ULONG Symbol = 44000;
 const NamedText symbolStep { "vyn_vynuil", "Insert Symbol", "VyINSERTSYMBOL" };
+
+/// What closes the opened quotation or bracket; null for others.
+QChar partnerOf(QChar character)
+{
+    constexpr ushort Opening[] = { 0x2018, 0x201C, 0x3008, 0x300A, 0x3010, 0x3014, 0x3016, 0xFF08, 0xFF5B };
+    constexpr ushort FullBrace = 0xFF5B;
+    if (std::find(std::begin(Opening), std::end(Opening), character.unicode()) == std::end(Opening))
+        return {};
+    return QChar(character.unicode() + (character == QChar(FullBrace) ? 2 : 1));
+}
+
+/// Dashes and dots are two letters wide among Chinese ones.
+bool isWrittenTwice(QChar character, AbstractTextStream *text, int position)
+{
+    constexpr ushort Dash = 0x2014, Dots = 0x2026, FirstEastAsian = 0x2E80;
+    return (character == QChar(Dash) || character == QChar(Dots)) && position > 0 && text->GetTextChar(position - 1) >= FirstEastAsian;
+}
 
 /// The dialog stays open while the user goes from text to text: each symbol goes where the caret is then.
 class SymbolTarget final : public zbase::KUnknown<ISymbolSelection> {
@@ -41,8 +59,13 @@ public:
         if (!edited || isActiveDocumentReadOnly())
             return E_FAIL;
         const auto code = uint(character);
-        const QString text = QString::fromUcs4(&code, 1);
+        QString text = QString::fromUcs4(&code, 1);
         IKTextRange *range = edited->getTextRange();
+        const QChar partner = partnerOf(text[0]);
+        if (!partner.isNull())
+            text += partner;
+        else if (isWrittenTwice(text[0], edited->textFrame()->textstream(), selection::rangeIn(edited).start))
+            text += text;
         KTransToolGuard step(selection::transactionTool(), symbolStep);
         const int start = selection::rangeIn(edited).start;
         HRESULT hr = range->InsertText(wstr(text), text.size(), nullptr);
@@ -58,6 +81,8 @@ public:
                 hr = inserted->SetTextFont(own.get(), 0, 0, 0);
             }
         }
+        if (SUCCEEDED(hr) && !partner.isNull())
+            edited->getTextSelection(true)->setTextRange(start + 1, start + 1);
         if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
             visual->autoFit(0);
         step.done = SUCCEEDED(hr);

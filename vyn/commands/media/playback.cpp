@@ -25,6 +25,8 @@ using drawing::AbstractShape;
 
 namespace {
 const NamedText changeStep { "vyn_ezubean", "Media Playback", "EZU_MEDIA_PLAYBACK" };
+const NamedText coverStep { "vyn_ezubean", "Video Cover", "EZU_MEDIA_COVER" };
+const NamedText fadeInStep { "vyn_ezubean", "Fade In", "EZU_MEDIA_FADEIN" }, fadeOutStep { "vyn_ezubean", "Fade Out", "EZU_MEDIA_FADEOUT" };
 const NamedText trimStep { "vyn_ezubean", "Trim Video", "EZU_MEDIA_TRIMVIDEO" };
 }
 
@@ -55,6 +57,15 @@ MediaPlayback media::playback()
         return {};
     SlideTiming timing(getSlideBase(shapes.first()));
     return mediaPlayback(timing, shapes.first()->id());
+}
+
+bool media::areAll(const std::function<bool(const MediaPlayback &)> &test)
+{
+    const QList<AbstractShape *> shapes = selected();
+    if (shapes.isEmpty())
+        return true;
+    SlideTiming timing(getSlideBase(shapes.first()));
+    return std::all_of(shapes.begin(), shapes.end(), [&](const AbstractShape *shape) { return test(mediaPlayback(timing, shape->id())); });
 }
 
 void media::change(const std::function<void(MediaPlayback &)> &change)
@@ -135,6 +146,15 @@ qint64 media::length()
     return shapes.size() == 1 ? lengthOf(shapes.first()) : 0;
 }
 
+static bool showPoster(AbstractShape *shape, const QImage &poster)
+{
+    drawing::Fill face;
+    if (FAILED(makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face)))
+        return false;
+    shape->setPicture(face);
+    return true;
+}
+
 void media::setCut(const MediaCut &cut, const QImage &poster)
 {
     const QList<AbstractShape *> shapes = selected();
@@ -148,8 +168,45 @@ void media::setCut(const MediaCut &cut, const QImage &poster)
     setMediaLength(timing, shape->id(), playedLengthOf(shape));
     if (SUCCEEDED(hr))
         hr = timing.store();
-    drawing::Fill face;
-    if (SUCCEEDED(hr) && !poster.isNull() && SUCCEEDED(makePoster(getSlideBase(shape)->getShapeTree()->drawingDataMgr(), poster, &face)))
-        shape->setPicture(face);
+    if (SUCCEEDED(hr) && !poster.isNull())
+        showPoster(shape, poster);
     step.done = SUCCEEDED(hr);
+}
+
+std::optional<float> media::fade(float MediaCut::*which)
+{
+    const QList<AbstractShape *> shapes = selected();
+    const float first = cut().*which;
+    const bool isSame = std::all_of(shapes.begin(), shapes.end(), [=](const AbstractShape *shape) { return mediaCutOf(shape->media()).*which == first; });
+    return isSame ? std::optional(first) : std::nullopt;
+}
+
+void media::setFade(float MediaCut::*which, float milliseconds)
+{
+    const QList<AbstractShape *> shapes = selected();
+    if (!canChange())
+        return;
+    std::vector<float> rooms;
+    for (const AbstractShape *shape : shapes) { // before the step: events run while lengths are asked
+        MediaCut cut = mediaCutOf(shape->media());
+        cut.*which = 0;
+        rooms.push_back(std::max(float(lengthOf(shape)) - cut.start - cut.end - cut.fadeIn - cut.fadeOut, 0.f));
+    }
+    KTransToolGuard step(selection::transactionTool(), which == &MediaCut::fadeIn ? fadeInStep : fadeOutStep);
+    HRESULT hr = S_OK;
+    for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i) {
+        MediaCut cut = mediaCutOf(shapes[i]->media());
+        cut.*which = qBound(0.f, milliseconds, rooms[size_t(i)]);
+        hr = setMediaCut(shapes[i]->media(), cut);
+    }
+    step.done = SUCCEEDED(hr);
+}
+
+void media::setPoster(const QImage &poster)
+{
+    const QList<AbstractShape *> shapes = selected();
+    if (!canChange() || shapes.size() != 1 || poster.isNull())
+        return;
+    KTransToolGuard step(selection::transactionTool(), coverStep);
+    step.done = showPoster(shapes.first(), poster);
 }

@@ -7,6 +7,7 @@
 #include <QList>
 
 #include <functional>
+#include <optional>
 
 namespace drawing {
 class AbstractShape;
@@ -22,6 +23,7 @@ bool isVideo(const drawing::AbstractShape *shape);
 
 /// Of the first one.
 MediaPlayback playback();
+bool areAll(const std::function<bool(const MediaPlayback &)> &test);
 /// All of them, as one undo step.
 void change(const std::function<void(MediaPlayback &)> &change);
 
@@ -36,4 +38,9 @@ MediaCut cut();
 qint64 length();
 /// Only while one is selected: others have other lengths. poster: what stands for a video from now on; null: as it was.
 void setCut(const MediaCut &cut, const QImage &poster = {});
+/// Fading of all of them, as far as each has room for it; nothing when they differ.
+std::optional<float> fade(float MediaCut::*which);
+void setFade(float MediaCut::*which, float milliseconds);
+/// Of the only selected video.
+void setPoster(const QImage &poster);
 }

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/types.h"
-#include "core/text/chinese.h"
+#include "core/text/east_asian.h"
 
 #include <QStringList>
 

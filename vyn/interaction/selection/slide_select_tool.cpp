@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
@@ -45,13 +46,6 @@ zbase::tv_stdptr<ISections> sectionsOf(IPresentation *presentation)
     if (presentation)
         presentation->getSections(sections.put());
     return sections;
-}
-
-int numberOf(ISlideBase *slide)
-{
-    int id = 0;
-    slide->getSlideId(&id);
-    return int(uint32_t(id) & SlideNumberMask);
 }
 
 }

@@ -20,6 +20,7 @@
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
+#include <QDir>
 #include <QtEndian>
 
 #include <set>
@@ -289,14 +290,38 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
     return data;
 }
 
-std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
+/// Among masters a layout stands for its own, which brings it along.
+static PageList ofOneKind(const PageList &pages)
 {
+    const auto isLayout = [](ISlideBase *page) { return page->getCategory() == CategoryLayout; };
+    if (std::all_of(pages.begin(), pages.end(), isLayout))
+        return pages;
+    PageList result;
+    for (ISlideBase *page : pages) {
+        ISlideBase *whole = isLayout(page) ? page->getFollowedSlide() : page;
+        if (std::find(result.begin(), result.end(), whole) == result.end())
+            result.push_back(whole);
+    }
+    return result;
+}
+
+std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
+{
+    const PageList pages = ofOneKind(selected);
     if (pages.empty() || !mayCopy(pages.front()->getSlideLayer()))
         return nullptr;
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;
     IPresentation *presentation = pages.front()->getPresentation();
-    return dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), identityOf(pages.front()));
+    auto data = dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), identityOf(pages.front()));
+    zbase::tv_bstr folder, name;
+    IKDocument *document = documentOf(pages.front()->getSlideLayer());
+    if (data && kind == SlidesCopied && pages.size() == 1 && document && SUCCEEDED(document->GetPath(folder.put()))
+        && SUCCEEDED(document->GetName(name.put())) && !bstrToQString(folder.get()).isEmpty()) {
+        const QString file = QDir(bstrToQString(folder.get())).filePath(bstrToQString(name.get()));
+        data->setData(typeOf(SlideLink), (file + QLatin1Char('\n') + QString::number(numberOf(static_cast<ISlide *>(pages.front())))).toUtf8());
+    }
+    return data;
 }
 
 const QMimeData *onClipboard() { return zav_io::ClipboardManager::Instance()->getClipboard()->getData(); }

@@ -21,6 +21,7 @@ constexpr char Table[] = "Art::Table ClipFormat"; ///< the same, of one table al
 constexpr char TextPiece[] = "Art::Text ClipFormat";
 constexpr char Descriptor[] = "Talvane Data Descriptor"; ///< what there is: see ContentKind
 constexpr char EmbeddedFile[] = "Embed Source"; ///< slides as an object for documents of other programs
+constexpr char SlideLink[] = "Link Source"; ///< the file and the number of a single slide
 constexpr char ObjectDescriptor[] = "Object Descriptor"; ///< what that object is called
 
 /// What the program puts on the clipboard: copied things as bytes, as they were then. Pictures and objects for other

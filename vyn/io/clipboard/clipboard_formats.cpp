@@ -82,6 +82,7 @@ const std::vector<ClipboardFormat> &clipboardFormats()
     static const std::vector<ClipboardFormat> all {
         { "text/html", F::Html, 96, Nobody, nullptr },
         { "text/plain", F::Text, 95, Nobody, nullptr },
+        { OfficeObject, F::Object, 92, Nobody, nullptr },
         { "image/x-emf", F::Metafile, 91, Pictured, drawing<1> },
         { "image/emf", F::Metafile, 91, Pictured, drawing<1> },
         { "image/x-wmf", F::WindowsMetafile, 90, Pictured, drawing<2> },
@@ -92,7 +93,7 @@ const std::vector<ClipboardFormat> &clipboardFormats()
         { "image/jpeg", F::Jpeg, 80, Pictured, pixels<2> },
         { "image/gif", F::Gif, 70, Nobody, nullptr },
         { "application/x-qt-image", F::Image, 60, Pictured, nullptr },
-        { EmbeddedFile, F::None, 0, SlidesCopied, embeddedFile },
+        { EmbeddedFile, F::Object, 1, SlidesCopied, embeddedFile },
         { ObjectDescriptor, F::None, 0, SlidesCopied, objectDescriptor },
         { "application/vnd.openxmlformats-officedocument.presentationml.presentation", F::None, 0, SlidesCopied,
             [](const CopiedContent &copied) { return copied.package; } },

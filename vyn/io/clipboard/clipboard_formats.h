@@ -7,6 +7,9 @@
 
 namespace vynMimeData {
 
+/// What office suites call the document behind a copied object. Parameters follow.
+constexpr char OfficeObject[] = "application/x-openoffice-embed-source-xml";
+
 /// Bits, so that a format can name several.
 enum ContentKind : int {
     NothingKnown = 0,

@@ -1,6 +1,7 @@
 // What goes to other programs, what comes from them, and what panes make of it.
 #include "core/base/ptr.h"
 #include "core/layer/input.h"
+#include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -11,12 +12,15 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <QBuffer>
 
 using vynMimeData::ownData;
 using zbase::tv_stdptr;
@@ -130,11 +134,42 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     EXPECT_TRUE(object.startsWith("\xD0\xCF\x11\xE0"));
     EXPECT_EQ(name.size(), 86); // a name of 16 characters
     EXPECT_EQ(name.at(0), 86);
+    ISlideBase *layout = slide()->getFollowedSlide(), *master = layout->getFollowedSlide();
+    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout }).get()), vynMimeData::LayoutsCopied);
+    EXPECT_EQ(vynMimeData::contentKindOf(vynMimeData::copyOfPages({ layout, master }).get()), vynMimeData::MastersCopied);
     // Torn records give nothing, and end.
     QMimeData torn;
     for (const int size : { 0, 3, 7, 15 }) {
         torn.setData(data->formats().filter("Data Descriptor").value(0), ownData(data.get(), vynMimeData::Descriptor).left(size));
         EXPECT_EQ(vynMimeData::contentKindOf(&torn), vynMimeData::NothingKnown) << size;
+    }
+}
+
+TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
+{
+    QBuffer document, kind;
+    document.open(QIODevice::WriteOnly);
+    kind.setData("application/vnd.oasis.opendocument.spreadsheet");
+    kind.open(QIODevice::ReadOnly);
+    opc::ZipWriter writer(&document);
+    writer.store("mimetype", &kind);
+    ASSERT_TRUE(writer.finish());
+    QImage picture(40, 20, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (const bool isWhole : { true, false }) {
+        QMimeData data;
+        data.setData("application/x-openoffice-embed-source-xml;windows_formatname=\"Star Embed Source (XML)\"",
+            isWhole ? document.data() : document.data().left(20));
+        data.setImageData(picture);
+        ASSERT_EQ(choosePasteFormat(&data, SlideView).format, PasteFormat::Object);
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added));
+        ASSERT_EQ(1, added.size());
+        EXPECT_EQ(isWhole, KVynOleCoreObject::isObject(added[0])) << "else the picture is better than nothing";
+        if (isWhole) {
+            EXPECT_EQ(KVynOleCoreObject(added[0]).file().name, "Object.ods");
+            EXPECT_EQ(KVynOleCoreObject(added[0]).file().bytes, document.data());
+        }
     }
 }
 
@@ -260,6 +295,9 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
     ASSERT_TRUE(table);
     EXPECT_EQ(table->wholeRange(), (KObjTableCellRange { 0, 3, 0, 3 }));
     EXPECT_EQ(textOf(table), "a\tb \"q\"\tc\n\t\"e\nf\"\t\ng\t\t");
+    EXPECT_NEAR(table->columnBorders()[1], table->columnBorders()[2] - table->columnBorders()[1], 700) << "all fit";
+    const TableGraphic *wide = tableIn(addTable(slide()->getShapeTree(), cellsInText("a\tb\tc\td\te\tunimaginableperseverance")));
+    EXPECT_GT(wide->columnBorders()[6] - wide->columnBorders()[5], wide->columnBorders()[1] + 12700) << "words don't break";
     mergeCells(table, { 0, 2, 0, 1 });
 
     const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });

@@ -22,7 +22,7 @@ template <class... Formats> constexpr uint32_t bits(Formats... formats) { return
 using F = PasteFormat;
 constexpr uint32_t Pictures = bits(F::Image, F::Bitmap, F::Metafile, F::WindowsMetafile, F::Svg, F::Png, F::Gif, F::Jpeg);
 constexpr uint32_t Texts = bits(F::FormattedText, F::Text, F::Html);
-constexpr uint32_t Contents = Pictures | Texts | bits(F::Shapes, F::Files);
+constexpr uint32_t Contents = Pictures | Texts | bits(F::Shapes, F::Files, F::Object);
 
 /// What a pane takes.
 constexpr struct {
@@ -98,7 +98,8 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     for (const ClipboardFormat &known : clipboardFormats()) {
         const bool isThere = known.format != F::None
             && std::any_of(types.begin(), types.end(), [&](const QString &type) {
-            return type.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(known.mimeType), Qt::CaseInsensitive) == 0;
+            return type == mimeTypeOf(known)
+                || type.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(known.mimeType), Qt::CaseInsensitive) == 0;
         });
         if (isThere)
             all.push_back({ known.priority, { known.format, QLatin1String(known.mimeType) } });

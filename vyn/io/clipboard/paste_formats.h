@@ -22,6 +22,7 @@ enum class PasteFormat : int {
     Png = 11,
     Gif = 12,
     Jpeg = 13,
+    Object = 14, ///< a document of another program
     Files = 15,
     Html = 16,
     Layouts = 19,

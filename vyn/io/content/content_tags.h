@@ -189,6 +189,7 @@ enum Attribute : uint32_t {
     ObjectDescription = 0x07200001,
     ObjectIndex = 0x07200003,
     ObjectProgram = 0x01074005,
+    ObjectIsIcon = 0x07200004,
 
     // Actions
     ActionStart = 0x070B0001,

@@ -19,6 +19,7 @@
 #include "vyn/io/content/interactions.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/client_data.h"
@@ -198,6 +199,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     writeShapeAttributes(shape, list);
     if (image >= 0) {
         list.addInt(content::ShapeType, OldPicture).addInt(content::PictureNumber, image);
+        writeObject(shape, list);
     } else {
         KAttributes *formats = m_out.appendNewAttributes();
         writeFormats(single, *formats);
@@ -474,6 +476,20 @@ void KExportClient::writeMedia(AbstractShape *shape, KAttributes &list)
             entry->addBool(id, value);
     }
     list.addPointer(content::MediaDescription, entry);
+}
+
+/// The file behind the picture, for programs that open it.
+void KExportClient::writeObject(AbstractShape *shape, KAttributes &list)
+{
+    if (!KVynOleCoreObject::isObject(shape))
+        return;
+    const KVynOleCoreObject object(shape);
+    const QByteArray storage = object.storage();
+    if (storage.isEmpty())
+        return;
+    KAttributes *entry = m_out.appendNewAttributes();
+    entry->addString(content::ObjectProgram, object.progId()).addBool(content::ObjectIsIcon, object.isIcon()).addBytes(content::Bytes, storage);
+    list.addPointer(content::ObjectDescription, entry);
 }
 
 void KExportClient::writeText(AbstractTextFrame *frame, int type)

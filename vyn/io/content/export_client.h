@@ -31,6 +31,7 @@ private:
     void writeGeometry(const VynIndividualShape *shape, KAttributes &list);
     void writePicture(drawing::AbstractShape *shape, KAttributes &list);
     void writeMedia(drawing::AbstractShape *shape, KAttributes &list);
+    void writeObject(drawing::AbstractShape *shape, KAttributes &list);
     void writeTable(objtable::TableGraphic *table, const QRectF &place);
     void writeText(drawing::AbstractTextFrame *frame, int type);
     std::vector<drawing::AbstractShape *> shapesOfLayout() const;

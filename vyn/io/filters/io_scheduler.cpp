@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <optional>
 
+static constexpr int Look = 50; ///< milliseconds between looks whether something has ended
+
 namespace {
 
 constexpr uint64_t Total = 1000000;
@@ -168,7 +170,6 @@ KIOScheduler::~KIOScheduler()
 void KIOScheduler::start(
     const QString &title, std::function<HRESULT(KPptBreakIO *)> task, std::function<void(HRESULT)> done)
 {
-    constexpr int Look = 50; ///< milliseconds
     Q_ASSERT(!m_run);
     m_run = std::make_shared<Run>();
     m_run->task = std::move(task);
@@ -181,16 +182,34 @@ void KIOScheduler::start(
     run->result = zavlite::KThreadPool::globalInstance()->submit([run] { return run->task(run->work.get()); });
 }
 
+static bool isCalm(const std::function<bool()> &isBusy)
+{
+    return !s_waiting && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
+        && QGuiApplication::mouseButtons() == Qt::NoButton && !(isBusy && isBusy());
+}
+
+void KIOScheduler::whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act)
+{
+    auto *timer = new QTimer(context);
+    QObject::connect(timer, &QTimer::timeout, context, [timer, isBusy, act] {
+        if (!isCalm(isBusy))
+            return;
+        timer->stop();
+        timer->deleteLater();
+        act();
+    });
+    timer->start(Look);
+}
+
 void KIOScheduler::finishWhenCalm()
 {
     if (m_run->shown)
         m_run->shown->setProgress(m_run->work->percent(), 100);
     const std::shared_ptr<Run> run = m_run;
-    const bool isCalm = !s_waiting && !QApplication::activeModalWidget() && !QApplication::activePopupWidget()
-        && QGuiApplication::mouseButtons() == Qt::NoButton && !(m_isBusy && m_isBusy());
-    if (isCalm)
+    const bool isFree = isCalm(m_isBusy);
+    if (isFree)
         run->work->putQuestion();
-    if (isCalm && m_run == run && run->hasEnded())
+    if (isFree && m_run == run && run->hasEnded())
         finish();
 }
 

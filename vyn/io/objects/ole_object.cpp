@@ -276,15 +276,32 @@ EmbeddedFile KVynOleCoreObject::file() const
         return {};
     const QByteArray bytes = markup.content->bytes->read();
     if (markup.content->contentType.isEmpty()) {
-        const QString address = QString::fromUtf8(bytes).section(QLatin1Char('!'), 0, 0);
+        const QString all = QString::fromUtf8(bytes), address = all.section(QLatin1Char('!'), 0, 0);
         const QUrl url(address);
-        return { url.isLocalFile() ? url.toLocalFile() : address, {}, true };
+        return { url.isLocalFile() ? url.toLocalFile() : address, {}, true, all.section(QLatin1Char('!'), 1) };
     }
     if (!isCompoundFile(bytes))
         return { markup.content->bytes->name().section(QLatin1Char('/'), -1), bytes };
     const auto root = readCompoundFile(bytes);
     const Found found = root ? findFile(*root, markup.object->attribute("progId")) : Found();
     return { found.name, found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
+}
+
+QByteArray KVynOleCoreObject::storage() const
+{
+    const Markup markup = read();
+    const QByteArray bytes = markup.content && !markup.content->contentType.isEmpty() ? markup.content->bytes->read() : QByteArray();
+    if (bytes.isEmpty() || isCompoundFile(bytes))
+        return bytes;
+    const zbase::KClassTable::Row *known = zbase::KClassTable::instance().findProgId(progId());
+    StorageEntry root;
+    root.isStorage = true;
+    root.classId = known ? known->id : CLSID {};
+    const auto package = std::make_shared<StorageEntry>();
+    package->name = QStringLiteral("Package");
+    package->data = shareBlock(gblFromBytes(bytes));
+    root.insert(package);
+    return writeCompoundFile(root);
 }
 
 HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &picture)
@@ -327,8 +344,9 @@ KVynOleLinkRecord KVynOleCoreObject::GetLinkRecord() const
     record.options = isIcon() ? Record::ShownAsIcon : 0;
     if (!isLinked())
         return record;
-    record.linkFile = file().name;
-    record.linkItem = QString::fromUtf8(markup.content->bytes->read()).section(QLatin1Char('!'), 1);
+    const EmbeddedFile linked = file();
+    record.linkFile = linked.name;
+    record.linkItem = linked.item;
     const Node *link = markup.object->find("p:link");
     const QString updates = link ? link->attribute("updateAutomatic") : QString();
     if (updates == QLatin1String("1") || updates == QLatin1String("true"))
@@ -468,7 +486,7 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
     };
     raw.append({ QLatin1String(kPlace), QLatin1String(kObjects), {}, zbase::byteSource(root.toFragment()) });
     if (file.isLinked)
-        relation("oleObject", {}, zbase::byteSource(QUrl::fromLocalFile(file.name).toEncoded()));
+        relation("oleObject", {}, zbase::byteSource(QUrl::fromLocalFile(file.name).toEncoded() + (file.item.isEmpty() ? QByteArray() : '!' + file.item.toUtf8())));
     else if (isPackage)
         relation("package", QLatin1String(known->contentType),
             zbase::byteSource(file.bytes, QStringLiteral("ppt/embeddings/%1.%2").arg(QLatin1String(known->part), suffix)));

@@ -23,6 +23,7 @@ struct EmbeddedFile {
     QString name; ///< its ending tells what can open it; of a linked file the whole path
     QByteArray bytes;
     bool isLinked = false;
+    QString item {}; ///< of a linked file: the part of it that is shown; of presentations the number of a slide
 };
 
 /// What a linked object leads to, and how it is shown.
@@ -53,6 +54,8 @@ public:
     bool isIcon() const;
     /// Without a name when only the program that made it can tell what it is.
     EmbeddedFile file() const;
+    /// The file as old documents store objects: with the class of its program around it. Empty for linked ones.
+    QByteArray storage() const;
     /// Another version of the same file, and what it looks like now. Null picture: the old one stays.
     HRESULT replace(const QByteArray &file, const QImage &picture = {});
 

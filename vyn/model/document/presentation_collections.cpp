@@ -9,6 +9,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using zbase::tv_stdptr;
 
@@ -43,11 +44,6 @@ static void notify(const KPresentation *owner, std::vector<tv_stdptr<Sink>> sink
 
 // --- Slides
 
-static int numberOf(const ISlide *slide)
-{
-    return int(uint32_t(const_cast<ISlide *>(slide)->getSlideLayer()->getSlideId()) & SlideNumberMask);
-}
-
 static void leaveSection(ISections *sections, ISlide *slide)
 {
     const int section = sections->getCount() ? sections->findSectionOfSlide(numberOf(slide)) : -1;
@@ -56,7 +52,7 @@ static void leaveSection(ISections *sections, ISlide *slide)
 }
 
 /// Sections hold slides that follow each other: a slide belongs where the one before it does.
-static void joinSection(ISections *sections, ISlide *slide, const ISlide *before)
+static void joinSection(ISections *sections, ISlide *slide, ISlide *before)
 {
     if (!sections->getCount())
         return;

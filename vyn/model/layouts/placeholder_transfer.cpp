@@ -232,7 +232,20 @@ HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
     ISlideLayout *match = layout ? master->findMatchLayout(layout) : nullptr;
     if (!match)
         match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
-    return match ? changeSlideLayout(slide, match) : E_FAIL;
+    if (!match)
+        return E_FAIL;
+    // What people placed by hand stays there.
+    std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> placed;
+    for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
+        if (shape->hasTransform2D())
+            placed.emplace_back(shape, *shape->transform2D());
+    }
+    const HRESULT hr = changeSlideLayout(slide, match);
+    for (const auto &[shape, place] : placed) {
+        if (shape->getParent())
+            shape->setTransform2D(place);
+    }
+    return hr;
 }
 
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out)

@@ -436,7 +436,7 @@ bool VynIndividualShape::isSoundShape() const
 bool VynIndividualShape::canRotate() const
 {
     return !hasGraphicData() && !hasSmartArt() && !isControlShape() && (!hasMedia() || isVideoShape()) && !isCanvas()
-        && !(isPlaceholder() && placeholderType() == PlaceholderSlideImage) && !hasDiagram();
+        && !(isPlaceholder() && placeholderType() == PlaceholderSlideImage) && !hasDiagram() && !testLock(drawing::LockRotate);
 }
 
 int VynIndividualShape::canEditPoint() const

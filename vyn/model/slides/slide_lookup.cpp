@@ -9,6 +9,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
 
 using drawing::AbstractShape;
@@ -29,6 +30,13 @@ VynDocumentLayer *getDocumentLayer(const AbstractModel *model)
             return static_cast<VynDocumentLayer *>(layer);
     }
     return nullptr;
+}
+
+int numberOf(ISlideBase *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return int(uint32_t(id) & SlideNumberMask);
 }
 
 bool isSlideMaster(ISlideBase *slide)

@@ -19,6 +19,8 @@ class AbstractShape;
 /// The slide, notes page, master or layout that the model lies on; null outside of slides.
 ISlideBase *getSlideBase(const AbstractModel *model);
 VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
+/// By which links, sections and shows know a slide.
+int numberOf(ISlideBase *slide);
 bool isSlideMaster(ISlideBase *slide);
 bool isNotesMaster(ISlideBase *slide);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.

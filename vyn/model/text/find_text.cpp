@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer_types.h"
+#include "core/text/east_asian.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -22,24 +23,12 @@ using drawing::AbstractTextFrame;
 
 // ---- In one text ----
 
-/// Character by character, so that positions stay.
-static QString narrowed(QString text)
-{
-    for (QChar &c : text) {
-        if (c.unicode() >= 0xFF01 && c.unicode() <= 0xFF5E)
-            c = QChar(c.unicode() - 0xFEE0);
-        else if (c.unicode() == 0x3000)
-            c = QLatin1Char(' ');
-    }
-    return text;
-}
-
 std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) const
 {
     std::vector<TxBeanGCPRange> found;
     if (text.isEmpty())
         return found;
-    const QString in = matchWidth ? whole : narrowed(whole), wanted = matchWidth ? text : narrowed(text);
+    const QString in = matchWidth ? whole : withUsualWidths(whole), wanted = matchWidth ? text : withUsualWidths(text);
     const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
     for (int at = 0;;) {
         at = in.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);

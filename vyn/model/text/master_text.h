@@ -42,9 +42,9 @@ public:
     HRESULT SetImageHandle(int level, int picture, int *index) override;
     int AutoFitText() override { return 0; }
 
-private:
+protected:
     /// Formats of a part of the text that are its own, and not those of a level.
-    bool isOrdinary(bool notAll) const;
+    virtual bool isOrdinary(bool notAll) const;
 };
 
 class KVynMasterTextStream : public KVynTextStreamMasterBase {

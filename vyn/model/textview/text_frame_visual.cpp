@@ -169,13 +169,16 @@ ZavHitTest VynTextFrameVisual::frameHit(int code) const
 
 bool VynTextFrameVisual::isNeedHitTest(const QPointF &point) const
 {
-    return hasText() ? TextframeVisual::isNeedHitTest(point) : isTextEditState() || isHitWithoutText();
+    return isHitWithoutText() || (hasText() ? TextframeVisual::isNeedHitTest(point) : isTextEditState());
 }
 
 ZavHitTest VynTextFrameVisual::hitTestSelf(const QPointF &point, bool inner)
 {
-    if (hasText() || isTextEditState())
-        return TextframeVisual::hitTestSelf(point, inner);
+    if (hasText() || isTextEditState()) {
+        // Whoever clicks into a place for text wants to write there, also beside the letters.
+        const ZavHitTest hit = TextframeVisual::hitTestSelf(point, inner);
+        return hit.isEmpty() && isHitWithoutText() && rect().contains(point) ? frameHit() : hit;
+    }
     const bool hit = isHitWithoutText() && (rect().contains(point) || promptRegion().contains(point));
     return hit ? frameHit() : ZavHitTest();
 }

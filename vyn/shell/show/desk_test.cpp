@@ -10,10 +10,15 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/shell/show/show_window.h"
+#include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/panes/pane.h"
 
+#include <QApplication>
 #include <QLabel>
+
+#include <algorithm>
 
 namespace {
 
@@ -63,6 +68,28 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());
     EXPECT_EQ(0u, second->showWindows()->GetCount());
+}
+
+TEST_F(DeskTest, scriptsPlaceTheShow)
+{
+    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    label("");
+    const auto windows = QApplication::topLevelWidgets();
+    const auto show = std::find_if(windows.begin(), windows.end(), [](QWidget *widget) { return qobject_cast<KxVynShowWindowFullScreen *>(widget); });
+    ASSERT_NE(windows.end(), show);
+    vynoldapi::SlideShowWindow *core = second->showWindows()->activeWindow();
+    core->put_Width(300);
+    core->put_Left(60);
+    label("");
+    float width = 0;
+    int x = 0, pixels = 0;
+    core->get_Width(&width);
+    EXPECT_NEAR(300, width, 1);
+    const auto place = zbase::queryInterface<IKWindow>(core);
+    place->GetPosition(&x, nullptr);
+    place->GetSize(&pixels, nullptr);
+    EXPECT_EQ(QPoint(x, pixels), QPoint((*show)->x(), (*show)->width()));
 }
 
 TEST_F(DeskTest, takesMouseAndPenForTheAudience)

@@ -15,6 +15,7 @@
 
 #include <QCloseEvent>
 #include <QGuiApplication>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QVBoxLayout>
 #include <QWindow>
@@ -99,11 +100,30 @@ void KxVynShowWindowFullScreen::moveTo(const QScreen *screen)
     if (!m_core || !QGuiApplication::screens().contains(const_cast<QScreen *>(screen)))
         return;
     const QSize pixels = screen->geometry().size() * screen->devicePixelRatio();
+    const QScopedValueRollback<bool> moving(m_isMoving, true);
     m_core->SetPosition(screen->geometry().x(), screen->geometry().y());
     m_core->SetSize(pixels.width(), pixels.height());
     // A window that fills one display doesn't leave it.
     showNormal();
     showOnDisplay();
+}
+
+bool KxVynShowWindowFullScreen::followCore()
+{
+    int x = 0, y = 0, width = 0, height = 0;
+    if (m_core && isVisible() && !m_isMoving) {
+        m_core->GetPosition(&x, &y);
+        m_core->GetSize(&width, &height);
+        const QRect wanted(x, y, width, height);
+        if (wanted != QRect(pos(), size())) {
+            // What moves tells where it is on its way.
+            const QScopedValueRollback<bool> moving(m_isMoving, true);
+            if (isFullScreen())
+                showNormal();
+            setGeometry(wanted);
+        }
+    }
+    return true;
 }
 
 bool KxVynShowWindowFullScreen::event(QEvent *event)
@@ -116,14 +136,14 @@ bool KxVynShowWindowFullScreen::event(QEvent *event)
 void KxVynShowWindowFullScreen::moveEvent(QMoveEvent *event)
 {
     QWidget::moveEvent(event);
-    if (m_core && isVisible())
+    if (m_core && isVisible() && !m_isMoving)
         m_core->SetPosition(x(), y());
 }
 
 void KxVynShowWindowFullScreen::resizeEvent(QResizeEvent *event)
 {
     QWidget::resizeEvent(event);
-    if (m_core && isVisible())
+    if (m_core && isVisible() && !m_isMoving)
         m_core->SetSize(width(), height());
 }
 

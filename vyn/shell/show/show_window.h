@@ -28,8 +28,12 @@ protected:
     void moveEvent(QMoveEvent *event) override;
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
     bool destroyNotify(zavNotify *notify) override;
+    // Scripts place it, too.
+    bool resizeNotify(zavNotify *) override { return followCore(); }
+    bool positionNotify(zavNotify *) override { return followCore(); }
 
 private:
+    bool followCore();
     void leaveDisplay(const QString &name);
     void returnToDisplay(const QScreen *screen);
     void moveTo(const QScreen *screen);
@@ -40,6 +44,7 @@ private:
     KxVynSlideView *m_view;
     QPointer<QScreen> m_display; ///< that the show fills
     QString m_lostDisplay; ///< the show goes back to it
+    bool m_isMoving = false; ///< to another display
     QPointer<QWidget> m_countDown, m_rehearsal;
     QPointer<KxVynPlayerMediaBar> m_mediaBar;
     DisplayAwake m_awake { QStringLiteral("Slide show") };

@@ -27,6 +27,7 @@
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/startup_checks.h"
+#include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -155,9 +156,16 @@ int run(KxVynApplication &application)
         return runForOthers(*application.startupInfo());
     if (const QString pipeline = application.startupInfo()->getCvtOfdPipelineName(); !pipeline.isEmpty())
         return KPipCvtOFDAgent(pipeline).run();
+    KxVynDgRecordOp &recorder = KxVynDgRecordOp::instance();
+    QString problem;
+    if (const QString record = application.startupInfo()->recordingFile(); !record.isEmpty() && !recorder.start(record, &problem))
+        KxApplication::messageBox(problem, BoxWarning);
     const ApiAccess others;
     QTimer::singleShot(0, &application, loadAddIns);
-    return KApplication::exec();
+    const int exitCode = KApplication::exec();
+    if (recorder.isRecording() && !recorder.stop(&problem))
+        std::fprintf(stderr, "The recording is lost: %s\n", qUtf8Printable(problem));
+    return exitCode;
 }
 
 }

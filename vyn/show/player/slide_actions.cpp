@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "vyn/animation/timing/time_line.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -91,6 +92,17 @@ static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsi
 AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id)
 {
     return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
+}
+
+AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number)
+{
+    for (int above = 0; slide; ++above) {
+        AbstractShape *shape = shapeOfSlide(slide, mediumNumber(number, above));
+        if (shape && shape->media())
+            return shape;
+        slide = slide->displayMasterShapes() ? slide->getFollowedSlide() : nullptr;
+    }
+    return nullptr;
 }
 
 unsigned shapeAt(ISlide *slide, const QPointF &point)

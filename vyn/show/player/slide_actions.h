@@ -38,5 +38,7 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
 unsigned shapeAt(ISlide *slide, const QPointF &point);
 /// Also one in a group; null when it is gone.
 drawing::AbstractShape *shapeOfSlide(ISlideBase *slide, unsigned id);
+/// Of the slide, or of what it shows of its layout and master. number: as time lines have it.
+drawing::AbstractShape *mediumOfSlide(ISlideBase *slide, unsigned number);
 /// Null when the link leads nowhere in this presentation.
 ISlide *slideOfAction(ISlide *from, const QString &place);

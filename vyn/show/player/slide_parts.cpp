@@ -32,13 +32,14 @@ namespace {
 class SlideTaker {
 public:
     SlideTaker(ISlideBase *slide, const QSize &pixels, double ratio, const std::vector<AnimatedObject> &objects,
-        std::vector<QRectF> &places)
+        std::vector<QRectF> &places, const std::vector<bool> &only)
         : m_slide(slide)
         , m_pixels(pixels)
         , m_ratio(ratio)
         , m_page(getSlideSizeF(slide->getPresentation()))
         , m_objects(objects)
         , m_places(places)
+        , m_only(only)
     {
     }
 
@@ -67,12 +68,25 @@ private:
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
+    static bool hasMedia(const std::vector<AbstractModel *> &shapes)
+    {
+        return std::any_of(shapes.begin(), shapes.end(), [](const AbstractModel *model) {
+            const auto *shape = dynamic_cast<const AbstractShape *>(model);
+            return shape && (shape->media() || hasMedia(shape->children()));
+        });
+    }
+
     /// Masters and layouts lie in the lowest picture, unless something moves on them.
     void findTrees()
     {
         int highest = 0;
         for (const AnimatedObject &object : m_objects)
             highest = qMax(highest, object.pagesAbove);
+        int above = 0;
+        for (ISlideBase *page = m_slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr, ++above) {
+            if (hasMedia(page->getShapeTree()->children()))
+                highest = qMax(highest, above);
+        }
         for (ISlideBase *page = m_slide; page && int(m_trees.size()) <= highest; page = page->getFollowedSlide())
             m_trees.push_back(page->getShapeTree());
     }
@@ -153,8 +167,7 @@ private:
 
     void assign(AbstractShape *shape)
     {
-        // Only media of the slide itself play.
-        AbstractShape *const medium = shape->media() && shape->shapeTree() == m_trees.front() ? shape : nullptr;
+        AbstractShape *const medium = shape->media() ? shape : nullptr;
         if (!moves(shape)) {
             if (medium) {
                 m_kinds.push_back({});
@@ -279,12 +292,21 @@ private:
         return all & QRect(QPoint(-around.width(), -around.height()), m_pixels + 2 * around);
     }
 
+    bool isWanted(const Kind &kind) const
+    {
+        for (size_t i = 0; i < m_only.size(); ++i) {
+            if (m_only[i] && (int(i) == kind.object || (kind.textOf && isOf(m_objects[i], kind.textOf))))
+                return true;
+        }
+        return m_only.empty();
+    }
+
     void paintAll(AbstractVisual *slide)
     {
         constexpr double TwipsOfPixel = 15;
         const QSizeF twipsOfPixel(m_page.width() / m_pixels.width(), m_page.height() / m_pixels.height());
         for (size_t kind = 0; kind < m_kinds.size(); ++kind) {
-            const QRect area = areaOf(kind, slide);
+            const QRect area = isWanted(m_kinds[kind]) ? areaOf(kind, slide) : QRect();
             if (area.isEmpty())
                 continue;
             const bool isFirst = kind == 0;
@@ -324,7 +346,8 @@ private:
     template <class Paint>
     void placeMedium(AbstractVisual *slide, AbstractShape *shape, const QPoint &corner, Paint &&paint, SlidePart *part) const
     {
-        part->medium.shape = shape->id();
+        const auto tree = std::find(m_trees.begin(), m_trees.end(), shape->shapeTree());
+        part->medium.shape = mediumNumber(shape->id(), int(tree - m_trees.begin()));
         auto *visual = dynamic_cast<VynIndividualShapeVisual *>(shape->getVisual(slide->getContext()));
         if (!visual)
             return;
@@ -519,6 +542,7 @@ private:
     const QSizeF m_page; ///< twips
     const std::vector<AnimatedObject> &m_objects;
     std::vector<QRectF> &m_places;
+    const std::vector<bool> &m_only;
     std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
@@ -528,7 +552,7 @@ private:
 }
 
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
-    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places)
+    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only)
 {
-    return SlideTaker(slide, pixels, ratio, objects, *places).take(generator);
+    return SlideTaker(slide, pixels, ratio, objects, *places, only).take(generator);
 }

@@ -9,7 +9,7 @@ struct ISlideBase;
 
 /// A video or sound that lies in a part of its own, so that shapes stay above it while it plays.
 struct MediumPlace {
-    unsigned shape = 0; ///< its id; 0: the part is no medium
+    unsigned shape = 0; ///< its number; 0: the part is no medium
     QTransform place {}; ///< from the unit square to pixels of the part
     QImage shell {}; ///< of a video: where its pictures show; null for sounds
 };
@@ -37,6 +37,6 @@ struct SlidePart {
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
-/// places: out, where the objects lie, as parts of the slide.
+/// places: out, where the objects lie, as parts of the slide. only: the objects that are wanted; empty: everything.
 std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio,
-    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places);
+    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places, const std::vector<bool> &only = {});

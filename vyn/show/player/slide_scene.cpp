@@ -5,6 +5,9 @@
 
 #include <QPainter>
 
+#include <algorithm>
+#include <cmath>
+
 SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels, double ratio, bool withAnimations)
     : SlideScene(generator, slide, pixels, ratio, SlideTimeLine(withAnimations ? slide : nullptr))
 {
@@ -19,9 +22,44 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
     m_parts = takeSlideApart(generator, slide, pixels, ratio, m_timeLine->objects(), &m_places);
     for (const SlidePart &part : m_parts)
         m_isStill &= part.object < 0;
+    takeLargeParts(generator);
 }
 
 SlideScene::~SlideScene() = default;
+
+constexpr double Larger = 1.05; ///< below that nobody sees a difference
+constexpr int LargeScale = 2;
+
+static bool isLarge(const ObjectLook &look)
+{
+    return qMax(qMax(std::abs(look.scaleX), std::abs(look.scaleY)), look.textScale) > Larger;
+}
+
+void SlideScene::takeLargeParts(SlideImgGenerator *generator)
+{
+    std::vector<bool> grown(m_places.size(), false);
+    std::vector<PlayedStep> played;
+    for (const PlayedStep &step : allSteps()) {
+        played.push_back(step);
+        const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
+        for (size_t i = 0; i < looks.size(); ++i)
+            grown[i] = grown[i] || (looks[i].isVisible && isLarge(looks[i]));
+    }
+    if (std::find(grown.begin(), grown.end(), true) == grown.end())
+        return;
+    std::vector<QRectF> places;
+    m_largeParts = takeSlideApart(generator, m_slide.get(), m_pixels * LargeScale, m_ratio * LargeScale, m_timeLine->objects(), &places, grown);
+}
+
+const SlidePart *SlideScene::largePart(const SlidePart &part) const
+{
+    const auto isSame = [&part](const SlidePart &large) {
+        constexpr double Near = 8;
+        return large.object == part.object && large.layer == part.layer && (large.place - part.place).manhattanLength() < Near;
+    };
+    const auto found = std::find_if(m_largeParts.begin(), m_largeParts.end(), isSame);
+    return found == m_largeParts.end() ? nullptr : &*found;
+}
 
 std::vector<PlayedStep> SlideScene::allSteps() const
 {
@@ -100,7 +138,10 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
         } else if (counts) {
             changed = countedPart(part, look.counted, page, m_ratio);
         }
-        paintAnimatedPart(painter, showsFilm || counts ? changed : part, look, moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), page, m_ratio);
+        const bool isChanged = showsFilm || counts;
+        const SlidePart *large = moves && !isChanged && isLarge(look) ? largePart(part) : nullptr;
+        paintAnimatedPart(painter, large ? *large : isChanged ? changed : part, look, moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), page,
+            large ? m_ratio * LargeScale : m_ratio);
     }
     painter->restore();
 }

@@ -42,10 +42,14 @@ public:
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
 
 private:
+    void takeLargeParts(SlideImgGenerator *generator);
+    const SlidePart *largePart(const SlidePart &part) const;
+
     zbase::tv_stdptr<ISlideBase> m_slide;
     std::unique_ptr<SlideTimeLine> m_timeLine;
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
     std::vector<SlidePart> m_parts;
+    std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp
     QSize m_pixels;
     double m_ratio;
     bool m_isStill = true;

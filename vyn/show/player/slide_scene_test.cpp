@@ -4,10 +4,13 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/show/player/slide_actions.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QFile>
+
+#include <cmath>
 
 namespace {
 
@@ -102,20 +105,27 @@ TEST_F(SlideSceneTest, shapesStayAboveAPlayingFilm)
     file.open(QIODevice::WriteOnly);
     file.write(QByteArray::fromHex("0000000C66747970") + "isom" + QByteArray::fromHex("000000086D6F6F76")); // nothing in it
     file.close();
-    zbase::tv_stdptr<vynoldapi::Shape> film;
-    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, film.put()));
-    const unsigned id = shapeBehind(film.get())->id();
     box(150, 150, 100, 100);
-    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
-    const SlideScene scene(&generator, slide(), size(), 1, true);
-    QImage red(4, 4, QImage::Format_RGB32);
-    red.fill(Qt::red);
-    const QImage still = scene.picture({}), playing = scene.picture({}, [&](unsigned shape) { return shape == id ? MediumLook { red, true } : MediumLook(); });
-    const auto at = [&](double x, double y) { return QPoint(int(x * size().width() / 960), int(y * size().height() / 540)); };
-    EXPECT_EQ(playing.pixelColor(at(120, 120)), QColor(Qt::red));
-    EXPECT_NE(still.pixelColor(at(120, 120)), QColor(Qt::red));
-    EXPECT_EQ(playing.pixelColor(at(200, 200)), still.pixelColor(at(200, 200))) << "the box";
-    EXPECT_EQ(playing.pixelColor(at(320, 120)), still.pixelColor(at(320, 120))) << "beside it";
+    ISlideBase *const pages[] = { slide()->getFollowedSlide(), slide() };
+    for (ISlideBase *page : pages) {
+        zbase::tv_stdptr<vynoldapi::Shapes> those;
+        createShapes(presentation, page->getShapeTree(), those.put());
+        zbase::tv_stdptr<vynoldapi::Shape> film;
+        ASSERT_EQ(S_OK, those->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, film.put()));
+        film->ZOrder(oldapi::ZavZOrderCmd(1)); // behind the box
+        const unsigned number = mediumNumber(shapeBehind(film.get())->id(), page == slide() ? 0 : 1);
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        const SlideScene scene(&generator, slide(), size(), 1, true);
+        QImage red(4, 4, QImage::Format_RGB32);
+        red.fill(Qt::red);
+        const QImage still = scene.picture({}), playing = scene.picture({}, [&](unsigned medium) { return medium == number ? MediumLook { red, true } : MediumLook(); });
+        const auto at = [&](double x, double y) { return QPoint(int(x * size().width() / 960), int(y * size().height() / 540)); };
+        EXPECT_EQ(playing.pixelColor(at(120, 120)), QColor(Qt::red));
+        EXPECT_NE(still.pixelColor(at(120, 120)), QColor(Qt::red));
+        EXPECT_EQ(playing.pixelColor(at(200, 200)), still.pixelColor(at(200, 200))) << "the box";
+        EXPECT_EQ(playing.pixelColor(at(320, 120)), still.pixelColor(at(320, 120))) << "beside it";
+        EXPECT_EQ(shapeBehind(film.get()), mediumOfSlide(slide(), number));
+    }
 }
 
 TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
@@ -176,4 +186,27 @@ TEST_F(SlideSceneTest, numbersCountUp)
     }
     EXPECT_LT(changed.width(), 80) << "the words beside it stay";
     EXPECT_GT(light, 10) << "another number stands there";
+}
+
+TEST_F(SlideSceneTest, whatGrowsStaysSharp)
+{
+    box(300, 200, 300, 100);
+    slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MWMWMW", 6, nullptr, 0);
+    constexpr int Grow = 59;
+    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, Grow);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    const QRect text(390, 235, 120, 30);
+    const auto contrast = [](const QImage &picture) {
+        double sum = 0;
+        for (int y = 0; y < picture.height(); ++y) {
+            for (int x = 1; x < picture.width(); ++x)
+                sum += std::pow(qGray(picture.pixel(x, y)) - qGray(picture.pixel(x - 1, y)), 2);
+        }
+        return sum;
+    };
+    const QImage blown = scene.picture({}).copy(text).scaled(text.size() * 3 / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QPoint middle = text.center();
+    const QImage grown = scene.picture(scene.allSteps()).copy(QRect(middle - QPoint(blown.width() / 2, blown.height() / 2), blown.size()));
+    EXPECT_GT(contrast(grown), 1.2 * contrast(blown));
 }

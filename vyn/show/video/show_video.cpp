@@ -41,11 +41,18 @@ SlidePlan planFor(const SlideTimeLine &line, double stay)
     return plan;
 }
 
-std::vector<ISlide *> shownSlides(VynDocumentLayer *document)
+int identityOf(ISlide *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
+
+std::vector<ISlide *> shownSlides(VynDocumentLayer *document, const VideoRequest &request)
 {
     std::vector<ISlide *> slides;
     for (int i = 0; ISlide *slide = document->getPresentation()->slides()->item(i); ++i) {
-        if (!slide->isHidden())
+        if (request.slides.isEmpty() ? !slide->isHidden() : request.slides.contains(identityOf(slide)))
             slides.push_back(slide);
     }
     return slides;
@@ -68,7 +75,7 @@ bool moves(const SlideTransition &transition)
 int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request)
 {
     double length = 0;
-    for (ISlide *slide : shownSlides(document)) {
+    for (ISlide *slide : shownSlides(document, request)) {
         const SlideTransition transition = slideTransition(slide);
         length += planFor(SlideTimeLine(slide), stayOf(slide, request)).stay + (moves(transition) ? transition.length() : 0);
     }
@@ -81,11 +88,9 @@ static ShowInputs inputsOf(VynDocumentLayer *document, const VideoRequest &reque
     ShowInputs inputs;
     double time = 0;
     unsigned seed = 0;
-    for (ISlide *slide : shownSlides(document)) {
+    for (ISlide *slide : shownSlides(document, request)) {
         const SlideTransition transition = slideTransition(slide);
-        int id = 0;
-        slide->getSlideId(&id);
-        inputs.push_back({ time, ShowInput::ToSlide, { id, ShowInput::WithTransition, ++seed } });
+        inputs.push_back({ time, ShowInput::ToSlide, { identityOf(slide), ShowInput::WithTransition, ++seed } });
         if (moves(transition))
             time += transition.length();
         const SlidePlan plan = planFor(SlideTimeLine(slide), stayOf(slide, request));

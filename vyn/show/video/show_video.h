@@ -5,6 +5,7 @@
 
 #include <QSize>
 #include <QString>
+#include <QVector>
 
 #include <functional>
 
@@ -17,6 +18,7 @@ struct VideoRequest {
     int picturesPerSecond = 30;
     int slideTime = 5000; ///< milliseconds, for slides without a time of their own
     bool usesOwnTimes = true;
+    QVector<int> slides {}; ///< identities; empty: all that aren't hidden
     QString folder {}; ///< from which linked media count; empty: the presentation's
     // Of a show that was given; without, each slide gets its time.
     ShowInputs inputs {};

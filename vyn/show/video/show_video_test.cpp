@@ -43,6 +43,11 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     request.slideTime = 2000;
     const int expected = 2000 + 500 + 1000;
     EXPECT_EQ(expected, lengthOfVideo(deck, request));
+    int second = 0;
+    deck->slides()->item(1)->getSlideId(&second);
+    request.slides = { second };
+    EXPECT_EQ(1500, lengthOfVideo(deck, request)) << "only the chosen slide";
+    request.slides.clear();
     for (const char *name : { "a.webm", "b.mp4" }) {
         request.path = folder.filePath(QLatin1String(name));
         QString problem;

@@ -38,6 +38,7 @@ template <class Stream, class Request> void stream(Stream &&on, Request &request
     on(request.picturesPerSecond);
     on(request.slideTime);
     on(request.usesOwnTimes);
+    on(request.slides);
     on(request.folder);
     on(request.length);
     int inputs = int(request.inputs.size()), voices = int(request.voices.size());

@@ -141,6 +141,14 @@ const bodies = deck.Designs(1).SlideMaster.TextStyles(3).Levels;
 bodies(1).Font.Color.RGB = 0x010203;
 bodies(1).Font.Size = 19;
 same([words.Font.Color.RGB, words.Font.Size, bodies.Count], [0x010203, 19, 5], "text that follows its master");
+const styles = deck.Designs(1).SlideMaster.TextStyles, usualBox = slide.Shapes.AddTextbox(1, 0, 0, 200, 30).TextFrame.TextRange;
+usualBox.Text = "plain";
+styles(1).Levels(1).Font.Size = 33;
+styles(1).Levels(1).ParagraphFormat.Alignment = 3;
+same([styles(1).Levels.Count, styles(1).Levels(1).Font.Size, usualBox.Font.Size, usualBox.ParagraphFormat.Alignment], [9, 33, 33, 3], "text boxes that follow the style of plain text");
+deck.Designs(1).SlideMaster.Shapes.Title.Delete();
+styles(2).Levels(1).Font.Size = 51;
+same([styles(2).Levels(1).Font.Size, heading.Size], [51, 51], "titles without one on their master");
 theme.Colors(6).RGB = 0x112233;
 same([theme.Count, theme.Colors(6).RGB, slide.ColorScheme.Colors(6).RGB], [12, 0x112233, 0x112233], "colour of a theme");
 

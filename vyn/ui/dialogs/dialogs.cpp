@@ -42,6 +42,7 @@
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
+#include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_dialog.h"
@@ -131,6 +132,7 @@ constexpr struct {
     { media::DeleteMusicDialog, make<KxDeleteBkgndMusicDlg> },
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
+    { SignatureDialog, make<KxSignatureDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },

@@ -26,7 +26,7 @@ drawing::ShapeTreeControl *shownDrawing()
     return view ? view->GetShownShapeTreeControl() : nullptr;
 }
 
-/// Only the outermost shapes, since members follow their group, and only the kinds that people want to see.
+/// Groups are followed by their members. Only the kinds that people want to see.
 class KxTpVynSelectShapeCommand : public KxTpSelectShapeCommand {
 public:
     using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
@@ -60,14 +60,25 @@ public:
             m_present.insert(kind);
             if (m_hidden.count(kind))
                 continue;
-            const int id = int(shape->id());
-            ids.append(id);
-            m_shapes.insert(id, { id, zbase::tv_stdptr<IUnknown>(static_cast<IKShape *>(shape)) });
+            list(shape, ids);
         }
         nameFilter();
     }
 
 private:
+    void list(drawing::AbstractShape *shape, QList<int> &ids)
+    {
+        const int id = int(shape->id());
+        ids.append(id);
+        m_shapes.insert(id, { id, zbase::tv_stdptr<IUnknown>(static_cast<IKShape *>(shape)) });
+        if (!shape->isGroupShape() || isFolded(id))
+            return;
+        const auto &members = shape->children();
+        for (auto model = members.rbegin(); model != members.rend(); ++model) {
+            if (auto *member = dynamic_cast<drawing::AbstractShape *>(*model))
+                list(member, ids);
+        }
+    }
     bool showsAll() const
     {
         return std::none_of(m_present.begin(), m_present.end(), [this](ShapeKind kind) { return m_hidden.count(kind); });

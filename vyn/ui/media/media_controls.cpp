@@ -1,20 +1,21 @@
 #include "vyn/ui/media/media_controls.h"
 
 #include "core/app/style/style.h"
+#include "vyn/ui/media/media_slider.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QMouseEvent>
-#include <QSlider>
 #include <QStyle>
 #include <QToolButton>
-#include <QWheelEvent>
+#include <QToolTip>
 
 QString formatMediaTime(qint64 milliseconds)
 {
-    constexpr qint64 Second = 1000, Minute = 60;
-    const qint64 seconds = qMax<qint64>(0, milliseconds) / Second;
-    return QStringLiteral("%1:%2").arg(seconds / Minute, 2, 10, QLatin1Char('0')).arg(seconds % Minute, 2, 10, QLatin1Char('0'));
+    constexpr qint64 Hundredth = 10, Second = 1000, Sixty = 60, Hundred = 100;
+    const qint64 time = qMax<qint64>(0, milliseconds), minutes = time / Second / Sixty;
+    const auto two = [](qint64 number) { return QStringLiteral("%1").arg(number, 2, 10, QLatin1Char('0')); };
+    const QString hours = minutes < Sixty ? QString() : two(minutes / Sixty) + QLatin1Char(':');
+    return hours + two(minutes % Sixty) + QLatin1Char(':') + two(time / Second % Sixty) + QLatin1Char('.') + two(time / Hundredth % Hundred);
 }
 
 QString checkMediaGraphError(IKMediaGraph *graph)
@@ -27,34 +28,15 @@ QString checkMediaGraphError(IKMediaGraph *graph)
     }
 }
 
-/// Sliders jump to where they are pressed.
-class JumpingSlider final : public QSlider {
-public:
-    JumpingSlider(QWidget *parent, int width)
-        : QSlider(Qt::Horizontal, parent)
-    {
-        setFocusPolicy(Qt::NoFocus);
-        setFixedWidth(width);
-    }
-
-private:
-    void mousePressEvent(QMouseEvent *event) override
-    {
-        if (event->button() == Qt::LeftButton)
-            setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), event->pos().x(), width()));
-        QSlider::mousePressEvent(event);
-    }
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
-};
-
 constexpr int WholeWay = 1000, Percent = 100;
 
 MediaControls::MediaControls(QWidget *parent)
     : QWidget(parent)
-    , m_play(new QToolButton(this))
-    , m_mute(new QToolButton(this))
-    , m_position(new JumpingSlider(this, px(140)))
-    , m_volume(new JumpingSlider(this, px(60)))
+    , m_row(new QHBoxLayout(this))
+    , m_play(addButton({}, {}))
+    , m_mute(nullptr)
+    , m_position(new KxVynMediaSlider(this, px(140)))
+    , m_volume(new KxVynMediaSlider(this, px(60)))
     , m_time(new QLabel(this))
 {
     setAutoFillBackground(true);
@@ -64,20 +46,34 @@ MediaControls::MediaControls(QWidget *parent)
     m_volume->setRange(0, Percent);
     m_volume->setAccessibleName(tr("Volume"));
     m_volume->setToolTip(tr("Volume"));
-    for (QToolButton *button : { m_play, m_mute }) {
-        button->setAutoRaise(true);
-        button->setFocusPolicy(Qt::NoFocus);
+    m_row->setContentsMargins(px(4), px(2), px(8), px(2));
+    m_row->setSpacing(px(4));
+    m_row->addWidget(m_position);
+    constexpr qint64 Short = 250, Long = 2000;
+    for (const bool isBack : { true, false }) {
+        QToolButton *button = addButton(style()->standardIcon(isBack ? QStyle::SP_MediaSeekBackward : QStyle::SP_MediaSeekForward),
+                                        isBack ? tr("Move back 0.25 seconds") : tr("Move forward 0.25 seconds"));
+        constexpr int Rest = 200;
+        button->setAutoRepeat(true);
+        button->setAutoRepeatDelay(Rest);
+        button->setAutoRepeatInterval(Rest);
+        // Who holds it goes far, and ends with a short step.
+        connect(button, &QToolButton::clicked, this, [=] { step((button->isDown() ? Long : Short) * (isBack ? -1 : 1)); });
     }
+    // Digits differ in width; buttons stay where they are.
+    m_time->setFixedWidth(m_time->fontMetrics().horizontalAdvance(QStringLiteral("00:00.00")) + px(2));
+    m_row->addWidget(m_time);
+    m_mute = addButton({}, {});
     m_mute->setCheckable(true);
-    auto *row = new QHBoxLayout(this);
-    row->setContentsMargins(px(4), px(2), px(8), px(2));
-    row->setSpacing(px(4));
-    for (QWidget *widget : std::initializer_list<QWidget *> { m_play, m_position, m_time, m_mute, m_volume })
-        row->addWidget(widget);
+    m_row->addWidget(m_volume);
     connect(m_play, &QToolButton::clicked, this, &MediaControls::playOrPause);
     connect(m_position, &QSlider::valueChanged, this, [this](int value) {
         if (m_graph && m_graph->GetDuration() > 0)
-            m_graph->SetPosition(m_graph->GetDuration() * value / WholeWay);
+            m_graph->SetPosition(timeAt(value));
+    });
+    connect(m_position, &KxVynMediaSlider::mouseHover, this, [this](int value) {
+        const QPoint above(QCursor::pos().x(), m_position->mapToGlobal(QPoint(0, -px(40))).y());
+        QToolTip::showText(above, formatMediaTime(timeAt(value)), m_position);
     });
     connect(m_volume, &QSlider::valueChanged, this, &MediaControls::applyVolume);
     // One drag is one choice.
@@ -87,6 +83,39 @@ MediaControls::MediaControls(QWidget *parent)
         Q_EMIT volumeChosen(m_volume->value(), m_mute->isChecked());
     });
     setVolume(Percent / 2, false);
+    refresh();
+}
+
+QToolButton *MediaControls::addButton(const QIcon &icon, const QString &tip)
+{
+    auto *button = new QToolButton(this);
+    button->setIcon(icon);
+    button->setToolTip(tip);
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    m_row->addWidget(button);
+    return button;
+}
+
+bool MediaControls::hasGraph()
+{
+    if (!m_graph)
+        Q_EMIT graphNeeded();
+    return m_graph != nullptr;
+}
+
+qint64 MediaControls::timeAt(int value) const
+{
+    return m_graph ? m_graph->GetDuration() * value / WholeWay : 0;
+}
+
+void MediaControls::step(qint64 by)
+{
+    if (!hasGraph())
+        return;
+    const qint64 length = m_graph->GetDuration(), target = qMax<qint64>(0, m_graph->GetPosition() + by);
+    m_graph->Pause();
+    m_graph->SetPosition(length > 0 ? qMin(target, length) : target);
     refresh();
 }
 
@@ -146,4 +175,7 @@ void MediaControls::refresh()
     const QString problem = checkMediaGraphError(m_graph.get());
     m_time->setText(problem.isNull() ? formatMediaTime(position) : QStringLiteral("!"));
     m_time->setToolTip(problem);
+    if (problem != m_problem && !problem.isNull() && isVisible())
+        QToolTip::showText(m_play->mapToGlobal(QPoint(0, m_play->height())), problem, this);
+    m_problem = problem;
 }

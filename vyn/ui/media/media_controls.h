@@ -4,8 +4,9 @@
 
 #include <QWidget>
 
+class KxVynMediaSlider;
+class QHBoxLayout;
 class QLabel;
-class QSlider;
 class QToolButton;
 
 /// Buttons and sliders for one video or sound. What it says comes from the medium alone.
@@ -24,26 +25,35 @@ public:
 Q_SIGNALS:
     /// Play was pressed while there is no graph.
     void wanted();
+    /// Somebody looks for a place in what hasn't played yet. Whoever can make the graph sets it at once.
+    void graphNeeded();
     /// The user let go of the volume.
     void volumeChosen(int percent, bool isMuted);
 
 protected:
+    QToolButton *addButton(const QIcon &icon, const QString &tip);
     /// Clicks beside the buttons are not for what lies below.
     void mousePressEvent(QMouseEvent *) override { }
     void mouseReleaseEvent(QMouseEvent *) override { }
     void mouseDoubleClickEvent(QMouseEvent *) override { }
 
 private:
+    bool hasGraph();
     void playOrPause();
+    /// Stays there.
+    void step(qint64 by);
+    qint64 timeAt(int value) const;
     void applyVolume();
 
     zbase::tv_stdptr<IKMediaGraph> m_graph;
+    QHBoxLayout *m_row;
     QToolButton *m_play, *m_mute;
-    QSlider *m_position, *m_volume;
+    KxVynMediaSlider *m_position, *m_volume;
     QLabel *m_time;
+    QString m_problem {}; ///< that people read already
 };
 
-/// "01:05"
+/// "01:05.20"
 QString formatMediaTime(qint64 milliseconds);
 /// What people read when a medium can't be played; null when all is well.
 QString checkMediaGraphError(IKMediaGraph *graph);

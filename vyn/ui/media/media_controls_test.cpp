@@ -41,7 +41,7 @@ TEST(MediaControls, driveTheMediumAndTellTheVolumeOnce)
     MediaControls bar(nullptr);
     const auto buttons = bar.findChildren<QToolButton *>();
     const auto sliders = bar.findChildren<QSlider *>();
-    ASSERT_TRUE(buttons.size() == 2 && sliders.size() == 2);
+    ASSERT_TRUE(buttons.size() == 4 && sliders.size() == 2);
     int wanted = 0;
     std::vector<int> chosen;
     QObject::connect(&bar, &MediaControls::wanted, [&] { ++wanted; });
@@ -58,11 +58,19 @@ TEST(MediaControls, driveTheMediumAndTellTheVolumeOnce)
     bar.refresh();
     EXPECT_EQ(sliders[0]->value(), 250);
     EXPECT_EQ(graph->position, 2500) << "showing the time is no seeking";
+    buttons[2]->click();
+    EXPECT_EQ(graph->position, 2750);
+    EXPECT_EQ(graph->state, IKMediaGraph::Paused) << "a step stays where it leads";
+    graph->position = 100;
     buttons[1]->click();
+    EXPECT_EQ(graph->position, 0);
+    buttons[0]->click();
+    buttons[3]->click();
     EXPECT_TRUE(graph->settings.isMuted);
     EXPECT_EQ(chosen, std::vector<int> { 30 }) << "the volume waits";
     buttons[0]->click();
     EXPECT_EQ(graph->state, IKMediaGraph::Paused);
+    EXPECT_EQ(formatMediaTime(3723040), QStringLiteral("01:02:03.04"));
     graph->error = IKMediaGraph::NoDecoder;
     EXPECT_FALSE(checkMediaGraphError(graph.get()).isEmpty());
 }

@@ -8,18 +8,32 @@
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/media/playback.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
+
+#include <QFileInfo>
+#include <QStyle>
+#include <QToolButton>
 
 using drawing::AbstractShape;
 
 KxVynMediaBarWidget::KxVynMediaBarWidget(KxVynView *view)
     : MediaControls(view)
     , m_view(view)
+    , m_about(addButton(style()->standardIcon(QStyle::SP_MessageBoxInformation), {}))
+    , m_cover(addButton(KApplication::loadIcon(QStringLiteral("InsertPictureFromFile")), tr("Use this picture as the cover")))
+    , m_trim(addButton(KApplication::loadIcon(QStringLiteral("MovieFile")), tr("Trim")))
 {
     hide();
+    connect(this, &MediaControls::graphNeeded, this, [this] {
+        if (m_graphs && m_shape.get())
+            setGraph(m_graphs->make(m_shape.get()));
+    });
+    connect(m_cover, &QToolButton::clicked, this, [this] { media::setPoster(graph()->GetPicture()); });
+    connect(m_trim, &QToolButton::clicked, this, [] { runDialog(media::TrimDialog, nullptr); });
     connect(this, &MediaControls::wanted, this, &media::togglePlay);
     connect(this, &MediaControls::volumeChosen, this, [](int percent, bool isMuted) {
         constexpr double Whole = 100;
@@ -58,7 +72,11 @@ void KxVynMediaBarWidget::follow()
         m_shape = shape;
         m_graphs = graphs;
         if (graphs)
-            connect(graphs, &KMediaGraphs::changed, this, &KxVynMediaBarWidget::refresh);
+            connect(graphs, &KMediaGraphs::changed, this, [this] {
+                refresh();
+                if (m_shape.get())
+                    tellAbout(m_shape.get());
+            });
     }
     const QRect place = shape ? placeOf(shape) : QRect();
     if (place.isEmpty() || !place.intersects(m_view->rect())) {
@@ -70,6 +88,7 @@ void KxVynMediaBarWidget::follow()
         setGraph(now);
     graphs->updateSettings(shape);
     const MediaPlayback playback = media::playback();
+    tellAbout(shape);
     constexpr double Percent = 100;
     setVolume(qRound(playback.volume * Percent), playback.isMuted);
     const QSize size = sizeHint();
@@ -77,6 +96,20 @@ void KxVynMediaBarWidget::follow()
     const int left = qBound(0, place.center().x() - size.width() / 2, qMax(0, m_view->width() - size.width()));
     setGeometry(QRect(QPoint(left, qMin(place.bottom() + 6, m_view->height() - size.height())), size));
     show();
+}
+
+void KxVynMediaBarWidget::tellAbout(const AbstractShape *shape)
+{
+    const bool isVideo = media::isVideo(shape), canChange = media::canChange();
+    m_cover->setVisible(isVideo);
+    m_cover->setEnabled(canChange && graph() && !graph()->GetPicture().isNull());
+    m_trim->setEnabled(canChange);
+    ZVALUE known = 0;
+    shape->media()->GetProperty(MediaLength, &known);
+    const qint64 length = graph() && graph()->GetDuration() > 0 ? graph()->GetDuration() : qint64(known);
+    const QString name = shape->media()->text(MediaName), link = shape->media()->text(MediaLink);
+    const QString file = tr("File: %1").arg(QFileInfo(link.isEmpty() ? name : link).fileName());
+    m_about->setToolTip(length > 0 ? tr("Total Playing Time: %1").arg(formatMediaTime(length)) + QLatin1Char('\n') + file : file);
 }
 
 QRect KxVynMediaBarWidget::placeOf(const AbstractShape *shape) const

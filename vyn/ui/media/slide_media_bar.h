@@ -24,8 +24,10 @@ private:
     /// Once for each time that something may have changed.
     void follow();
     QRect placeOf(const drawing::AbstractShape *shape) const;
+    void tellAbout(const drawing::AbstractShape *shape);
 
     KxVynView *const m_view;
+    QToolButton *const m_about, *const m_cover, *const m_trim;
     ObjectRef<drawing::AbstractShape> m_shape;
     QPointer<KMediaGraphs> m_graphs; ///< of the presentation whose medium it is
 };

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
@@ -66,6 +67,33 @@ void showLinks(KVPresentation *presentation)
     runDialog(EditLinksDialog, nullptr);
 }
 
+/// The button names no others than these servers.
+void loadWebPictures(KVPresentation *presentation)
+{
+    const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
+    QStringList addresses;
+    for (const drawing::AbstractShape *shape : pictures)
+        addresses.append(KImgDownLoadMgr::addressOf(shape));
+    presentation->notices().remove(KPresentationNotices::WebPictures);
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins(addresses));
+    QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
+        if (!failure.isEmpty())
+            presentation->application()->showMessage(failure, BoxWarning);
+    });
+    for (drawing::AbstractShape *shape : pictures)
+        loading->requestImage(shape);
+}
+
+void noteWebPictures(KVPresentation *presentation)
+{
+    QStringList hosts;
+    for (const drawing::AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
+        hosts.append(QUrl(KImgDownLoadMgr::addressOf(shape)).host());
+    hosts.removeDuplicates();
+    if (!hosts.isEmpty())
+        presentation->notices().add(KPresentationNotices::WebPictures, hosts.join(QStringLiteral(", ")));
+}
+
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
@@ -81,6 +109,9 @@ constexpr Row kRows[] = {
     { KPresentationNotices::HasLinks,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” shows what other files held once. Nothing is read from them unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
+    { KPresentationNotices::WebPictures,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures lie on %1. Nothing is loaded from there unless you say so."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Load"), loadWebPictures },
     { KPresentationNotices::LargePictures,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The new pictures take %1, more than slides can show."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Compress Pictures"), makePicturesSmaller },
@@ -124,6 +155,7 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     });
     showNext();
     QTimer::singleShot(0, this, [this] {
+        noteWebPictures(m_presentation);
         for (const drawing::AbstractShape *shape : KVynOleLinks(m_presentation).CollectLinks()) {
             const links::Kind kind = links::kindOf(shape);
             if ((kind == links::Kind::Object || kind == links::Kind::Chart) && links::updatesByItself(shape))
@@ -145,7 +177,8 @@ void KxVynDrTipWidget::showNext()
     for (const Row &row : kRows) {
         if (all.empty() || row.kind != all.begin()->first)
             continue;
-        const bool hasOwnText = row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures;
+        const bool hasOwnText = row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
+            || row.kind == KPresentationNotices::WebPictures;
         m_text->setText(tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
         m_button->setText(row.button ? tr(row.button) : QString());
         m_button->setVisible(row.button);

@@ -34,7 +34,7 @@ const Command kSlideCommands[] = {
     { CmdInsertPictureFromFile, getCmdInsertPicture }, { CmdDynamicShape, getCmdCreateShape, HasArgument },
     { CmdInsertLine, getCmdCreation }, { CmdInsertArrow, getCmdCreation }, { CmdInsertRectangle, getCmdCreation },
     { CmdInsertOval, getCmdCreation }, { CmdInsertTextboxHorizontal, getCmdCreation },
-    { CmdInsertTextboxVertical, getCmdCreation }, { CmdInsertSignature, getCmdCreation },
+    { CmdInsertTextboxVertical, getCmdCreation },
     { CmdInsertWordArt, getCmdInsertWordArt },
 };
 

@@ -1,6 +1,9 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 
 #include "core/base/core_object.h"
+#include "core/layer/document.h"
+#include "core/layer/document_rights.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 
 ClipboardNotice::ClipboardNotice(IKCoreObject *document, zavDocCopyNotify::Operation operation)
     : m_document(document)
@@ -15,4 +18,11 @@ ClipboardNotice::~ClipboardNotice()
     zavDocCopyNotify notice(m_document, m_operation, false);
     if (m_document && m_isAllowed)
         m_document->FireCoreNotify(&notice);
+}
+
+HRESULT copyOut(IKDocument *document, std::unique_ptr<QMimeData> data)
+{
+    const auto sender = zbase::queryInterface<IKCoreObject>(document);
+    const ClipboardNotice notice(sender.get(), zavDocCopyNotify::Copy);
+    return notice.isAllowed() && mayDo(document, RightCopy) ? vynMimeData::putOnClipboard(std::move(data)) : E_ACCESSDENIED;
 }

@@ -1,6 +1,11 @@
 #pragma once
 #include "core/base/notify_records.h"
 
+#include <memory>
+
+class QMimeData;
+struct IKDocument;
+
 /// Tells listeners of a presentation what is copied out of it or pasted into it, before and after. Drops count as pasting.
 class ClipboardNotice {
 public:
@@ -17,3 +22,6 @@ private:
     const zavDocCopyNotify::Operation m_operation;
     bool m_isAllowed = true;
 };
+
+/// Copies that scripts ask for. E_ACCESSDENIED where listeners or the document's protection forbid them.
+HRESULT copyOut(IKDocument *document, std::unique_ptr<QMimeData> data);

@@ -11,6 +11,7 @@
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/used_fonts.h"
 
 using zbase::tv_stdptr;
@@ -34,9 +35,7 @@ void KVPresentation::rebuildSectionSlideLists()
     m_model->slides()->getCount(&slides);
     std::vector<int> numbers, places;
     for (int i = 0; i < slides; ++i) {
-        int id = 0;
-        m_model->slides()->item(i)->getSlideId(&id);
-        numbers.push_back(int(uint32_t(id) & SlideNumberMask));
+        numbers.push_back(numberOf(m_model->slides()->item(i)));
         places.push_back(sections->findSectionOfSlide(numbers.back()));
     }
     places = sectionsInOrder(places);

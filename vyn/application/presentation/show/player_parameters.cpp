@@ -90,6 +90,8 @@ HRESULT KPlayerCtrlPara::setup(KVPresentation *presentation)
         return E_FAIL;
     tv_stdptr<ISlideShowSettings> settings;
     model->getSlideShowSettings(settings.put());
+    m_host.attach(zbase::KComObject<KSldShowSessionHost>::create());
+    m_host->init(model);
     m_slides.attach(zbase::KComObject<KShowSlides>::create());
     m_slides->fill(model, settings.get());
     readSettings(settings.get());
@@ -161,6 +163,12 @@ HRESULT KPlayerCtrlPara::QueryObject(const GUID &id, void **out)
     if (id == iidOf<vynoldapi::DocumentWindow>()) {
         IKWindow *window = m_presentation->GetActiveDocumentWindow();
         return window ? window->QueryInterface(id, out) : E_NOINTERFACE;
+    }
+    if (id == iidOf<IKSessionHost>())
+        return m_host ? m_host->QueryInterface(id, out) : E_NOINTERFACE;
+    if (id == iidOf<INamedSlideShows>()) {
+        const auto shows = namedShows();
+        return shows ? shows->QueryInterface(id, out) : E_NOINTERFACE;
     }
     if (id == iidOf<vynoldapi::_Presentation>() || id == iidOf<IKPresentationInfo>() || id == iidOf<IKDocument>()
         || id == iidOf<IPresentationEventHost>())

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/com_object.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/application/presentation/show/session_host.h"
 
 #include <vector>
 
@@ -92,6 +93,7 @@ private:
     KVPresentation *m_presentation = nullptr;
     IKView *m_pane = nullptr;
     zbase::tv_stdptr<KShowSlides> m_slides;
+    zbase::tv_stdptr<KSldShowSessionHost> m_host;
     int m_controlValue = -1;
     int m_advanceMode = ByTime, m_showType = BySpeaker;
     int m_restartTime = 0;

@@ -7,6 +7,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/show/player_parameters.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -149,6 +150,25 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 5);
     press("N");
     EXPECT_EQ(shown(), 1);
+}
+
+TEST_F(ShowTest, playersReachWhatTheyShow)
+{
+    const auto parameters = zbase::adoptPtr<KPlayerCtrlPara>(zbase::KComObject<KPlayerCtrlPara>::create());
+    ASSERT_EQ(S_OK, parameters->setup(presentation));
+    const auto host = parameters->object<IKSessionHost>();
+    ASSERT_TRUE(host);
+    IKSessionHost::Info told { 7, 7, 7, 7 };
+    EXPECT_EQ(S_OK, host->GetSessionInfo(&told));
+    EXPECT_TRUE(told.values[0] == 1 && told.values[1] == 0 && told.values[2] == 7 && told.values[3] == 0);
+    EXPECT_EQ(E_INVALIDARG, host->GetSessionInfo(nullptr));
+    drawing::AbstractShape *shape = slide(1)->getShapeTree()->childAt(0);
+    EXPECT_TRUE(host->IsShapeVisible(shape, 0, 0));
+    shape->setHidden(true);
+    EXPECT_FALSE(host->IsShapeVisible(shape, 0, 0));
+    void *other = &told;
+    EXPECT_EQ(E_FAIL, parameters->QueryObject(iidOf<IKShowSlides>(), &other));
+    EXPECT_FALSE(other);
 }
 
 TEST(Show, endsWithTheProgram)

@@ -9,7 +9,10 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/undo/command_merge.h"
+#include "vyn/io/filters/io_scheduler.h"
 #include "vyn/model/document/presentation.h"
+
+#include <QPointer>
 
 KPresentationUndo::KPresentationUndo(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
@@ -118,6 +121,15 @@ void KPresentationUndo::onCommitted()
         m_presentation->historyMoved(false);
     KTransactionListeners &listeners = m_presentation->transactionListeners();
     listeners.tell([&](ITransactionEvent *sink) { sink->OnCommitTransEvent(&listeners, wstr(name), mode); });
+}
+
+void KPresentationUndo::whenIdle(QObject *context, const std::function<void()> &change)
+{
+    const QPointer<QObject> asker(context);
+    KIOScheduler::whenCalm(&m_presentation->notices(), [this] { return GetTransDepth() > 0; }, [asker, change] {
+        if (asker)
+            change();
+    });
 }
 
 uint32_t KPresentationUndo::newestSerial() const

@@ -8,7 +8,10 @@
 
 #include <QString>
 
+#include <functional>
+
 class KVPresentation;
+class QObject;
 struct IKDataLayer;
 
 /// The undo history of a presentation, as commands and scripts use it. Adds to the store's own history: runs of small
@@ -22,6 +25,9 @@ public:
     void reset();
     void close();
     bool isReplaying() const { return m_replay != NoReplay; }
+    /// A change that comes by itself, such as what a server answers: once no step is open and nobody is in the middle of
+    /// something. Never when context or presentation is gone by then.
+    void whenIdle(QObject *context, const std::function<void()> &change);
     /// Derived changes are being made at the end of a transaction.
     bool isDeriving() const { return m_deriving; }
 

@@ -418,13 +418,16 @@ TEST_F(InteractionTest, aTextBoxGoesWithItsLastLetter)
         KTransToolGuard step(&presentation->undo(), u"add");
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
             shapes->getShapeTree()->createDynamicShapeFactory());
-        box = factory->createTextBox(1, true, false);
+        box = factory->createTextBox(drawing::ShapeRect, true, false);
         shapes->visualOf(box)->setAnchorRect(QRectF(600, 600, 4000, 1000));
         step.done = 1;
     }
     shapes->getSelection()->selectModel(box, ReplaceSelection);
     pane->OnWideChar('a');
     EXPECT_EQ(shapeText(box), "a");
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    pane->OnWideChar('b');
+    EXPECT_EQ(shapeText(box), "b") << "typing on a selected shape replaces its text";
     pane->OnKeyboard(KeyDown, KeyBackspace, 0);
     pane->OnEvent(ViewIdle, 0, 0);
     EXPECT_EQ(shapes->getShapeTree()->getChildCount(), before + 1) << "somebody still writes there";

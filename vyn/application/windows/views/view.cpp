@@ -161,18 +161,18 @@ enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
 /// Answers what a dialog would ask the user for.
 class Answers : public zbase::KFakeUnknown<IDataPump> {
 public:
-    explicit Answers(std::map<QString, KVariant> answers)
-        : m_answers(std::move(answers))
+    explicit Answers(std::map<QString, KVariant> values)
+        : m_values(std::move(values))
     {
     }
     HRESULT GetData(const WCHAR *name, VARIANT *value) override
     {
-        const auto found = m_answers.find(toQString(name));
-        return found == m_answers.end() ? E_INVALIDARG : VariantCopy(value, &found->second);
+        const auto found = m_values.find(toQString(name));
+        return found == m_values.end() ? E_INVALIDARG : VariantCopy(value, &found->second);
     }
 
 private:
-    const std::map<QString, KVariant> m_answers;
+    const std::map<QString, KVariant> m_values;
 };
 
 }
@@ -183,14 +183,13 @@ HRESULT KVView::Paste()
 }
 
 HRESULT KVView::PasteSpecial(
-    int32_t dataType, oldapi::ZavTriState asIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, oldapi::ZavTriState link)
+    int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, oldapi::ZavTriState link)
 {
-    const auto isTrue = [](oldapi::ZavTriState state) { return int(state) == True || int(state) == 1; };
-    if (!m_window || (!dataType && !isTrue(link)))
-        return Paste();
-    Answers answers({ { "DataType", KVariant(int32_t(dataType)) }, { "Link", KVariant(isTrue(link)) }, { "DisplayAsIcon", KVariant(isTrue(asIcon)) },
-        { "IconFileName", KVariant(bstrToQString(iconFile)) }, { "IconIndex", KVariant(iconIndex) }, { "IconLabel", KVariant(bstrToQString(iconLabel)) } });
-    return m_window->runCommand(CommandPasteSpecial, &answers);
+    const auto isOn = [](oldapi::ZavTriState state) { return int(state) == True || int(state) == 1; };
+    Answers answers({ { QStringLiteral("DataType"), KVariant(dataType) }, { QStringLiteral("Link"), KVariant(isOn(link)) },
+        { QStringLiteral("DisplayAsIcon"), KVariant(isOn(displayAsIcon)) }, { QStringLiteral("IconFileName"), KVariant(bstrToQString(iconFile)) },
+        { QStringLiteral("IconIndex"), KVariant(iconIndex) }, { QStringLiteral("IconLabel"), KVariant(bstrToQString(iconLabel)) } });
+    return m_window && (dataType || isOn(link) || isOn(displayAsIcon)) ? m_window->runCommand(CommandPasteSpecial, &answers) : Paste();
 }
 
 // ---- Printing ----

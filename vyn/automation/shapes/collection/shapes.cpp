@@ -643,12 +643,11 @@ HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavSh
 
 // ---- The clipboard ----
 
-HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
+HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::ShapeRange **result)
 {
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
-        const HRESULT pasted
-            = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
+        const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
         stepAside(m_tree.get(), added);
         return pasted;
     });
@@ -657,14 +656,13 @@ HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRang
 
 HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)
 {
-    return paste("Paste", 0, result);
+    return paste("Paste", {}, result);
 }
 
 HRESULT KVynShapes::PasteSpecial(
-    int32_t dataType, TriState displayAsIcon, BSTR, int32_t, BSTR, TriState link, vynoldapi::ShapeRange **result)
+    int32_t dataType, TriState displayAsIcon, BSTR iconFile, int32_t iconIndex, BSTR iconLabel, TriState link, vynoldapi::ShapeRange **result)
 {
-    // Icons and links stand for objects of other programs.
-    if (displayAsIcon != zavFalse || link != zavFalse)
-        return E_NOTIMPL;
-    return paste("PasteSpecial", dataType, result);
+    PasteWish wish { PasteDataType(dataType) };
+    wish.object = { link != zavFalse, displayAsIcon != zavFalse, bstrToQString(iconFile), iconIndex, bstrToQString(iconLabel) };
+    return paste("PasteSpecial", wish, result);
 }

@@ -9,6 +9,7 @@
 #include <functional>
 
 class QPainterPath;
+struct PasteWish;
 struct IKDocument;
 namespace drawing {
 class Fill;
@@ -144,7 +145,7 @@ private:
     HRESULT addLine(const char *method, int form, const QPointF &begin, const QPointF &end, Shape **result);
     drawing::AbstractShape *placePicture(
         drawing::KDynamicShapeFactory &factory, const drawing::Fill &picture, const QRectF &place, bool toPlaceholder);
-    HRESULT paste(const char *method, int dataType, vynoldapi::ShapeRange **result);
+    HRESULT paste(const char *method, const PasteWish &wish, vynoldapi::ShapeRange **result);
     drawing::AbstractShape *title() const;
 
     ObjectRef<VynShapeTree> m_tree;

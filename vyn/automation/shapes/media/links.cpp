@@ -216,7 +216,7 @@ HRESULT KVynOleLinks::UpdateLink(AbstractShape *shape, ObjectPicture when) const
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
     if (kind == links::Kind::Object)
-        return updateObject(m_presentation, shape, { path, {}, true }, when);
+        return updateObject(m_presentation, shape, { path, {}, true, source.section(QLatin1Char('!'), 1) }, when);
     chart::Workbook book;
     HRESULT hr = kind == links::Kind::Chart ? links::readWorkbook(path, &book) : S_OK;
     if (FAILED(hr))

@@ -26,13 +26,25 @@ namespace {
 
 const NamedText kStep { "vyn_vyncore", "Update Object", "VyUPDATEOBJECT" };
 
+/// The first one where that number isn't there any more.
+ISlide *slideOfNumber(IPresentation *presentation, int number)
+{
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    for (int i = 0; number && i < count; ++i) {
+        if (numberOf(presentation->slides()->item(i)) == number)
+            return presentation->slides()->item(i);
+    }
+    return presentation->slides()->item(0);
+}
+
 /// At half its size, as embedded presentations are shown.
-HRESULT pictureOfSlide(const QString &path, QImage *picture)
+HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
 {
     constexpr double Dpi = 192, MetersPerInch = 0.0254, TwipsPerInch = 1440, Part = 0.5;
     ScratchPresentation file;
     const HRESULT hr = file.read(path, nullptr);
-    ISlide *slide = SUCCEEDED(hr) ? file.document()->slides()->item(0) : nullptr;
+    ISlide *slide = SUCCEEDED(hr) ? slideOfNumber(file.document(), number) : nullptr;
     if (!slide)
         return FAILED(hr) ? hr : E_FAIL;
     const KDrawUtil4IO drawing(slide);
@@ -77,7 +89,7 @@ struct Request {
     {
         const QTemporaryDir folder;
         const QString path = folder.isValid() ? pathIn(folder) : QString();
-        return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture);
+        return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, file.item);
     }
     /// Null picture: only the file.
     HRESULT apply(const QImage &picture, bool withFile) const
@@ -137,10 +149,10 @@ bool isPaintedHere(const QString &path)
     return type && type->directions & FilterOpen && !isConverted(type->format) && !isExportFormat(type->format);
 }
 
-HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture)
+HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item)
 {
     if (isPaintedHere(path))
-        return pictureOfSlide(path, picture);
+        return pictureOfSlide(path, item.toInt(), picture);
     const QTemporaryDir folder;
     QString made;
     const HRESULT hr = runOdfConverter(path, "png", folder.path(), work, &made);

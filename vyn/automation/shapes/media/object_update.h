@@ -2,9 +2,10 @@
 // Objects of other programs whose files have changed.
 #include "core/base/types.h"
 
+#include <QString>
+
 class KVPresentation;
 class QImage;
-class QString;
 struct EmbeddedFile;
 struct IBreakIO;
 namespace drawing {
@@ -25,4 +26,5 @@ bool isPaintedHere(const QString &path);
 
 /// What an object with that file shows: the first slide or page without its margins. Presentations are painted here, on the
 /// window's thread; all others by the program of "Support/ConverterCommand", on any. E_NOTIMPL: there is none.
-HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture);
+/// item: the part of the file that is shown.
+HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item = {});

@@ -6,9 +6,13 @@
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -77,6 +81,35 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
         presentation->undo().Undo(0, 1);
         EXPECT_EQ(centre(object), 0xFFFFFFu);
     }
+}
+
+TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
+{
+    KVPresentation *other = program.addPresentation();
+    other->ensureFirstSlide();
+    const QString path = program.file("slides.pptx");
+    zbase::tv_stdptr<ISlide> second;
+    {
+        KTransToolGuard step(other->GetTextTransactionTool(), QStringLiteral("test"));
+        ASSERT_EQ(S_OK, newSlide(other->coreDocument(), 1, oldapi::vyLayoutTitle, second.put()));
+        step.done = 1;
+    }
+    EXPECT_TRUE(vynMimeData::linkIn(vynMimeData::copyOfPages({ second.get() }).get()).name.isEmpty()) << "it lies nowhere yet";
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    createShapes(other, second->getShapeTree(), all.put());
+    all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
+    ASSERT_EQ(S_OK, other->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    const auto data = vynMimeData::copyOfPages({ second.get() });
+    PasteWish wish;
+    wish.object.isLinked = true;
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(data.get(), slide()->getShapeTree(), wish, &added));
+    ASSERT_EQ(1, added.size());
+    EXPECT_EQ(KVynOleCoreObject(added[0]).GetLinkRecord().linkFile, path);
+    const QRgb covered = centre(added[0]);
+    EXPECT_NE(covered, 0xFFFFFFu);
+    EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateAutomaticLinks());
+    EXPECT_EQ(centre(added[0]), covered) << "that slide, not the first";
 }
 
 TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)

@@ -6,8 +6,11 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/text/fonts.h"
+#include "vyn/automation/text/paragraph_formats.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/style_sample.h"
 
 using zbase::tv_stdptr;
 
@@ -16,14 +19,16 @@ namespace {
 enum StyleType { DefaultStyle = 1, TitleStyle = 2, BodyStyle = 3 };
 
 /// Formats that are given to a master's own texts are those of its styles. So each level stands for the paragraph of a
-/// placeholder that has this level.
+/// placeholder that has this level; without one a sample takes its place.
 struct Style {
     PageRef master;
     int type = TitleStyle;
 
-    int levels() const { return type == TitleStyle ? 1 : 5; }
+    int levels() const { return type == TitleStyle ? 1 : type == BodyStyle ? 5 : TxMaxLevel + 1; }
     HRESULT frame(IKCoreObject *parent, vynoldapi::TextFrame **out) const
     {
+        if (type == DefaultStyle)
+            return E_INVALIDARG; // plain text has no place of its own
         VynIndividualShape *placeholder =
             GetPlaceholderShape(master.get(), type == TitleStyle ? PlaceholderTitle : PlaceholderBody);
         tv_stdptr<vynoldapi::Shape> shape;
@@ -52,6 +57,13 @@ struct Style {
             }
         }
         return FAILED(hr) ? hr : E_FAIL;
+    }
+    /// Empty when the master is gone.
+    TextTarget sample(int level) const
+    {
+        ISlideBase *page = master.get();
+        return page ? TextTarget({ wholeText(VynStyleSample::create(page, type == TitleStyle ? TextTypeTitle : type == BodyStyle ? TextTypeBody : TextTypeOther, level - 1).get()) })
+                    : TextTarget();
     }
 };
 
@@ -88,14 +100,13 @@ public:
     HRESULT get_ParagraphFormat(vynoldapi::ParagraphFormat **result) override
     {
         tv_stdptr<vynoldapi::TextRange> text;
-        const HRESULT hr = m_style.paragraph(this, m_level, text.put());
-        return SUCCEEDED(hr) ? text->get_ParagraphFormat(result) : hr;
+        return SUCCEEDED(m_style.paragraph(this, m_level, text.put())) ? text->get_ParagraphFormat(result)
+                                                                       : createParagraphFormat(this, m_style.sample(m_level), result);
     }
     HRESULT get_Font(vynoldapi::Font **result) override
     {
         tv_stdptr<vynoldapi::TextRange> text;
-        const HRESULT hr = m_style.paragraph(this, m_level, text.put());
-        return SUCCEEDED(hr) ? text->get_Font(result) : hr;
+        return SUCCEEDED(m_style.paragraph(this, m_level, text.put())) ? text->get_Font(result) : createTextFont(this, m_style.sample(m_level), result);
     }
 };
 
@@ -142,10 +153,7 @@ public:
     HRESULT get_Count(int32_t *result) override { return answer(result, int(BodyStyle)); }
     HRESULT Item(int32_t type, vynoldapi::TextStyle **result) override
     {
-        if (type < DefaultStyle || type > BodyStyle)
-            return DISP_E_BADINDEX;
-        // Texts outside of placeholders look as their shapes say.
-        return type == DefaultStyle ? E_NOTIMPL : make<TextStyle>(result, { m_style.master, type });
+        return type < DefaultStyle || type > BodyStyle ? DISP_E_BADINDEX : make<TextStyle>(result, { m_style.master, type });
     }
 
 protected:

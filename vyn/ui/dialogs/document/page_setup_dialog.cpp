@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 
+#include "core/app/style/draw_help.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
@@ -273,6 +274,34 @@ void KxPageSetupDlg::accept()
 
 // ---- How to scale ----
 
+/// A wide slide on a narrower page: cut off at both sides, or smaller with room above and below.
+static QPixmap pictureOf(ScaleSlideMode mode, const KSkinColors &colors)
+{
+    const int width = px(120), height = px(90);
+    QPixmap picture(px(155), height);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QRect page((picture.width() - width) / 2, 0, width - 1, height - 1);
+    const QSize content = mode == ScaleSlideMode::Maximize ? QSize(picture.width() - 1, height - 1) : QSize(width - 1, height * 3 / 4);
+    QRect slide(QPoint(), content);
+    slide.moveCenter(page.center());
+    painter.fillRect(page, Qt::white);
+    QColor fill = colors.accent;
+    fill.setAlpha(60);
+    painter.setPen(QPen(colors.accent, 1, Qt::DashLine));
+    painter.setBrush(fill);
+    painter.drawRect(slide);
+    painter.setBrush(colors.accent);
+    painter.setPen(Qt::NoPen);
+    for (const double part : { 0.2, 0.45, 0.65 })
+        painter.drawRect(QRectF(slide.left() + slide.width() * 0.12, slide.top() + slide.height() * part, slide.width() * (part < 0.3 ? 0.5 : 0.76), slide.height() * 0.08));
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(colors.text);
+    painter.drawRect(page);
+    return picture;
+}
+
 KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
     : KxShellDialog(parent)
 {
@@ -283,20 +312,30 @@ KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
     text->setWordWrap(true);
     text->setMinimumWidth(KQIVStyle::dpiScaled(360));
     auto *buttons = new QDialogButtonBox(this);
+    auto *pictures = new QHBoxLayout;
     const auto add = [&](const QString &name, ScaleSlideMode mode) {
-        QPushButton *button = buttons->addButton(name, QDialogButtonBox::AcceptRole);
-        connect(button, &QPushButton::clicked, this, [this, mode] {
-            if (auto *chosen = static_cast<ScaleSlideMode *>(userData()))
-                *chosen = mode;
+        const auto choose = [this, mode] {
+            if (userData())
+                *static_cast<ScaleSlideMode *>(userData()) = mode;
             accept();
-        });
-        return button;
+        };
+        connect(buttons->addButton(name, QDialogButtonBox::AcceptRole), &QPushButton::clicked, this, choose);
+        auto *picture = new QPushButton(this);
+        picture->setIcon(pictureOf(mode, KAppSkin::instance()->colors()));
+        picture->setIconSize({ px(155), px(90) });
+        picture->setFixedSize(px(180), px(120));
+        picture->setAccessibleName(QString(name).remove(QLatin1Char('&')));
+        picture->setToolTip(picture->accessibleName());
+        connect(picture, &QPushButton::clicked, this, choose);
+        pictures->addWidget(picture);
+        return picture;
     };
-    add(tr("&Maximize"), ScaleSlideMode::Maximize);
-    add(tr("&Ensure Fit"), ScaleSlideMode::EnsureFit)->setDefault(true);
+    add(tr("&Maximize"), ScaleSlideMode::Maximize)->setDefault(true);
+    add(tr("&Ensure Fit"), ScaleSlideMode::EnsureFit);
     connect(buttons->addButton(tr("&Cancel"), QDialogButtonBox::RejectRole), &QPushButton::clicked, this, &QDialog::reject);
     auto *column = new QVBoxLayout(this);
     column->addWidget(text);
+    column->addLayout(pictures);
     column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
 }

@@ -3,10 +3,10 @@
 #include "core/runtime/texts.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/object_formats.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
-#include <QFileInfo>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -14,7 +14,7 @@
 
 namespace {
 
-enum Role { TypeRole = Qt::UserRole, ResultRole };
+enum Role { TypeRole = Qt::UserRole, ResultRole, LinkRole };
 
 const struct {
     PasteFormat format;
@@ -24,8 +24,6 @@ const struct {
     { PasteFormat::Slides, PastePages,
         { "zav_copypaste", "Data of Talvane Presentation Slide.", "TX_ZAV_CF_SLIDES_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Data of Talvane Presentation Slide.", "TX_ZAV_CF_SLIDES_RESULTNAME" } },
-    { PasteFormat::Slides, PasteEmbedded, { "zav_copypaste", "Presentation Object", "TX_ZAV_CF_OBJECT_DISPNAME" },
-        { "zav_copypaste", "The slides will be inserted as one object, which a double click opens.", "TX_ZAV_CF_OBJECT_RESULTNAME" } },
     { PasteFormat::Shapes, PasteShapes, { "zav_copypaste", "Qiv Office Graphic Object", "TX_ZAV_CF_DRAWING_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as Qiv Office Graphic Object.", "TX_ZAV_CF_DRAWING_RESULTNAME" } },
     { PasteFormat::Html, PasteHtml, { "zav_copypaste", "HTML Format", "TX_ZAV_CF_HTML_DISPNAME" },
@@ -47,6 +45,8 @@ const struct {
         { "zav_copypaste", "The contents of the clipboard will be inserted as Picture (Windows Metafile).", "TX_ZAV_CF_PIC_METAFILEPICT_RESULTNAME" } },
     { PasteFormat::Bitmap, PasteBitmap, { "zav_copypaste", "Bitmap", "TX_ZAV_CF_PIC_BITMAP_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as a Bitmap picture.", "TX_ZAV_CF_PIC_BITMAP_RESULTNAME" } },
+    { PasteFormat::Object, PasteObject, { "zav_copypaste", "%s Object", "TX_ZAV_CF_EMBEDDEDOBJECT_DISPNAME" },
+        { "zav_copypaste", "The contents of the clipboard will be inserted as an OLE Object.", "TX_ZAV_CF_EMBEDDEDOBJECT_RESULTNAME" } },
     { PasteFormat::Files, PasteFiles, { "zav_copypaste", "FILES", "TX_ZAV_CF_HDROP_DISPNAME" },
         { "zav_copypaste", "The contents of the clipboard will be inserted as FILES Format.", "TX_ZAV_CF_HDROP_RESULTNAME" } },
 };
@@ -56,8 +56,9 @@ const struct {
 KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_formats(new QListWidget)
+    , m_link(new QCheckBox(tr("Paste &link")))
+    , m_icon(new QCheckBox(tr("&Display as icon")))
     , m_result(new QLabel)
-    , m_isLinked(new QCheckBox(tr("Paste &link")))
 {
     setWindowTitle(tr("Paste Special"));
     auto *layout = new QVBoxLayout(this);
@@ -68,17 +69,24 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     layout->addWidget(label);
     layout->addWidget(m_formats, 1);
+    layout->addWidget(m_link);
+    layout->addWidget(m_icon);
     layout->addWidget(m_result);
-    layout->addWidget(m_isLinked);
     layout->addWidget(buttons);
-    const auto showResult = [this](QListWidgetItem *item) { m_result->setText(item ? item->data(ResultRole).toString() : QString()); };
+    const auto showResult = [this](QListWidgetItem *item) {
+        m_result->setText(item ? item->data(ResultRole).toString() : QString());
+        const int type = item ? item->data(TypeRole).toInt() : -1;
+        m_link->setEnabled(item && item->data(LinkRole).toBool());
+        m_icon->setEnabled(type == PasteObject || type == PasteFiles);
+    };
     connect(m_formats, &QListWidget::currentItemChanged, this, showResult);
     connect(m_formats, &QListWidget::itemDoubleClicked, this, &KxPasteSpecialDlg::accept);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxPasteSpecialDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &KxPasteSpecialDlg::reject);
 
     QList<int> known;
-    for (const OfferedFormat &offered : offeredFormats(vynMimeData::onClipboard())) {
+    const QMimeData *data = vynMimeData::onClipboard();
+    for (const OfferedFormat &offered : offeredFormats(data)) {
         const PasteFormat format = offered.format == PasteFormat::Masters || offered.format == PasteFormat::Layouts ? PasteFormat::Slides
             : offered.format == PasteFormat::FormattedText                                                         ? PasteFormat::Html
                                                                                                                    : offered.format;
@@ -86,14 +94,13 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
             if (item.format != format || known.contains(item.type))
                 continue;
             known.append(item.type);
-            auto *row = new QListWidgetItem(item.name.text(), m_formats);
+            const bool isObject = item.type == PasteObject;
+            auto *row = new QListWidgetItem(isObject ? item.name.text().replace(QLatin1String("%s"), vynMimeData::objectTypeIn(data)) : item.name.text(), m_formats);
+            row->setData(LinkRole, item.type == PasteFiles || (isObject && !vynMimeData::linkIn(data).name.isEmpty()));
             row->setData(TypeRole, item.type);
             row->setData(ResultRole, item.result.text());
         }
     }
-    const QString source = linkSourceOf(vynMimeData::onClipboard());
-    m_isLinked->setEnabled(!source.isEmpty());
-    m_isLinked->setToolTip(source.isEmpty() ? tr("Only what comes from a saved file can be linked.") : tr("The slide shows “%1”, wherever it goes on.").arg(QFileInfo(source).fileName()));
     m_formats->setCurrentRow(0);
     buttons->button(QDialogButtonBox::Ok)->setEnabled(m_formats->count());
     if (!m_formats->count())
@@ -104,6 +111,7 @@ KxPasteSpecialDlg::KxPasteSpecialDlg(QWidget *parent)
 void KxPasteSpecialDlg::accept()
 {
     if (const QListWidgetItem *item = m_formats->currentItem())
-        *static_cast<PasteChoice *>(userData()) = { item->data(TypeRole).toInt(), m_isLinked->isChecked() };
+        *static_cast<PasteChoice *>(userData())
+            = { item->data(TypeRole).toInt(), { m_link->isEnabled() && m_link->isChecked(), m_icon->isEnabled() && m_icon->isChecked() } };
     KxShellDialog::accept();
 }

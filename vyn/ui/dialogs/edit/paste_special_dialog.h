@@ -16,6 +16,6 @@ public:
 
 private:
     QListWidget *m_formats;
+    QCheckBox *m_link, *m_icon;
     QLabel *m_result;
-    QCheckBox *m_isLinked;
 };

@@ -175,7 +175,7 @@ void KxExportPDFDlg::loadPrintOptions()
     tv_stdptr<ISlideShowSettings> settings;
     tv_stdptr<INamedSlideShows> shows;
     KPresentation *document = m_presentation->coreDocument();
-    int count = 0, range = 1, type = 1, frame = 0, hidden = 0, hasHidden = 0;
+    int count = 0, range = 1, type = 1, frame = 0, hasHidden = 0;
     if (SUCCEEDED(document->getSlideShowSettings(settings.put())) && settings
         && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
         shows->GetCount(&count);
@@ -219,11 +219,10 @@ void KxExportPDFDlg::loadPrintOptions()
             m_form.slidesPerPage->setCurrentIndex(i);
     }
     m_options->getFrameSlides(&frame);
-    m_options->getPrintHidden(&hidden);
     m_presentation->HasHiddenSlide(&hasHidden);
     m_form.cbFrameSlide->setChecked(frame);
     m_form.cbHiddenSlide->setEnabled(hasHidden);
-    m_form.cbHiddenSlide->setChecked(hasHidden && hidden);
+    m_form.cbHiddenSlide->setChecked(false); // it goes to the audience, and solutions may hide there
     if (!m_isOfd)
         return;
     // Nobody sees here what else the options say.

@@ -4,8 +4,12 @@
 #include "core/app/style/style.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
@@ -29,6 +33,8 @@ public:
     explicit KxExportVideoDlg(QWidget *parent)
         : KxShellDialog(parent)
         , m_path(new QLineEdit(this))
+        , m_range(new QComboBox(this))
+        , m_numbers(new QLineEdit(this))
         , m_height(new QComboBox(this))
         , m_time(new QDoubleSpinBox(this))
         , m_ownTimes(new QCheckBox(tr("&Use the times that slides have"), this))
@@ -58,6 +64,15 @@ public:
         auto *file = new QLabel(tr("&File"), this);
         file->setBuddy(m_path);
         form->addRow(file, place);
+        auto *slides = new QHBoxLayout;
+        slides->addWidget(m_range);
+        slides->addWidget(m_numbers, 1);
+        auto *range = new QLabel(tr("S&lides"), this);
+        range->setBuddy(m_range);
+        m_range->addItems({ tr("All"), tr("Selected"), tr("These:") });
+        m_numbers->setPlaceholderText(QStringLiteral("1, 3, 5-8"));
+        m_numbers->setAccessibleName(tr("Numbers of slides"));
+        form->addRow(range, slides);
         form->addRow(tr("&Size"), m_height);
         form->addRow(tr("&Time for a slide"), m_time);
         form->addRow(QString(), m_ownTimes);
@@ -71,8 +86,11 @@ public:
             if (!chosen.isEmpty())
                 m_path->setText(chosen);
         });
+        connect(m_range, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxExportVideoDlg::showLength);
+        connect(m_numbers, &QLineEdit::textChanged, this, &KxExportVideoDlg::showLength);
         connect(m_time, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KxExportVideoDlg::showLength);
         connect(m_ownTimes, &QCheckBox::toggled, this, &KxExportVideoDlg::showLength);
+        m_ok = buttons->button(QDialogButtonBox::Ok);
         connect(buttons, &QDialogButtonBox::accepted, this, &KxExportVideoDlg::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
@@ -117,6 +135,7 @@ private:
         request.path = m_path->text();
         if (!request.path.isEmpty() && QFileInfo(request.path).suffix().isEmpty())
             request.path += QStringLiteral(".mp4");
+        request.slides = slides();
         request.height = m_height->currentData().toInt();
         request.slideTime = qRound(m_time->value() * 1000);
         request.usesOwnTimes = m_ownTimes->isChecked();
@@ -125,15 +144,45 @@ private:
         request.folder = folder.toQString();
         return request;
     }
+    /// Identities of the chosen ones, empty for all.
+    QVector<int> slides() const
+    {
+        QVector<int> ids;
+        const auto add = [&ids](ISlide *slide) {
+            int id = 0;
+            if (slide && SUCCEEDED(slide->getSlideId(&id)))
+                ids.append(id);
+        };
+        if (m_range->currentIndex() == Selected) {
+            for (ISlide *slide : selection::slides())
+                add(slide);
+        } else if (m_range->currentIndex() == Numbers) {
+            KPrintRangeParser parser(m_presentation, m_numbers->text());
+            const int first = slideNumbers(m_presentation).first;
+            if (!parser.parseAndApply(false))
+                return {};
+            for (const auto &[from, to] : parser.ranges()) {
+                for (int number = qMin(from, to); number <= qMax(from, to); ++number)
+                    add(document()->getPresentation()->slides()->item(number - first));
+            }
+        }
+        return ids;
+    }
     void showLength()
     {
+        m_numbers->setVisible(m_range->currentIndex() == Numbers);
+        m_ok->setEnabled(m_range->currentIndex() == All || !slides().isEmpty());
         const int seconds = lengthOfVideo(document(), request()) / 1000;
         m_length->setText(QStringLiteral("%1:%2").arg(seconds / 60).arg(seconds % 60, 2, 10, QLatin1Char('0')));
     }
 
+    enum Range { All, Selected, Numbers };
     KVPresentation *m_presentation = nullptr;
+    QPushButton *m_ok = nullptr;
     QString m_chosen; ///< replaced without another question
     QLineEdit *m_path;
+    QComboBox *m_range;
+    QLineEdit *m_numbers;
     QComboBox *m_height;
     QDoubleSpinBox *m_time;
     QCheckBox *m_ownTimes;

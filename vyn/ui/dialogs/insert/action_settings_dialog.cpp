@@ -65,6 +65,7 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
     , m_target(new QComboBox)
     , m_sound(new QComboBox)
     , m_program(new QLineEdit)
+    , m_returns(new QCheckBox(tr("Show and re&turn")))
     , m_plays(new QCheckBox(tr("&Play sound:")))
     , m_highlights(new QCheckBox(tr("Highlight &click")))
 {
@@ -79,8 +80,10 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
         auto *button = new QRadioButton(tr(name));
         m_kind->addButton(button, kind);
         grid->addWidget(button, row++, 0, 1, 3);
-        if (kind == GoesTo)
+        if (kind == GoesTo) {
             grid->addWidget(m_target, row++, 1, 1, 2);
+            grid->addWidget(m_returns, row++, 1, 1, 2);
+        }
         if (kind == RunsProgram) {
             grid->addWidget(m_program, row, 1);
             grid->addWidget(browse, row++, 2);
@@ -115,6 +118,9 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
 void KActionPage::refresh()
 {
     m_target->setEnabled(m_kind->checkedId() == GoesTo);
+    // Else the whole show ends with the custom one.
+    m_returns->setVisible(m_link.jump == CustomShow);
+    m_returns->setEnabled(m_target->isEnabled());
     m_program->setEnabled(m_kind->checkedId() == RunsProgram);
     m_sound->setEnabled(m_plays->isChecked());
 }
@@ -143,6 +149,8 @@ void KActionPage::fillTargets(const LinkValue &link)
     }
     m_target->setCurrentIndex(current);
     m_lastTarget = current;
+    m_returns->setChecked(m_link.returns);
+    refresh();
 }
 
 void KActionPage::askForTarget(int index)
@@ -170,6 +178,7 @@ void KActionPage::askForTarget(int index)
             zMessageBox(window(), tr("There is no custom show yet. Make one on the Slide Show tab."), {}, BoxInformation);
         else
             link.show = QInputDialog::getItem(this, tr("Link to Custom Show"), tr("&Custom shows:"), names, 0, false, &isChosen);
+        link.returns = true;
         break;
     case AsksForAddress: {
         const QString typed
@@ -206,12 +215,13 @@ void KActionPage::askForSound(int index)
 void KActionPage::read(vynoldapi::ActionSetting *setting)
 {
     int32_t action = 0, soundType = 0;
-    ZavTriState highlights = triStateOf(false);
+    ZavTriState highlights = triStateOf(false), returns = triStateOf(false);
     zbase::tv_bstr address, place, show, program, sound;
     tv_stdptr<vynoldapi::Hyperlink> link;
     tv_stdptr<vynoldapi::SoundEffect> effect;
     setting->get_Action(&action);
     setting->get_AnimateAction(&highlights);
+    setting->get_ShowAndReturn(&returns);
     setting->get_SlideShowName(show.put());
     setting->get_Run(program.put());
     if (SUCCEEDED(setting->get_Hyperlink(link.put()))) {
@@ -223,6 +233,7 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
     value.address = address.toQString();
     value.place = place.toQString();
     value.show = show.toQString();
+    value.returns = returns != triStateOf(false);
     fillTargets(value);
     m_program->setText(program.toQString());
     m_kind->button(action <= NoAction ? Nothing : action == RunProgram ? RunsProgram : GoesTo)->setChecked(true);
@@ -271,6 +282,8 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         if (m_link.jump == CustomShow)
             setting->put_SlideShowName(zbase::tv_bstr(m_link.show).get());
         hr = setting->put_Action(m_link.jump);
+        if (m_link.jump == CustomShow)
+            setting->put_ShowAndReturn(triStateOf(m_returns->isChecked()));
         if (m_link.jump == OpenLink && SUCCEEDED(setting->get_Hyperlink(link.put()))) {
             link->put_Address(zbase::tv_bstr(m_link.address).get());
             link->put_SubAddress(zbase::tv_bstr(m_link.place).get());

@@ -29,7 +29,7 @@ private:
     QButtonGroup *m_kind;
     QComboBox *m_target, *m_sound;
     QLineEdit *m_program;
-    QCheckBox *m_plays, *m_highlights;
+    QCheckBox *m_returns, *m_plays, *m_highlights;
     LinkValue m_link; ///< chosen
     QString m_soundFile;
     int m_lastTarget = 0;

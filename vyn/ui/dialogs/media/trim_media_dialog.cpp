@@ -42,15 +42,14 @@ KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)
         connect(button, &QPushButton::clicked, this, slot);
         return button;
     };
-    constexpr qint64 Step = 358;
     auto *row = new QHBoxLayout;
     m_start = new KMSecondEdit(this);
     m_end = new KMSecondEdit(this);
     addTime(row, tr("&Start Time"), m_start, Slider::Start);
     row->addStretch();
-    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekBackward, tr("A moment back"), [this] { step(-Step); }));
+    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekBackward, tr("A moment back"), [this] { step(-Slider::Step); }));
     row->addWidget(addButton(m_play, QStyle::SP_MediaPlay, tr("Play"), &KxTrimMediaDlg::playOrPause));
-    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekForward, tr("A moment on"), [this] { step(Step); }));
+    row->addWidget(addButton(new QPushButton(this), QStyle::SP_MediaSeekForward, tr("A moment on"), [this] { step(Slider::Step); }));
     row->addStretch();
     addTime(row, tr("&End Time"), m_end, Slider::End);
 
@@ -72,6 +71,7 @@ void KxTrimMediaDlg::addTime(QHBoxLayout *row, const QString &text, KMSecondEdit
 {
     auto *label = new QLabel(text, this);
     label->setBuddy(box);
+    box->setMinimumWidth(fontMetrics().horizontalAdvance(QStringLiteral("00:00:00.00")) + px(28));
     auto *column = new QVBoxLayout;
     column->addWidget(label);
     column->addWidget(box);
@@ -125,7 +125,9 @@ void KxTrimMediaDlg::follow()
     if (!plays && m_slider->active() == Slider::Start)
         m_poster = m_screen->picture();
     if (m_knowsLength && plays) {
-        if (graph->GetPosition() >= m_slider->value(Slider::End))
+        // What is cut off can be looked at, too.
+        const qint64 end = m_slider->value(Slider::End);
+        if (graph->GetPosition() >= end && m_slider->value(Slider::Current) < end)
             graph->Pause();
         m_slider->setValue(Slider::Current, graph->GetPosition());
     }
@@ -146,6 +148,8 @@ void KxTrimMediaDlg::showTimes()
 
 void KxTrimMediaDlg::handleMoved(int handle)
 {
+    // The picture is the one there.
+    m_slider->setValue(Slider::Current, m_slider->value(Slider::Handle(handle)));
     if (IKMediaGraph *graph = m_screen->graph()) {
         graph->Pause();
         graph->SetPosition(m_slider->value(Slider::Handle(handle)));
@@ -163,7 +167,8 @@ void KxTrimMediaDlg::playOrPause()
         return;
     }
     constexpr qint64 AtEnd = 50;
-    const bool isOver = m_slider->value(Slider::Current) + AtEnd >= m_slider->value(Slider::End);
+    const qint64 now = m_slider->value(Slider::Current);
+    const bool isOver = qAbs(now - m_slider->value(Slider::End)) <= AtEnd || now + AtEnd >= m_slider->length();
     graph->SetPosition(m_slider->value(isOver ? Slider::Start : Slider::Current));
     graph->Resume();
 }

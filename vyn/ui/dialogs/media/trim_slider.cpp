@@ -1,10 +1,12 @@
 #include "vyn/ui/dialogs/media/trim_slider.h"
 
 #include "core/app/style/style.h"
+#include "vyn/ui/dialogs/media/second_edit.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QWheelEvent>
 
 constexpr double kMargin = 10, kBar = 8;
 
@@ -12,12 +14,13 @@ KTrimMediaSlider::KTrimMediaSlider(QWidget *parent)
     : QWidget(parent)
 {
     setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
     setAccessibleName(tr("Part to play"));
 }
 
 QSize KTrimMediaSlider::sizeHint() const
 {
-    return QSize(int(KQIVStyle::dpiScaled(420)), int(KQIVStyle::dpiScaled(45)));
+    return QSize(int(KQIVStyle::dpiScaled(420)), int(KQIVStyle::dpiScaled(45)) + fontMetrics().height());
 }
 
 void KTrimMediaSlider::setLength(qint64 length)
@@ -32,10 +35,9 @@ void KTrimMediaSlider::setValue(Handle handle, qint64 value)
     switch (handle) {
     case Start: value = qBound<qint64>(0, value, qMax<qint64>(0, end - LeastLength)); break;
     case End: value = qBound(qMin(start + LeastLength, m_length), value, m_length); break;
-    default: value = qBound(start, value, end); break;
+    default: value = qBound<qint64>(0, value, m_length); break;
     }
     m_values[handle] = value;
-    m_values[Current] = qBound(m_values[Start], m_values[Current], qMax(m_values[Start], m_values[End]));
     update();
 }
 
@@ -54,7 +56,12 @@ void KTrimMediaSlider::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QColor accent = palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Highlight);
-    const double middle = height() / 2.0, bar = KQIVStyle::dpiScaled(kBar);
+    const int above = fontMetrics().height();
+    const double middle = (height() + above) / 2.0, bar = KQIVStyle::dpiScaled(kBar);
+    const QString time = KMSecondEdit::textOf(m_values[m_active]);
+    const double half = fontMetrics().horizontalAdvance(time) / 2.0, place = qBound(half, xOf(m_values[m_active]), qMax(half, width() - half));
+    painter.setPen(palette().color(QPalette::WindowText));
+    painter.drawText(QRectF(place - half, 0, 2 * half + 1, above), Qt::AlignCenter, time);
     painter.setPen(Qt::NoPen);
     painter.setBrush(palette().color(QPalette::Mid));
     painter.drawRoundedRect(QRectF(xOf(0), middle - bar / 2, xOf(m_length) - xOf(0), bar), bar / 2, bar / 2);
@@ -64,7 +71,7 @@ void KTrimMediaSlider::paintEvent(QPaintEvent *)
         const double x = xOf(m_values[handle]);
         const bool isActive = hasFocus() && handle == m_active;
         painter.setPen(QPen(isActive ? palette().color(QPalette::Text) : accent, KQIVStyle::dpiScaled(isActive ? 2 : 1)));
-        painter.setBrush(palette().color(QPalette::Base));
+        painter.setBrush(handle == m_hovered ? accent.lighter(150) : palette().color(QPalette::Base));
         if (handle == Current)
             painter.drawEllipse(QPointF(x, middle), KQIVStyle::dpiScaled(6), KQIVStyle::dpiScaled(6));
         else
@@ -83,29 +90,50 @@ void KTrimMediaSlider::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    // The nearest of both ends when one is hit, else the place that plays.
-    const double reach = KQIVStyle::dpiScaled(8), x = event->x();
-    const double toStart = qAbs(x - xOf(m_values[Start])), toEnd = qAbs(x - xOf(m_values[End]));
-    m_active = qMin(toStart, toEnd) > reach ? Current : toStart < toEnd ? Start : End;
+    m_active = handleAt(event->x());
     move(m_active, valueAt(event->x()));
+}
+
+KTrimMediaSlider::Handle KTrimMediaSlider::handleAt(int x) const
+{
+    const double reach = KQIVStyle::dpiScaled(8);
+    const double toStart = qAbs(x - xOf(m_values[Start])), toEnd = qAbs(x - xOf(m_values[End]));
+    return qMin(toStart, toEnd) > reach ? Current : toStart < toEnd ? Start : End;
 }
 
 void KTrimMediaSlider::mouseMoveEvent(QMouseEvent *event)
 {
     if (event->buttons() & Qt::LeftButton)
-        move(m_active, valueAt(event->x()));
+        return move(m_active, valueAt(event->x()));
+    const Handle handle = handleAt(event->x());
+    m_hovered = handle == Current ? NoHandle : handle;
+    setCursor(m_hovered ? Qt::SplitHCursor : Qt::ArrowCursor);
+    update();
+}
+
+void KTrimMediaSlider::leaveEvent(QEvent *event)
+{
+    m_hovered = NoHandle;
+    update();
+    QWidget::leaveEvent(event);
+}
+
+void KTrimMediaSlider::wheelEvent(QWheelEvent *event)
+{
+    if (!hasFocus())
+        return QWidget::wheelEvent(event);
+    move(m_active, m_values[m_active] + (event->angleDelta().y() > 0 ? Step : -Step));
+    event->accept();
 }
 
 void KTrimMediaSlider::keyPressEvent(QKeyEvent *event)
 {
-    constexpr qint64 Step = 100, LargeStep = 1000;
+    constexpr qint64 Second = 1000;
     switch (event->key()) {
-    case Qt::Key_Left: return move(m_active, m_values[m_active] - Step);
-    case Qt::Key_Right: return move(m_active, m_values[m_active] + Step);
-    case Qt::Key_PageUp: return move(m_active, m_values[m_active] - LargeStep);
-    case Qt::Key_PageDown: return move(m_active, m_values[m_active] + LargeStep);
-    case Qt::Key_Up: m_active = m_active == Start ? End : Handle(m_active - 1); return update();
-    case Qt::Key_Down: m_active = m_active == End ? Start : Handle(m_active + 1); return update();
+    case Qt::Key_Left: return move(m_active, m_values[m_active] - Second);
+    case Qt::Key_Right: return move(m_active, m_values[m_active] + Second);
+    case Qt::Key_Up: m_active = m_active == Start ? Start : Handle(m_active - 1); return update();
+    case Qt::Key_Down: m_active = m_active == End ? End : Handle(m_active + 1); return update();
     default: return QWidget::keyPressEvent(event);
     }
 }

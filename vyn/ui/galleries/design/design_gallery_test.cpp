@@ -2,6 +2,8 @@
 #include "core/runtime/dirs.h"
 #include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
@@ -16,9 +18,11 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <gtest/gtest.h>
@@ -76,6 +80,11 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         return masters;
     };
     const int masters = countMasters();
+    VynIndividualShape *title = GetPlaceholderShape(document->slides()->item(0), PlaceholderCenterTitle);
+    ASSERT_TRUE(title);
+    title->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Title", 5, nullptr, 0);
+    title->setOffset({ 1000, 2000 });
+    title->setExtents({ 3000000, 400000 });
     for (size_t i = 0; i < 10; ++i) {
         ASSERT_TRUE(designs[i]->design()) << designs[i]->path().toStdString();
         const int steps = second->undo().GetUndoCount();
@@ -86,6 +95,7 @@ TEST_F(PreviewTest, designsComeFromFilesInOneStep)
         }
         const QString name = QFileInfo(designs[i]->path()).completeBaseName();
         EXPECT_EQ(name, designName(masterOf(document->slides()->item(0))));
+        EXPECT_EQ(QPointF(1000, 2000), title->offset()) << "what somebody placed stays there";
         designs[i]->release();
         EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
         second->undo().Undo(0, 1);

@@ -6,6 +6,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
+#include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
@@ -59,6 +60,23 @@ private:
 };
 const KCommandRegistration<KxLayoutsWhenInsertingCommand, KxMainWindow> whenInserting(u"KxLayoutsWhenInsertingCommand");
 
+/// In the menu of new slides, as long as there is a service.
+class KxMatchingSlidesCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        setVisible(!KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("slides")).isEmpty());
+        setEnabled(!selection::slides().empty());
+    }
+    void onTriggered() override
+    {
+        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+            KTemplateStore::instance()->askForMatches(presentation);
+    }
+};
+const KCommandRegistration<KxMatchingSlidesCommand, KxMainWindow> matchingSlides(u"KxMatchingSlidesCommand");
+
 }
 
 KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info)
@@ -83,6 +101,15 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
         addEntryMenu(this, numberOfLayout(layout), { apply, insert });
 }
 
+KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, const SlideTemplate &slide)
+    : KGalleryModelAbstractItem(model)
+    , m_layout(nullptr)
+    , m_template(slide)
+{
+    setText(slide.name);
+    setDetail(slide.name);
+}
+
 QSize KLayoutoutThumbnailItem::sizeHint(ViewType) const
 {
     const QSize picture = pictureSize(px(124));
@@ -95,6 +122,8 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     const QSize size = pictureSize(px(124));
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
+    if (!m_template.name.isEmpty())
+        m_presetPicture = KTemplateStore::instance()->pictureOf(m_template);
     if (m_layout) {
         drawPage(painter, m_layout, place);
     } else {
@@ -113,6 +142,15 @@ KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Presets presets)
     , m_presets(presets)
 {
     setColumns(3);
+    if (presets == WithPresets) {
+        connect(KTemplateStore::instance(), &KTemplateStore::changed, this, [this] {
+            setDirty();
+            if (m_isShown) {
+                fetchItems();
+                changed();
+            }
+        });
+    }
 }
 
 /// What the entries and the mark depend on.
@@ -169,8 +207,20 @@ bool KLayoutThumbnailModel::prepareItems()
             addElement(new KLayoutoutThumbnailItem(this, layout, info));
         }
     }
+    const QVector<SlideTemplate> slidesOfPeople = m_presets == WithPresets ? KTemplateStore::instance()->slides() : QVector<SlideTemplate>();
+    if (!slidesOfPeople.isEmpty())
+        addHeader(QObject::tr("My Slides"));
+    for (const SlideTemplate &slide : slidesOfPeople)
+        addElement(new KLayoutoutThumbnailItem(this, slide));
     setCurrentIndex(marked);
     return true;
+}
+
+void KLayoutThumbnailModel::on_galleryView_show()
+{
+    m_isShown = true;
+    if (m_presets == WithPresets)
+        KTemplateStore::instance()->askService();
 }
 
 void KLayoutThumbnailModel::on_galleryView_hide()
@@ -224,7 +274,9 @@ KxVynNewSlidesGalleryCommandOversea::KxVynNewSlidesGalleryCommandOversea(QObject
 void KxVynNewSlidesGalleryCommandOversea::onIndexClicked(int index)
 {
     const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index));
-    if (item && !item->layout())
+    if (item && !item->slideTemplate().name.isEmpty())
+        KTemplateStore::instance()->insert(item->slideTemplate());
+    else if (item && !item->layout())
         insertPresetSlide(item->presetName());
     else
         KxGallerySlideLayoutCommand::onIndexClicked(index);

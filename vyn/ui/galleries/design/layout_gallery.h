@@ -1,6 +1,7 @@
 #pragma once
 // The layouts of the presentation as pictures: for the selected slides, or for a new one.
 #include "core/app/gallery/gallery_command.h"
+#include "vyn/ui/online/newslide/template_store.h"
 
 #include <QPixmap>
 
@@ -13,7 +14,7 @@ public:
     explicit KLayoutThumbnailModel(QObject *parent, Presets presets = WithoutPresets);
     /// The design of the selected slide comes first.
     bool prepareItems() override;
-    void on_galleryView_show() override { m_isShown = true; }
+    void on_galleryView_show() override;
     void on_galleryView_hide() override;
     /// For galleries that stay open: other layouts, another slide.
     void follow();
@@ -30,6 +31,9 @@ public:
     KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info);
     ISlideBase *layout() const { return m_layout; }
     const QString &presetName() const { return m_presetName; }
+    /// A slide that people keep, or that a service offers.
+    KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, const SlideTemplate &slide);
+    const SlideTemplate &slideTemplate() const { return m_template; }
     QSize sizeHint(ViewType type) const override;
     void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
 
@@ -37,6 +41,7 @@ private:
     ISlideBase *m_layout; ///< the model lets go of it before the document can
     QString m_presetName;
     QPixmap m_presetPicture;
+    SlideTemplate m_template;
 };
 
 /// Gives the selected slides another layout.

@@ -8,6 +8,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/text/fonts.h"
 #include "vyn/commands/animations/animations.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
@@ -24,6 +25,7 @@
 #include <QLocale>
 #include <QPainter>
 #include <QPointer>
+#include <QStyle>
 #include <QTimer>
 #include <QToolTip>
 
@@ -59,6 +61,8 @@ public:
             m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfEffectKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
             if (tool != PathDrawing::None)
                 drawWay(&m_picture);
+            else if (preset && preset->kind == AnimationEffect::Media)
+                drawMediaSign(&m_picture);
             else if (!preset || preset->isRandom)
                 drawSign(&m_picture);
             m_picture.setDevicePixelRatio(ratio);
@@ -128,6 +132,14 @@ private:
         }
         painter.drawPath(way);
     }
+    void drawMediaSign(QImage *picture) const
+    {
+        constexpr int Play = 83;
+        static constexpr QStyle::StandardPixmap signs[] = { QStyle::SP_MediaPlay, QStyle::SP_MediaPause, QStyle::SP_MediaStop };
+        picture->fill(0);
+        QPainter painter(picture);
+        QApplication::style()->standardIcon(signs[qBound(0, preset->number - Play, 2)]).paint(&painter, picture->rect());
+    }
     /// A star of its own colour for nothing, a question for whatever comes.
     void drawSign(QImage *picture) const
     {
@@ -170,6 +182,7 @@ public:
         , m_form(form)
     {
         addElement(new EffectItem(this, nullptr));
+        addMediaCommands();
         for (const int kind : { AnimationEffect::Entrance, AnimationEffect::Emphasis, AnimationEffect::Exit, AnimationEffect::MotionPath })
             addKind(kind);
         addHeader(QCoreApplication::translate("AnimationPreset", "Draw Custom Path"));
@@ -256,9 +269,16 @@ public:
     /// classes: EffectClass bits.
     void offer(unsigned classes)
     {
+        const bool areMedia = !media::selected().isEmpty();
+        for (KGalleryModelAbstractItem *item : m_media) {
+            if (item->isVisible() != areMedia)
+                item->setVisible(areMedia);
+        }
         for (int i = 0; i < count(); ++i) {
             auto *item = dynamic_cast<EffectItem *>(element(i));
             if (!item || !item->preset)
+                continue;
+            if (item->preset->kind == AnimationEffect::Media)
                 continue;
             constexpr int DynamicDigits = 153;
             bool can = CanApplyEffect(item->preset->number, classes);
@@ -333,6 +353,22 @@ private:
         more->showRest(false);
     }
 
+    /// Only videos and sounds can play, wait and stop.
+    void addMediaCommands()
+    {
+        addHeader(QCoreApplication::translate("AnimationPreset", "Media"));
+        m_media.push_back(element(count() - 1));
+        for (const AnimationPreset &preset : animationPresets()) {
+            if (preset.kind != AnimationEffect::Media)
+                continue;
+            m_media.push_back(new EffectItem(this, &preset));
+            addElement(m_media.back());
+        }
+        for (KGalleryModelAbstractItem *item : m_media)
+            item->setVisible(false);
+    }
+
+    std::vector<KGalleryModelAbstractItem *> m_media;
     KGalleryCommand *m_command;
     const Form m_form;
     int m_recent = 0; ///< items at the begin that tell what was used last

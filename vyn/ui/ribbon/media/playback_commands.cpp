@@ -37,15 +37,21 @@ public:
     void update() override
     {
         setEnabled(media::canChange());
-        const int mode = media::playback().startsByItself ? 0 : 1;
+        const int mode = areIn(0) ? 0 : areIn(1) ? 1 : -1;
         if (isNeedUpdate() && mode != selectedIndex())
             setSelectedIndex(mode);
     }
     void comboBoxTriggered(const QString &text) override
     {
         const int index = itemList().indexOf(text);
-        if (index >= 0 && media::playback().startsByItself != (index == 0))
+        if (index >= 0 && !areIn(index))
             media::change([index](MediaPlayback &playback) { playback.startsByItself = index == 0; });
+    }
+
+private:
+    static bool areIn(int mode)
+    {
+        return media::areAll([mode](const MediaPlayback &playback) { return playback.startsByItself == (mode == 0); });
     }
 };
 
@@ -55,12 +61,18 @@ public:
     void update() override
     {
         setEnabled(media::canChange());
-        setCheckState(media::playback().*Value ? Qt::Checked : Qt::Unchecked);
+        setCheckState(areOn() ? Qt::Checked : Qt::Unchecked);
     }
     void onTriggered() override
     {
-        const bool on = !(media::playback().*Value);
+        const bool on = !areOn();
         media::change([on](MediaPlayback &playback) { playback.*Value = on; });
+    }
+
+private:
+    static bool areOn()
+    {
+        return !media::selected().isEmpty() && media::areAll([](const MediaPlayback &playback) { return playback.*Value; });
     }
 };
 
@@ -261,6 +273,8 @@ public:
     }
     void onValueChanged(double value) override
     {
+        if (IsFade)
+            return media::setFade(Time, float(value * Second));
         constexpr float Least = 100;
         MediaCut cut = media::cut();
         cut.*Time = 0;
@@ -270,8 +284,13 @@ public:
     }
 
 private:
-    bool canRead() const override { return media::selected().size() == 1; }
-    double read() const override { return double(media::cut().*Time) / Second; }
+    static constexpr bool IsFade = Time == &MediaCut::fadeIn || Time == &MediaCut::fadeOut;
+    bool canRead() const override { return IsFade || media::selected().size() == 1; }
+    double read() const override
+    {
+        const std::optional<float> time = media::fade(Time);
+        return time ? double(*time) / Second : -1;
+    }
 };
 
 const KCommandRegistration<KxVynMediaStartModeCommand, KxMainWindow> start(u"KxVynMediaStartModeCommand");

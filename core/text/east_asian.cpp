@@ -1,4 +1,4 @@
-#include "core/text/chinese.h"
+#include "core/text/east_asian.h"
 
 #include <unicode/translit.h>
 
@@ -22,4 +22,15 @@ QString toChineseScript(const QString &text, ChineseScript script, bool inContex
     for (const QChar letter : text)
         all += letter.isSurrogate() ? QString(letter) : convert(letter);
     return all;
+}
+
+QString withUsualWidths(QString text)
+{
+    for (QChar &c : text) {
+        const QChar::Decomposition kind = c.decompositionTag();
+        const QString usual = kind == QChar::Wide || kind == QChar::Narrow ? c.decomposition() : QString();
+        if (usual.size() == 1)
+            c = usual[0];
+    }
+    return text;
 }

@@ -1,0 +1,185 @@
+#include "core/runtime/downloads.h"
+
+#include "core/runtime/running_work.h"
+#include "core/runtime/settings.h"
+#include "core/runtime/texts.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QSaveFile>
+#include <QTimer>
+
+KDomainMgr *KDomainMgr::getInstance()
+{
+    static KDomainMgr manager;
+    return &manager;
+}
+
+static QString setting(const QString &name)
+{
+    zbase::tv_bstr text;
+    _zav_RegQueryValue(RootVyn, u"Services", wstr(name), text.put());
+    return bstrToQString(text.get()).trimmed();
+}
+
+QString KDomainMgr::getDomainUrl(const QString &name) const { return setting(name); }
+
+// ---- Permits
+
+NetworkPermit NetworkPermit::forService(const QString &name)
+{
+    return forOrigins(QStringList(setting(name)) + setting(name + QLatin1String("Hosts")).split(QLatin1Char(' '), Qt::SkipEmptyParts));
+}
+
+NetworkPermit NetworkPermit::forOrigins(const QStringList &agreedTo)
+{
+    NetworkPermit permit;
+    for (const QString &address : agreedTo) {
+        const QUrl url(address);
+        if (!url.host().isEmpty())
+            permit.m_origins.append(url);
+    }
+    return permit;
+}
+
+bool NetworkPermit::allows(const QUrl &url) const
+{
+    const auto port = [](const QUrl &of) { return of.port(of.scheme() == QLatin1String("https") ? 443 : 80); };
+    const bool isWeb = url.scheme() == QLatin1String("http") || url.scheme() == QLatin1String("https");
+    return isWeb && std::any_of(m_origins.begin(), m_origins.end(), [&](const QUrl &origin) {
+        return origin.scheme() == url.scheme() && origin.host() == url.host() && port(origin) == port(url);
+    });
+}
+
+// ---- Tasks
+
+struct ZDownloadTask::Run {
+    TASKID id;
+    KRunningWork shown;
+    QNetworkReply *reply = nullptr;
+    QByteArray answer {};
+    std::unique_ptr<QSaveFile> file {};
+    QCryptographicHash digest { QCryptographicHash::Md5 };
+    qint64 size = 0;
+};
+
+static QNetworkAccessManager *network()
+{
+    static QNetworkAccessManager *const manager = [] {
+        auto *made = new QNetworkAccessManager(qApp);
+        made->setRedirectPolicy(QNetworkRequest::UserVerifiedRedirectPolicy);
+        return made;
+    }();
+    return manager;
+}
+
+ZDownloadTask::ZDownloadTask(const ZDownloadParams &params, const QString &title, QObject *parent)
+    : QObject(parent)
+    , m_params(params)
+    , m_title(title)
+{
+}
+
+ZDownloadTask::~ZDownloadTask()
+{
+    if (!m_run || !m_run->reply)
+        return;
+    m_run->reply->disconnect(this);
+    m_run->reply->abort();
+    m_run->reply->deleteLater();
+}
+
+static QByteArray digestOf(const QString &path)
+{
+    QFile file(path);
+    QCryptographicHash digest(QCryptographicHash::Md5);
+    return file.open(QIODevice::ReadOnly) && digest.addData(&file) ? digest.result().toHex() : QByteArray();
+}
+
+static QString text(const char *words, const char *key) { return QString::fromUtf16(zrt::kCachedTr("zav_zavcomm", words, key)); }
+
+TASKID ZDownloadTask::run()
+{
+    static TASKID last = 0;
+    const TASKID id = ++last;
+    m_run.reset(new Run { id, { m_title, [this] { fail(0, text("The download was cancelled.", "DownloadCancelled")); } } });
+    const auto later = [this](auto &&act) { QTimer::singleShot(0, this, act); };
+    if (!m_params.savePath.isEmpty() && !m_params.md5.isEmpty() && digestOf(m_params.savePath) == m_params.md5.toLower()) {
+        later([this, id] {
+            m_run.reset();
+            Q_EMIT onSuccess(id, m_params.savePath, {});
+        });
+        return id;
+    }
+    if (!m_params.permit.allows(m_params.url)) {
+        later([this] { fail(0, text("Nothing may be loaded from there.", "DownloadForbidden")); });
+        return id;
+    }
+    constexpr int Patience = 30000; // without a single byte
+    QNetworkRequest request(m_params.url);
+    request.setTransferTimeout(Patience);
+    // Servers know nobody again.
+    request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
+    request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    for (auto header = m_params.headers.begin(); header != m_params.headers.end(); ++header)
+        request.setRawHeader(header.key(), header.value());
+    if (!m_params.savePath.isEmpty())
+        m_run->file = std::make_unique<QSaveFile>(m_params.savePath);
+    QNetworkReply *reply = m_run->reply = network()->sendCustomRequest(request, m_params.verb, m_params.body);
+    connect(reply, &QNetworkReply::redirected, this, [this, reply](const QUrl &to) {
+        if (m_params.permit.allows(reply->url().resolved(to)))
+            Q_EMIT reply->redirectAllowed();
+        else
+            fail(0, text("The server sends the request elsewhere, which nobody agreed to.", "DownloadRedirected"));
+    });
+    connect(reply, &QNetworkReply::downloadProgress, this, [this](qint64 done, qint64 total) {
+        if (m_run)
+            m_run->shown.setProgress(done, total);
+    });
+    connect(reply, &QIODevice::readyRead, this, [this, reply] {
+        const QByteArray bytes = reply->readAll();
+        m_run->size += bytes.size();
+        m_run->digest.addData(bytes);
+        if (m_run->size > m_params.limit)
+            return fail(0, text("The answer is too large.", "DownloadTooLarge"));
+        const bool isSaved = m_run->file && reply->error() == QNetworkReply::NoError;
+        if (!isSaved)
+            m_run->answer += bytes;
+        else if ((!m_run->file->isOpen() && !m_run->file->open(QIODevice::WriteOnly)) || m_run->file->write(bytes) != bytes.size())
+            fail(0, m_run->file->errorString());
+    });
+    connect(reply, &QNetworkReply::finished, this, &ZDownloadTask::finish);
+    return id;
+}
+
+void ZDownloadTask::finish()
+{
+    QNetworkReply *reply = m_run->reply;
+    const int code = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    if (reply->error() != QNetworkReply::NoError)
+        return fail(code, reply->errorString());
+    if (!m_params.md5.isEmpty() && m_run->digest.result().toHex() != m_params.md5.toLower())
+        return fail(code, text("The file arrived damaged.", "DownloadDamaged"));
+    if (m_run->file && ((!m_run->file->isOpen() && !m_run->file->open(QIODevice::WriteOnly)) || !m_run->file->commit()))
+        return fail(code, m_run->file->errorString());
+    reply->deleteLater();
+    const std::unique_ptr<Run> run = std::move(m_run);
+    Q_EMIT onSuccess(run->id, m_params.savePath, run->answer);
+}
+
+void ZDownloadTask::fail(int code, const QString &message)
+{
+    // Its own signals may be on the way here.
+    const std::shared_ptr<Run> run = std::move(m_run);
+    if (!run)
+        return;
+    if (run->reply) {
+        run->reply->disconnect(this);
+        run->reply->abort();
+        run->reply->deleteLater();
+    }
+    QTimer::singleShot(0, this, [run] { }); // outlives the call
+    Q_EMIT onError(run->id, { code, message });
+}

@@ -1,0 +1,69 @@
+#pragma once
+// The one way to servers. Nothing leaves this machine without a permit.
+#include <QByteArray>
+#include <QMap>
+#include <QObject>
+#include <QUrl>
+
+#include <memory>
+
+/// Addresses of services, as people or their administrators set them: settings, group "Services".
+class KDomainMgr {
+public:
+    static KDomainMgr *getInstance();
+    QString getDomainUrl(const QString &name) const; ///< empty: what needs it is hidden
+};
+
+/// Where a request may go: scheme, host and port must fit. Holds for redirects, too.
+class NetworkPermit {
+public:
+    NetworkPermit() = default;
+    /// Its address, and others that the user added ("NAMEHosts", by spaces).
+    static NetworkPermit forService(const QString &name);
+    /// Named in a question that was answered with yes.
+    static NetworkPermit forOrigins(const QStringList &agreedTo);
+    bool allows(const QUrl &url) const;
+
+private:
+    QList<QUrl> m_origins;
+};
+
+struct ZDownloadParams {
+    NetworkPermit permit;
+    QUrl url;
+    QByteArray verb = "GET", body {};
+    QMap<QByteArray, QByteArray> headers {};
+    QString savePath {}; ///< empty: the answer stays in memory
+    QByteArray md5 {}; ///< in hexadecimal letters; a file there that has it already is the answer
+    qint64 limit = 64 << 20; ///< bytes
+};
+
+struct ZDownloadErrorInfo {
+    int code = 0; ///< of the server, or 0
+    QString message; ///< for people
+};
+
+using TASKID = qint64;
+
+/// One request. The status bar shows it. Deleting it cancels and says nothing.
+class ZDownloadTask : public QObject {
+    Q_OBJECT
+public:
+    /// title: for people, such as "Loading pictures".
+    ZDownloadTask(const ZDownloadParams &params, const QString &title, QObject *parent);
+    ~ZDownloadTask() override;
+    TASKID run();
+
+Q_SIGNALS: // never from within run()
+    void onSuccess(TASKID id, const QString &path, const QByteArray &answer);
+    void onError(TASKID id, const ZDownloadErrorInfo &error);
+
+private:
+    struct Run;
+    void fail(int code, const QString &message);
+    void finish();
+
+    const ZDownloadParams m_params;
+    const QString m_title;
+    std::unique_ptr<Run> m_run;
+};

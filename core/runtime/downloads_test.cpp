@@ -1,0 +1,99 @@
+#include "core/runtime/downloads.h"
+
+#include "core/runtime/running_work.h"
+#include "core/runtime/server_for_tests.h"
+
+#include <QEventLoop>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Outcome {
+    QByteArray answer;
+    int code = -1; ///< -1: it worked
+    QString message;
+};
+
+Outcome outcomeOf(const ZDownloadParams &params, const std::function<void(ZDownloadTask &)> &meanwhile = {})
+{
+    Outcome outcome;
+    QEventLoop loop;
+    ZDownloadTask task(params, "test", nullptr);
+    bool isRunning = true;
+    QObject::connect(&task, &ZDownloadTask::onSuccess, [&](TASKID, const QString &, const QByteArray &answer) {
+        EXPECT_FALSE(isRunning);
+        outcome.answer = answer;
+        loop.quit();
+    });
+    QObject::connect(&task, &ZDownloadTask::onError, [&](TASKID, const ZDownloadErrorInfo &error) {
+        outcome.code = error.code, outcome.message = error.message;
+        loop.quit();
+    });
+    task.run();
+    isRunning = false;
+    if (meanwhile)
+        QTimer::singleShot(20, [&] { meanwhile(task); });
+    QTimer::singleShot(5000, &loop, &QEventLoop::quit);
+    loop.exec();
+    return outcome;
+}
+
+}
+
+TEST(Downloads, goOnlyWherePeopleAgreedTo)
+{
+    ServerForTests server, other;
+    const NetworkPermit permit = NetworkPermit::forOrigins({ server.url().toString() });
+    server.answers = { { "GET /a", { 200, "here" } }, { "GET /away", { 302, "", "Location: " + other.url("a").toEncoded() + "\r\n" } },
+        { "GET /near", { 302, "", "Location: /a\r\n" } }, { "GET /broken", { 200, "all of it", "", 0, true } }, { "GET /large", { 200, QByteArray(9000, 'x') } } };
+    other.answers = server.answers;
+    const struct {
+        QUrl url;
+        const char *answer; ///< null: it fails
+    } cases[] = { { server.url("a"), "here" }, { server.url("near"), "here" }, { server.url("away"), nullptr }, { server.url("none"), nullptr },
+        { server.url("broken"), nullptr }, { server.url("large"), nullptr }, { other.url("a"), nullptr }, { QUrl("file:///etc/passwd"), nullptr } };
+    for (const auto &c : cases) {
+        ZDownloadParams params { permit, c.url };
+        params.limit = 5000;
+        const Outcome outcome = outcomeOf(params);
+        EXPECT_EQ(outcome.answer, QByteArray(c.answer)) << c.url.toString().toStdString();
+        EXPECT_EQ(outcome.message.isEmpty(), c.answer != nullptr) << c.url.toString().toStdString();
+    }
+    EXPECT_TRUE(other.asked.isEmpty());
+    EXPECT_TRUE(KRunningWork::all().isEmpty());
+}
+
+TEST(Downloads, filesArriveWholeOrNotAtAll)
+{
+    ServerForTests server;
+    server.answers = { { "GET /f", { 200, "content" } } };
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("f");
+    ZDownloadParams params { NetworkPermit::forOrigins({ server.url().toString() }), server.url("f") };
+    params.savePath = path;
+    params.md5 = "00";
+    EXPECT_NE(outcomeOf(params).code, -1) << "another digest";
+    EXPECT_FALSE(QFile::exists(path));
+    params.md5 = "9A0364B9E99BB480DD25E1F0284C8555";
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(outcomeOf(params).code, -1);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "content");
+    EXPECT_EQ(server.asked.size(), 2) << "it was there already";
+}
+
+TEST(Downloads, canBeCancelled)
+{
+    ServerForTests server;
+    server.answers = { { "GET /slow", { 200, "late", "", 2000 } } };
+    const ZDownloadParams params { NetworkPermit::forOrigins({ server.url().toString() }), server.url("slow") };
+    EXPECT_FALSE(outcomeOf(params, [](ZDownloadTask &) {
+        ASSERT_EQ(KRunningWork::all().size(), 1);
+        KRunningWork::all().first()->cancel();
+    }).message.isEmpty());
+    EXPECT_TRUE(KRunningWork::all().isEmpty() || (QCoreApplication::processEvents(), KRunningWork::all().isEmpty()));
+}

@@ -1,0 +1,105 @@
+#include "vyn/automation/shapes/media/web_pictures.h"
+
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape.h"
+#include "core/paint/variant_image.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QCoreApplication>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+QString KImgDownLoadMgr::addressOf(const AbstractShape *shape)
+{
+    const IKBlipAtom *picture = pictureOf(shape).blip().blipAtom();
+    const QString address = isLinkedBlip(picture) ? picture->fileName() : QString();
+    return QUrl(address).scheme().startsWith(QLatin1String("http")) ? address : QString();
+}
+
+static void collect(const GroupShape *group, std::vector<AbstractShape *> *found)
+{
+    for (int i = 0; i < group->childCount(); ++i) {
+        AbstractShape *shape = group->childAt(i);
+        if (const auto *inner = dynamic_cast<const GroupShape *>(shape))
+            collect(inner, found);
+        else if (!KImgDownLoadMgr::addressOf(shape).isEmpty())
+            found->push_back(shape);
+    }
+}
+
+std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *presentation)
+{
+    std::vector<AbstractShape *> found;
+    for (ISlideBase *page : allPages(presentation->coreDocument()))
+        collect(page->getShapeTree(), &found);
+    return found;
+}
+
+KImgDownLoadMgr::KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit)
+    : QObject(&presentation->notices())
+    , m_presentation(presentation)
+    , m_permit(permit)
+{
+}
+
+void KImgDownLoadMgr::requestImage(AbstractShape *shape)
+{
+    const QString address = addressOf(shape);
+    if (address.isEmpty())
+        return;
+    Download &download = m_downloads[address];
+    download.shapes.emplace_back(shape);
+    if (download.shapes.size() > 1)
+        return;
+    const QUrl url(address);
+    auto *task = new ZDownloadTask({ m_permit, url }, QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”").arg(url.fileName()), this);
+    connect(task, &ZDownloadTask::onSuccess, this, [this, address](TASKID, const QString &, const QByteArray &bytes) { end(address, bytes, {}); });
+    connect(task, &ZDownloadTask::onError, this, [this, address](TASKID, const ZDownloadErrorInfo &error) { end(address, {}, error.message); });
+    ++m_running;
+    task->run();
+}
+
+void KImgDownLoadMgr::end(const QString &address, const QByteArray &bytes, const QString &failure)
+{
+    const bool isPicture = !zpt::VariantImage::fromRawData(bytes).isNull();
+    if (isPicture)
+        m_downloads[address].bytes = bytes;
+    else if (m_failure.isEmpty())
+        m_failure = failure.isEmpty() ? QCoreApplication::translate("KxVynDrTipWidget", "“%1” is no picture.").arg(address) : failure;
+    if (--m_running == 0)
+        m_presentation->undo().whenIdle(this, [this] { apply(); });
+}
+
+void KImgDownLoadMgr::apply()
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (m_presentation->coreDocument() && !m_presentation->IsReadOnly() && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load Pictures"));
+        for (const auto &[address, download] : m_downloads) {
+            tv_stdptr<IKBlipAtom> atom;
+            if (download.bytes.isEmpty() || FAILED(data->pictureStore()->create(BlipUnknown, zbase::byteSource(download.bytes), atom.put())))
+                continue;
+            for (const ObjectRef<AbstractShape> &each : download.shapes) {
+                AbstractShape *shape = each.get();
+                if (!shape || !getSlideBase(shape) || addressOf(shape) != address)
+                    continue; // changed meanwhile
+                Fill picture = pictureOf(shape);
+                picture.setBlip(Blip(atom.get()));
+                setPictureOf(shape, picture);
+                step.done = 1;
+            }
+        }
+    }
+    Q_EMIT finished(m_failure);
+    deleteLater();
+}

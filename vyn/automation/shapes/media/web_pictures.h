@@ -1,0 +1,43 @@
+#pragma once
+// Pictures that a file only names by their address on the web. Nothing is asked there until somebody agrees.
+#include "core/layer/object.h"
+#include "core/runtime/downloads.h"
+
+#include <map>
+#include <vector>
+
+class KVPresentation;
+namespace drawing {
+class AbstractShape;
+}
+
+/// Loads such pictures and stores them, all in one undo step. Ends by itself, or with its presentation.
+class KImgDownLoadMgr : public QObject {
+    Q_OBJECT
+public:
+    /// All that aren't stored yet.
+    static std::vector<drawing::AbstractShape *> waitingPictures(KVPresentation *presentation);
+    static QString addressOf(const drawing::AbstractShape *shape);
+
+    KImgDownLoadMgr(KVPresentation *presentation, const NetworkPermit &permit);
+    /// Each address is asked once, however many shapes show it.
+    void requestImage(drawing::AbstractShape *shape);
+
+Q_SIGNALS:
+    /// failure: the first one, for people; empty when all came.
+    void finished(const QString &failure);
+
+private:
+    struct Download {
+        std::vector<ObjectRef<drawing::AbstractShape>> shapes;
+        QByteArray bytes;
+    };
+    void end(const QString &address, const QByteArray &bytes, const QString &failure);
+    void apply();
+
+    KVPresentation *const m_presentation;
+    const NetworkPermit m_permit;
+    std::map<QString, Download> m_downloads;
+    int m_running = 0;
+    QString m_failure;
+};

@@ -1,0 +1,60 @@
+#include "vyn/automation/shapes/media/web_pictures.h"
+
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+#include "core/runtime/server_for_tests.h"
+#include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+#include <QBuffer>
+#include <QEventLoop>
+
+using drawing::AbstractShape;
+
+struct WebPictures : ShapesTest { };
+
+TEST_F(WebPictures, areStoredInOneStepWhenSomebodyAgrees)
+{
+    ServerForTests server, other;
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    QImage red(8, 8, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(red.save(&file, "PNG"));
+    server.answers = { { "GET /red.png", { 200, file.data() } }, { "GET /page", { 200, "<html>" } } };
+    std::vector<AbstractShape *> pictures;
+    for (const QUrl &address : { server.url("red.png"), server.url("red.png"), server.url("page"), other.url("red.png") }) {
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, added.put()));
+        AbstractShape *shape = shapeBehind(added.get());
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        zbase::tv_stdptr<IKBlipAtom> link;
+        ASSERT_EQ(S_OK, shape->GetCanvas()->GetDrawingDataMgr(data.put()));
+        ASSERT_EQ(S_OK, data->pictureStore()->createLink(address.toString(), link.put()));
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        drawing::Fill fill = pictureOf(shape);
+        fill.setBlip(drawing::Blip(link.get()));
+        setPictureOf(shape, fill);
+        step.done = 1;
+        pictures.push_back(shape);
+    }
+    EXPECT_EQ(KImgDownLoadMgr::waitingPictures(presentation).size(), 4u);
+    const int steps = presentation->undo().GetUndoCount();
+    QString failure;
+    QEventLoop loop;
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins({ server.url().toString() }));
+    QObject::connect(loading, &KImgDownLoadMgr::finished, [&](const QString &first) { failure = first, loop.quit(); });
+    for (AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
+        loading->requestImage(shape);
+    QTimer::singleShot(5000, &loop, &QEventLoop::quit);
+    loop.exec();
+    EXPECT_FALSE(failure.isEmpty());
+    EXPECT_EQ(server.asked.count("GET /red.png"), 1);
+    EXPECT_TRUE(other.asked.isEmpty());
+    EXPECT_EQ(KImgDownLoadMgr::waitingPictures(presentation), (std::vector<AbstractShape *> { pictures[2], pictures[3] }));
+    EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(KImgDownLoadMgr::waitingPictures(presentation).size(), 4u);
+}

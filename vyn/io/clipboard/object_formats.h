@@ -1,0 +1,16 @@
+#pragma once
+// Objects on the clipboard: files of other programs that somebody copied from their documents, and links to slides.
+#include "vyn/io/objects/ole_object.h"
+
+class QMimeData;
+
+namespace vynMimeData {
+
+/// The file behind what was copied. Without a name: there is none.
+::EmbeddedFile objectIn(const QMimeData *data);
+/// Where the copied slide lies; without a name when it was never saved, or when there are several.
+::EmbeddedFile linkIn(const QMimeData *data);
+/// "LibreOffice 7.4 Spreadsheet" and the like, for people.
+QString objectTypeIn(const QMimeData *data);
+
+}

@@ -1,0 +1,167 @@
+#include "vyn/testsupport/recorder/view_recorder.h"
+
+#include "core/app/view/view.h"
+#include "core/base/strings.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/view.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/recorded_value.h"
+#include "vyn/testsupport/recorder/layer_address.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QMouseEvent>
+#include <QSaveFile>
+
+static QString pair(double x, double y)
+{
+    return QStringLiteral("%1,%2").arg(x).arg(y);
+}
+
+KxVynDgRecordOp &KxVynDgRecordOp::instance()
+{
+    static KxVynDgRecordOp recorder;
+    return recorder;
+}
+
+void KxVynDgRecordOp::listen(bool on)
+{
+    if (on)
+        qApp->installEventFilter(this);
+    else
+        qApp->removeEventFilter(this);
+    setInputRecorder(on ? this : nullptr);
+    listenToCommands(this, on);
+}
+
+bool KxVynDgRecordOp::start(const QString &file, QString *problem)
+{
+    QSaveFile test(file);
+    if (isRecording() || !test.open(QFile::WriteOnly)) {
+        *problem = isRecording() ? tr("Something is being recorded already.") : test.errorString();
+        return false;
+    }
+    m_file = file;
+    m_script = QDomDocument();
+    m_script.appendChild(m_script.createElement(QStringLiteral("input")));
+    listen(true);
+    return true;
+}
+
+bool KxVynDgRecordOp::stop(QString *problem)
+{
+    if (!isRecording())
+        return false;
+    listen(false);
+    append("inputend");
+    QSaveFile file(std::exchange(m_file, QString()));
+    const bool written = file.open(QFile::WriteOnly) && file.write(m_script.toByteArray(1)) >= 0 && file.commit();
+    if (!written && problem)
+        *problem = file.errorString();
+    return written;
+}
+
+QDomElement KxVynDgRecordOp::append(const char *name)
+{
+    QDomElement element = m_script.createElement(QLatin1String(name));
+    element.setAttribute(QStringLiteral("type"), QStringLiteral("dgul"));
+    m_script.documentElement().appendChild(element);
+    return element;
+}
+
+bool KxVynDgRecordOp::eventFilter(QObject *target, QEvent *event)
+{
+    auto *view = m_isReplaying ? nullptr : qobject_cast<KxView *>(target);
+    if (!view || !view->coreView())
+        return false;
+    switch (event->type()) {
+    case QEvent::MouseMove:
+        if (!static_cast<QMouseEvent *>(event)->buttons())
+            break; // looking around changes nothing
+        Q_FALLTHROUGH();
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+        recordMouse(view, *static_cast<QMouseEvent *>(event));
+        break;
+    case QEvent::KeyPress: {
+        const auto *key = static_cast<QKeyEvent *>(event);
+        QDomElement element = append("key");
+        element.setAttribute(QStringLiteral("code"), key->key());
+        element.setAttribute(QStringLiteral("mmodifiers"), int(key->modifiers()));
+        // Control characters are no text of a file like this.
+        if (!key->text().isEmpty() && key->text().at(0).isPrint())
+            element.setAttribute(QStringLiteral("text"), key->text());
+        break;
+    }
+    case QEvent::InputMethod: {
+        const QString text = static_cast<QInputMethodEvent *>(event)->commitString();
+        if (!text.isEmpty())
+            append("key").setAttribute(QStringLiteral("text"), text);
+        break;
+    }
+    default:
+        break;
+    }
+    return false;
+}
+
+void KxVynDgRecordOp::recordMouse(KxView *view, const QMouseEvent &event)
+{
+    QDomElement element = append("me");
+    element.setAttribute(QStringLiteral("mtype"), int(event.type()));
+    element.setAttribute(QStringLiteral("mbutton"), int(event.button()));
+    element.setAttribute(QStringLiteral("mbuttons"), int(event.buttons()));
+    element.setAttribute(QStringLiteral("mmodifiers"), int(event.modifiers()));
+    IKView *core = view->coreView();
+    IKViewportService *port = core->GetViewportService();
+    POINT point { event.pos().x(), event.pos().y() };
+    if (port && SUCCEEDED(port->DPtoLP(&point, 1)))
+        element.setAttribute(QStringLiteral("mpos"), pair(point.x, point.y));
+    else // a show fills whatever window it has
+        element.setAttribute(QStringLiteral("mposf"), pair(event.pos().x() / double(view->width()), event.pos().y() / double(view->height())));
+
+    QDomElement place = m_script.createElement(QStringLiteral("view"));
+    float zoom = 0;
+    place.setAttribute(QStringLiteral("viewName"), view->objectName());
+    if (port && SUCCEEDED(port->GetZoom(&zoom)))
+        place.setAttribute(QStringLiteral("viewZoom"), QString::number(double(zoom)));
+    element.appendChild(place);
+
+    // Lists of slides lay themselves out anew in another window.
+    auto *pane = dynamic_cast<KVPane *>(core);
+    ZavHitTest hit;
+    PaneHit slide;
+    if (pane && pane->agent()->IsItemPane() && SUCCEEDED(pane->HitTest(point.x, point.y, &hit)) && hit.kind == HitSlide && hit.object
+        && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&slide)) && slide.part == PaneHit::OnSlide)
+        element.setAttribute(QStringLiteral("slideIndex"), slide.target);
+    m_mouse = element;
+}
+
+void KxVynDgRecordOp::recordLayerMouse(ZAV_MouseEvent kind, double x, double y, AbstractLayerControl *control)
+{
+    // One press is several messages; the first tells where it went.
+    const int type = m_mouse.attribute(QStringLiteral("mtype")).toInt();
+    const bool isPress = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+    if (m_isReplaying || !isPress || m_mouse.hasAttribute(QStringLiteral("slideIndex")))
+        return;
+    m_mouse.setAttribute(QStringLiteral("muil"), QString::number(kind, 16));
+    m_mouse.setAttribute(QStringLiteral("muilpos"), pair(x, y));
+    describeLayer(control, { x, y }, m_mouse);
+    m_mouse.clear();
+}
+
+void KxVynDgRecordOp::commandBegins(const CommandCall &call)
+{
+    const CommandInfo *command = commandInfo(call.id);
+    if (m_isReplaying || !command)
+        return;
+    QDomElement element = append("command");
+    element.setAttribute(QStringLiteral("name"), QLatin1String(command->name));
+    const QVariant value = recordedValue(call);
+    if (value.isValid())
+        element.setAttribute(value.type() == QVariant::String ? QStringLiteral("text") : QStringLiteral("value"), value.toString());
+}

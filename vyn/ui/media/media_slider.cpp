@@ -1,0 +1,56 @@
+#include "vyn/ui/media/media_slider.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyle>
+#include <QWheelEvent>
+
+KxVynMediaSlider::KxVynMediaSlider(QWidget *parent, int width)
+    : QSlider(Qt::Horizontal, parent)
+{
+    setFocusPolicy(Qt::NoFocus);
+    setMouseTracking(true);
+    setFixedWidth(width);
+}
+
+int KxVynMediaSlider::valueAt(const QPoint &point) const
+{
+    return QStyle::sliderValueFromPosition(minimum(), maximum(), point.x(), width());
+}
+
+void KxVynMediaSlider::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton)
+        setValue(valueAt(event->pos()));
+    QSlider::mousePressEvent(event);
+}
+
+void KxVynMediaSlider::mouseMoveEvent(QMouseEvent *event)
+{
+    QSlider::mouseMoveEvent(event);
+    m_hover = event->pos().x();
+    update();
+    Q_EMIT mouseHover(isSliderDown() ? value() : valueAt(event->pos()));
+}
+
+void KxVynMediaSlider::leaveEvent(QEvent *event)
+{
+    m_hover = -1;
+    update();
+    QSlider::leaveEvent(event);
+}
+
+/// What lies below scrolls.
+void KxVynMediaSlider::wheelEvent(QWheelEvent *event)
+{
+    event->ignore();
+}
+
+void KxVynMediaSlider::paintEvent(QPaintEvent *event)
+{
+    QSlider::paintEvent(event);
+    if (m_hover <= 0 || isSliderDown() || !isEnabled())
+        return;
+    constexpr int Tall = 6;
+    QPainter(this).fillRect(QRect(m_hover, (height() - Tall) / 2, 1, Tall), palette().color(QPalette::WindowText));
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include <QSlider>
+
+/// The way through a medium. Jumps to where it is pressed, and says which time lies under the pointer.
+class KxVynMediaSlider : public QSlider {
+    Q_OBJECT
+public:
+    KxVynMediaSlider(QWidget *parent, int width);
+
+Q_SIGNALS:
+    void mouseHover(int value);
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    int valueAt(const QPoint &point) const;
+
+    int m_hover = -1; ///< pixel; -1: the pointer is elsewhere
+};

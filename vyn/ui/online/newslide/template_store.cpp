@@ -1,0 +1,220 @@
+#include "vyn/ui/online/newslide/template_store.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/parameters.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/downloads.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/online/newslide/master_upload.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+static constexpr char kService[] = "slides";
+
+KTemplateStore *KTemplateStore::instance()
+{
+    static KTemplateStore *const store = [] {
+        auto *made = new KTemplateStore;
+        made->setParent(qApp);
+        return made;
+    }();
+    return store;
+}
+
+/// A folder on a server; null without one.
+static QUrl serviceAddress()
+{
+    const QString address = KDomainMgr::getInstance()->getDomainUrl(QLatin1String(kService));
+    return address.isEmpty() || address.endsWith(QLatin1Char('/')) ? address : address + QLatin1Char('/');
+}
+
+QString localTemplateName(const QUrl &address)
+{
+    const QString name = QFileInfo(address.path()).fileName();
+    static const QStringList known { QStringLiteral("pptx"), QStringLiteral("potx"), QStringLiteral("ppsx"), QStringLiteral("ppt"), QStringLiteral("pot") };
+    return name.startsWith(QLatin1Char('.')) || !known.contains(QFileInfo(name).suffix().toLower()) ? QString() : name;
+}
+
+QVector<SlideTemplate> KTemplateStore::slides() const
+{
+    QVector<SlideTemplate> all;
+    IROStrings *folders = nullptr; // no reference
+    QStringList roots { zrt::dirs::templates() };
+    int32_t count = 0;
+    if (SUCCEEDED(KVApplication::getInstance()->getTemplateFolders(&folders)) && SUCCEEDED(folders->GetCount(&count))) {
+        for (int i = 0; i < count; ++i) {
+            zbase::tv_bstr folder;
+            if (SUCCEEDED(folders->GetItem(i, folder.put())))
+                roots.append(folder.toQString());
+        }
+    }
+    for (const QString &root : roots) {
+        for (const QFileInfo &file : QDir(root + QLatin1String("/Slides")).entryInfoList(QDir::Files, QDir::Name | QDir::IgnoreCase)) {
+            if (!localTemplateName(QUrl::fromLocalFile(file.filePath())).isEmpty())
+                all.append({ file.completeBaseName(), file.absoluteFilePath() });
+        }
+    }
+    for (const SlideTemplate &offered : m_offered)
+        all.append(offered);
+    return all;
+}
+
+// ---- The service
+
+void KTemplateStore::askService(const QString &design)
+{
+    const QUrl address = serviceAddress();
+    if ((std::exchange(m_hasAsked, true) && design.isEmpty()) || address.isEmpty())
+        return;
+    QUrl list = address.resolved(QUrl(QStringLiteral("slides.json")));
+    if (!design.isEmpty())
+        list.setQuery(QLatin1String("design=") + QString::fromLatin1(QUrl::toPercentEncoding(design)));
+    auto *task = new ZDownloadTask({ NetworkPermit::forService(QLatin1String(kService)), list },
+        QCoreApplication::translate("vyn_vynuil", "Looking for slides"), this);
+    connect(task, &ZDownloadTask::onSuccess, this, [this, task](TASKID, const QString &, const QByteArray &answer) {
+        task->deleteLater();
+        readList(answer);
+    });
+    // People who only want a new slide need no message.
+    connect(task, &ZDownloadTask::onError, task, &QObject::deleteLater);
+    task->run();
+}
+
+void KTemplateStore::readList(const QByteArray &json)
+{
+    constexpr int Most = 200;
+    const QUrl address = serviceAddress();
+    const QJsonArray list = QJsonDocument::fromJson(json).array();
+    m_offered.clear();
+    for (int i = 0; i < std::min(list.size(), Most); ++i) {
+        const QJsonObject entry = list[i].toObject();
+        const auto at = [&](const char *name) {
+            const QString place = entry[QLatin1String(name)].toString();
+            return place.isEmpty() ? QUrl() : address.resolved(QUrl(place));
+        };
+        SlideTemplate slide { entry[QLatin1String("name")].toString(), {}, at("file"), at("picture"), entry[QLatin1String("md5")].toString().toLatin1() };
+        if (slide.name.isEmpty())
+            slide.name = QFileInfo(slide.address.path()).completeBaseName();
+        if (!localTemplateName(slide.address).isEmpty())
+            m_offered.append(slide);
+    }
+    if (!m_offered.isEmpty())
+        Q_EMIT changed();
+}
+
+void KTemplateStore::askForMatches(KVPresentation *presentation)
+{
+    const QString host = serviceAddress().host(), &document = presentation->coreDocument()->identity();
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "The design of this slide is sent to %1, with the pictures and logos of its master. Slides and their texts stay here.").arg(host);
+    if (host.isEmpty())
+        return;
+    if (!m_agreed.contains(document)) {
+        const int answer = KVApplication::getInstance()->shellService()
+            ? KVApplication::getInstance()->shellService()->MessageBoxA(wstr(question), nullptr, BoxOkCancel | BoxQuestion)
+            : AnswerCancel;
+        if (answer != AnswerOk)
+            return;
+        m_agreed.insert(document);
+    }
+    sendDesign(presentation);
+}
+
+void KTemplateStore::sendDesign(KVPresentation *presentation)
+{
+    const std::vector<ISlide *> slides = selection::slides();
+    const QByteArray file = slides.empty() ? QByteArray() : beautify::makeMasterCopy(slides.front());
+    if (file.isEmpty())
+        return;
+    auto *upload = new beautify::KxUploadMaster(&presentation->notices());
+    connect(upload, &beautify::KxUploadMaster::sendUploadFileKey, this, [this, upload](const QString &key, const QString &failure) {
+        upload->deleteLater();
+        if (failure.isEmpty())
+            askService(key);
+        else
+            KVApplication::getInstance()->showMessage(failure, BoxWarning);
+    });
+    upload->upload(file);
+}
+
+QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
+{
+    const QString key = slide.file.isEmpty() ? slide.picture.toString() : slide.file + QFileInfo(slide.file).lastModified().toString(Qt::ISODateWithMs);
+    const auto known = m_pictures.constFind(key);
+    if (known != m_pictures.constEnd())
+        return *known;
+    QPixmap &picture = m_pictures[key];
+    if (!slide.file.isEmpty()) {
+        QImage shown;
+        if (SUCCEEDED(pictureOfFile(slide.file, nullptr, &shown)))
+            picture = QPixmap::fromImage(shown.scaledToWidth(480, Qt::SmoothTransformation));
+        return picture;
+    }
+    auto *task = new ZDownloadTask({ NetworkPermit::forService(QLatin1String(kService)), slide.picture }, slide.name, this);
+    connect(task, &ZDownloadTask::onSuccess, this, [this, task, key](TASKID, const QString &, const QByteArray &answer) {
+        task->deleteLater();
+        if (m_pictures[key].loadFromData(answer))
+            Q_EMIT changed();
+    });
+    connect(task, &ZDownloadTask::onError, task, &QObject::deleteLater);
+    task->run();
+    return picture;
+}
+
+// ---- Inserting
+
+/// The first slide of the file behind the selected ones.
+static void applyDownloadedSlides(const QString &file)
+{
+    const HRESULT hr = insertBehindSelection(QCoreApplication::translate("vyn_vynuil", "New Slide"), [&file](IPresentation *, int position) {
+        zbase::tv_stdptr<vynoldapi::Slides> slides;
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        int32_t count = 0;
+        const HRESULT got = presentation ? presentation->get_Slides(slides.put()) : E_FAIL;
+        return FAILED(got) ? got : slides->InsertFromFile(zbase::tv_bstr(file).get(), position + 1, 1, 1, &count);
+    });
+    if (FAILED(hr))
+        KVApplication::getInstance()->showMessage(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
+}
+
+void KTemplateStore::insert(const SlideTemplate &slide)
+{
+    if (!slide.file.isEmpty())
+        return applyDownloadedSlides(slide.file);
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    // Not among people's own, which they might replace.
+    const QDir folder(zrt::dirs::templates() + QLatin1String("Downloaded Slides"));
+    if (!presentation || !folder.mkpath(QStringLiteral(".")))
+        return;
+    ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), slide.address };
+    params.savePath = folder.filePath(localTemplateName(slide.address));
+    params.md5 = slide.md5;
+    auto *task = new ZDownloadTask(params, slide.name, &presentation->notices());
+    connect(task, &ZDownloadTask::onSuccess, this, [this, task, presentation](TASKID, const QString &path, const QByteArray &) {
+        // Nobody wants it in another presentation than the one that was shown.
+        presentation->undo().whenIdle(task, [task, presentation, path] {
+            if (KVApplication::getInstance()->activePresentation() == presentation)
+                applyDownloadedSlides(path);
+            task->deleteLater();
+        });
+        Q_EMIT changed();
+    });
+    connect(task, &ZDownloadTask::onError, task, [task](TASKID, const ZDownloadErrorInfo &error) {
+        task->deleteLater();
+        KVApplication::getInstance()->showMessage(error.message, BoxWarning);
+    });
+    task->run();
+}

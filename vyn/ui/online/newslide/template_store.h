@@ -1,0 +1,51 @@
+#pragma once
+// Ready-made slides: files that people keep in the folder "Slides" beside their templates, and those that a service offers.
+#include <QObject>
+#include <QPixmap>
+#include <QSet>
+#include <QUrl>
+#include <QVector>
+
+class KVPresentation;
+
+struct SlideTemplate {
+    QString name;
+    QString file; ///< empty: it still lies with the service
+    QUrl address {}, picture {};
+    QByteArray md5 {};
+};
+
+/// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of objects with
+/// name, file, picture and md5.
+class KTemplateStore : public QObject {
+    Q_OBJECT
+public:
+    static KTemplateStore *instance();
+
+    /// Reads the folders anew. What the service offers comes later, once somebody has opened the gallery.
+    QVector<SlideTemplate> slides() const;
+    /// design: by which the service knows the design that its slides shall match; empty: any.
+    void askService(const QString &design = {});
+    /// Sends the design of the shown slide, once people agreed, and asks for slides that match it.
+    void askForMatches(KVPresentation *presentation);
+    /// Null until it is there.
+    QPixmap pictureOf(const SlideTemplate &slide);
+    /// Behind the selected slides, in the design that is used there; once it has arrived.
+    void insert(const SlideTemplate &slide);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void readList(const QByteArray &json);
+
+    void sendDesign(KVPresentation *presentation);
+
+    bool m_hasAsked = false;
+    QSet<QString> m_agreed; ///< presentations whose design may be sent, by their identity
+    QVector<SlideTemplate> m_offered;
+    QHash<QString, QPixmap> m_pictures; ///< by file and time, or by address
+};
+
+/// What the name of a file from elsewhere may be here; empty when it is no presentation.
+QString localTemplateName(const QUrl &address);

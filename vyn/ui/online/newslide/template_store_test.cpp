@@ -1,0 +1,63 @@
+#include "vyn/ui/online/newslide/template_store.h"
+
+#include "core/runtime/dirs.h"
+#include "core/runtime/server_for_tests.h"
+#include "core/runtime/settings.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QDir>
+#include <QEventLoop>
+#include <QFile>
+
+struct TemplateStore : WindowTest {
+    ~TemplateStore() override { _zav_RegSetValue(RootVyn, u"Services", u"slides", u""); }
+    /// At most five seconds.
+    template <class Test> static bool comes(Test &&test)
+    {
+        QEventLoop loop;
+        QTimer look;
+        int looks = 0;
+        QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+            if (test() || ++looks > 250)
+                loop.quit();
+        });
+        look.start(20);
+        loop.exec();
+        return test();
+    }
+};
+
+TEST_F(TemplateStore, slidesComeFromFoldersAndServices)
+{
+    const QDir folder(zrt::dirs::templates());
+    ASSERT_TRUE(folder.mkpath("Slides"));
+    const QString mine = folder.filePath("Slides/Mine.pptx");
+    ASSERT_EQ(S_OK, second->writeCopy(mine, FormatPptx));
+    QFile file(mine);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    ServerForTests server;
+    server.answers = { { "GET /s/theirs.pptx", { 200, file.readAll() } },
+        { "GET /s/slides.json", { 200, R"([{"name":"Theirs","file":"theirs.pptx"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } } };
+    _zav_RegSetValue(RootVyn, u"Services", u"slides", wstr(server.url("s").toString()));
+
+    KTemplateStore *store = KTemplateStore::instance();
+    EXPECT_EQ(store->slides().size(), 1);
+    EXPECT_TRUE(server.asked.isEmpty()) << "nobody looked for slides yet";
+    store->askService();
+    ASSERT_TRUE(comes([&] { return store->slides().size() == 2; }));
+    EXPECT_FALSE(store->pictureOf(store->slides()[0]).isNull());
+    const auto count = [this] {
+        int slides = 0;
+        second->coreDocument()->slides()->getCount(&slides);
+        return slides;
+    };
+    const int before = count();
+    store->insert(store->slides()[0]);
+    EXPECT_EQ(count(), before + 1);
+    store->insert(store->slides()[1]);
+    EXPECT_TRUE(comes([&] { return count() == before + 2; }));
+    EXPECT_TRUE(QFile::exists(folder.filePath("Downloaded Slides/theirs.pptx")));
+    QFile::remove(mine);
+}
