@@ -353,9 +353,12 @@ void writeGradient(WriteContext &c, const Fill &fill)
         c.xml.attribute("flip", word(kFlips, fill.tileFlip()));
     if (fill.hasRotateWithShape())
         c.xml.attribute("rotWithShape", fill.rotateWithShape());
-    if (fill.hasStops()) {
+    GradientStops stops = fill.stops();
+    if (stops.size() == 1)
+        stops.append(stops.first()); // files want two
+    if (!stops.isEmpty()) {
         c.xml.start("a:gsLst");
-        for (const GradientStop &stop : fill.stops()) {
+        for (const GradientStop &stop : stops) {
             c.xml.start("a:gs").attribute("pos", fractionOut(stop.pos));
             writeColor(c, stop.color);
             c.xml.end();

@@ -9,6 +9,7 @@
 
 struct IKBlipAtom;
 namespace oldapi {
+struct ZavGradientStop;
 struct ZavGradientStops;
 }
 
@@ -48,6 +49,29 @@ struct IZavFillFormatEx : IUnknown {
     virtual HRESULT put_Transparency2(float transparency) = 0;
 };
 Z_IID(IZavFillFormatEx, "0D018138-3A97-4C28-910A-FE08A0EE1879")
+
+/// A colour as people describe it: of the theme, or by itself.
+struct ZavColorItem {
+    int32_t id = 0; ///< an oldapi::ZavThemeColorIndex; 0: the colour is Rgb
+    int32_t Rgb = 0; ///< 0x00BBGGRR
+    float trans = 0, bri = 0; ///< transparency and brightness
+};
+
+/// Stops found by what they look like; the first that fits.
+struct IZavGradientStopsEx : IUnknown {
+    virtual HRESULT Delete(const ZavColorItem &color, float position) = 0;
+    virtual HRESULT FindItem(const ZavColorItem &color, float position, oldapi::ZavGradientStop **stop) = 0;
+    virtual HRESULT Clear() = 0;
+    /// At the end of the list; gradients of one colour before get it as their only one.
+    virtual HRESULT AddItem(const ZavColorItem &color, float position) = 0;
+};
+Z_IID(IZavGradientStopsEx, "7A8409BC-5FC3-4D78-A19C-3A1CCCE979CC")
+
+struct IZavGradientStopEx : IUnknown {
+    virtual double GetBrightness() = 0;
+    virtual HRESULT SetBrightness(double brightness) = 0;
+};
+Z_IID(IZavGradientStopEx, "4228C742-791D-4126-A0BC-9E78285DF811")
 
 /// The readers without a result answer -2 when the objects differ.
 struct IZavLineFormatEx : IUnknown {

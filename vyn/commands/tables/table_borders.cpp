@@ -1,8 +1,9 @@
 #include "vyn/commands/tables/table_borders.h"
 
-#include "core/drawing/outline.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -68,6 +69,40 @@ void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing
     }
 }
 
+/// The line that borders get next, by its numbers.
+class PenCommand final : public CommandHandler {
+public:
+    using CommandHandler::CommandHandler;
+
+private:
+    static constexpr int NoBorder = -2;
+
+    HRESULT run(const CommandCall &call) override
+    {
+        constexpr double Point = 12700;
+        const int usual = call.id == CmdTableBorderWidth ? 3 : 0, value = call.number(StateIndex, call.number(StateValue, usual));
+        drawing::Outline line = currentPen();
+        if (call.id == CmdTableBorderColor) {
+            line.setFill(drawing::Fill(value ? drawing::Color::fromRgb(unsigned(value)) : drawing::Color(drawing::Color::Text1)));
+        } else {
+            const bool isWidth = call.id == CmdTableBorderWidth;
+            const size_t count = isWidth ? kBorderPoints.size() : kBorderDashes.size();
+            if (size_t(value) >= count && (isWidth || value != NoBorder))
+                return E_INVALIDARG;
+            if (isWidth)
+                line.setWidth(kBorderPoints[size_t(value)] * Point);
+            else
+                tables::setDash(line, value);
+        }
+        tables::choosePen(line);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(tables::canChoosePen() && !(call.id == CmdTableBorderWidth && tables::isPenEmpty()));
+    }
+};
+
 class BorderCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -95,10 +130,31 @@ void tables::setPen(const drawing::Outline &line)
     currentPen() = line;
 }
 
+bool tables::canChoosePen()
+{
+    return canChange() || isDrawing();
+}
+
+bool tables::isPenEmpty()
+{
+    return currentPen().fill().type() == drawing::FillNone;
+}
+
+void tables::setDash(drawing::Outline &line, int dash)
+{
+    if (dash < 0 || size_t(dash) >= kBorderDashes.size()) {
+        line.setFill(drawing::Fill(drawing::Fill::No));
+        return;
+    }
+    line.setDashType(kBorderDashes[size_t(dash)]);
+    if (line.fill().type() == drawing::FillNone)
+        line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
+}
+
 void tables::choosePen(const drawing::Outline &line)
 {
     setPen(line);
-    if (!isDrawing())
+    if (canChange() && !isDrawing())
         drawBorders(AllBorders);
 }
 
@@ -118,7 +174,10 @@ void tables::drawBorders(ULONG command)
 CommandRows tableBorderCommands()
 {
     static BorderCommand command;
+    static PenCommand pen(NeedsChange);
     CommandRows rows;
+    for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });
     for (const auto &border : kBorders)
         rows.push_back({ CommandRow::Document, border.id, { StateEnabled }, &command });
     return rows;

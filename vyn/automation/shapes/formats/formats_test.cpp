@@ -152,6 +152,43 @@ TEST_F(FormatsTest, ColorsKeepTheirKind)
     EXPECT_EQ(ZavThemeColorIndex(-2), index);
 }
 
+TEST_F(FormatsTest, GradientStopsAreFoundByTheirLook)
+{
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    tv_stdptr<ZavGradientStops> stops;
+    ASSERT_EQ(S_OK, both->get_Fill(fill.put()));
+    fill->TwoColorGradient(zavGradientHorizontal, 1);
+    ASSERT_EQ(S_OK, fill->get_GradientStops(stops.put()));
+    const auto byLook = zbase::queryInterface<IZavGradientStopsEx>(stops.get());
+    const auto count = [&] {
+        int32_t count = -1;
+        stops->get_Count(&count);
+        return count;
+    };
+    ASSERT_EQ(S_OK, byLook->Clear());
+    EXPECT_EQ(0, count());
+    const ZavColorItem red { 0, 0x0000FF, 0.25f, 0 }, accent { 5, 0, 0, -0.3f };
+    for (const auto &[color, position] : { std::pair(red, 0.f), { accent, 0.5f }, { red, 1.f } })
+        ASSERT_EQ(S_OK, byLook->AddItem(color, position));
+    tv_stdptr<ZavGradientStop> found;
+    ASSERT_EQ(S_OK, byLook->FindItem(accent, 0.500001f, found.put()));
+    EXPECT_NEAR(-0.3, zbase::queryInterface<IZavGradientStopEx>(found.get())->GetBrightness(), 1e-6);
+    EXPECT_EQ(E_FAIL, byLook->FindItem(red, 0.5f, found.put()));
+    EXPECT_EQ(E_INVALIDARG, byLook->Delete(red, 1.5f));
+    EXPECT_EQ(S_OK, byLook->Delete(red, 1));
+    EXPECT_EQ(2, count());
+
+    // A shorter list stays as it is while the others change.
+    tv_stdptr<vynoldapi::FillFormat> own;
+    tv_stdptr<ZavGradientStops> ofFirst;
+    first->get_Fill(own.put());
+    own->get_GradientStops(ofFirst.put());
+    ofFirst->Insert2(0, 0.7f, 0, -1, 0);
+    EXPECT_EQ(0, count());
+    EXPECT_EQ(S_OK, stops->Delete(3));
+    EXPECT_EQ(2, count());
+}
+
 TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
 {
     const BSTR path = bstrFrom(picture());

@@ -12,6 +12,7 @@
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/commands/tables/table_drawing.h"
 #include "vyn/model/slides/slide_base.h"
 
 using drawing::AbstractShape;
@@ -101,7 +102,8 @@ KxVynTableToolContext::KxVynTableToolContext(QObject *host, QObject *parent)
 bool KxVynTableToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    return shapes.size() == 1 && shapes.first()->hasTable();
+    const bool areTables = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasTable(); });
+    return (!shapes.isEmpty() && areTables) || tables::isDrawing();
 }
 
 KxVynChartToolContext::KxVynChartToolContext(QObject *host, QObject *parent)
