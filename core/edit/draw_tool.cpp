@@ -426,8 +426,17 @@ AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
                 shape->mutableGeometry().setAdjustValue(name.value(), value);
         }
     }
-    if (ShapeVisual *visual = m_drawing->visualOf(shape))
+    ShapeVisual *visual = m_drawing->visualOf(shape);
+    if (visual)
         visual->setAnchorRect(place);
+    AbstractTextFrameProperty *text = shape && m_tool->type() == ShareCreateTextBox ? shape->textFrameProperty() : nullptr;
+    if (visual && visual->textFrameVisual() && clicked && text && text->verticalType() == TextVerticalType::EastAsian) {
+        // Its first line stands where the click was.
+        visual->textFrameVisual()->autoFit(0);
+        place = visual->getAnchorRect();
+        place.moveLeft(m_from.x() - place.width() / 2);
+        visual->setAnchorRect(place);
+    }
     return shape;
 }
 

@@ -5,9 +5,14 @@
 #include "core/drawing/outline.h"
 #include "core/drawing/scene_3d.h"
 
+#include <QImage>
 #include <QMargins>
 
+#include <optional>
+#include <vector>
+
 struct IKBlipAtom;
+struct IZavAdjustHandle;
 namespace oldapi {
 struct ZavGradientStop;
 struct ZavGradientStops;
@@ -129,6 +134,9 @@ struct IZavThreeDFormatEx : IUnknown {
     virtual HRESULT SetShape3D(const drawing::Shape3D &shape) = 0;
     /// Back to what the style says.
     virtual HRESULT Reset() = 0;
+    virtual HRESULT Has3DProperties(int32_t *has) = 0;
+    /// What is worth offering: bits 1 and 2 for all that needs depth, 4 and 8 for the rest.
+    virtual HRESULT GetThreeDCapabilities(int32_t *mask) = 0;
 };
 Z_NAMED_IID(IZavThreeDFormatEx)
 
@@ -144,11 +152,43 @@ struct IZavColorFormatEx : IUnknown {
 };
 Z_IID(IZavColorFormatEx, "667D1D05-F5BE-4A0C-BBE6-A81648218324")
 
+/// The yellow handles, which the values of ZavAdjustments stand behind.
+struct IZavAdjustHandlesEx : IUnknown {
+    virtual HRESULT GetControlPointCount(int32_t *count) = 0;
+    /// index: from 0.
+    virtual HRESULT GetAdjustHandle(int32_t index, IZavAdjustHandle **out) = 0;
+    /// In the form's own units and in one step; those without a value stay.
+    virtual HRESULT SetAdjustValues(const std::vector<std::optional<int32_t>> &values) = 0;
+};
+Z_NAMED_IID(IZavAdjustHandlesEx)
+
+/// The first outline as it is stored: each buffer may be null, types and flags are those of drawing::VertexInfo.
+struct IZavShapeNodesEx : IUnknown {
+    virtual HRESULT GetNodeCount(int32_t *count) = 0;
+    /// Twips within the shape. Fails when there are more nodes than capacity.
+    virtual HRESULT GetNodes(QPoint *points, uint8_t *types, uint8_t *flags, int32_t capacity) = 0;
+    /// With a curve when the outline begins or ends with one.
+    virtual HRESULT ClosePath() = 0;
+    /// At a node, counted from 0; the end moves away by that many points. S_FALSE when it is open already.
+    virtual HRESULT OpenPathAt(const QPointF &offset, int32_t node) = 0;
+    virtual HRESULT IsPathClosed(int32_t *closed) = 0;
+};
+Z_NAMED_IID(IZavShapeNodesEx)
+
 struct IZavPictureFmtEx : IUnknown {
     /// dpi 0 keeps the pixels.
     virtual HRESULT Compress(double dpi, bool deleteCropped) = 0;
     virtual HRESULT ResetCrop() = 0;
     /// Colours as they were stored.
     virtual HRESULT ResetColors() = 0;
+    /// Whether some picture is so large that it is worth asking; never when people don't want to be asked.
+    virtual HRESULT HasLargeCompressiblePicture(int32_t *has) = 0;
+    /// Of the file it was, without the dot. index: from 0.
+    virtual HRESULT GetPictureExtension(int32_t index, BSTR *extension) = 0;
+    /// Of one picture alone, without its frame; vector pictures get 1024 pixels on their longer side.
+    virtual QImage GetImage() = 0;
+    /// The picture together with a frame that was drawn around it.
+    virtual HRESULT Set_PicFrame(const QImage &framed) = 0;
+    virtual HRESULT DeletePicFrame() = 0;
 };
 Z_NAMED_IID(IZavPictureFmtEx)

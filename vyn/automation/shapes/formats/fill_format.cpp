@@ -9,6 +9,7 @@
 #include "core/drawing/textures.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 #include "vyn/automation/shapes/formats/patterns.h"
+#include "vyn/automation/shapes/formats/picture_effects.h"
 
 #include <QFileInfo>
 
@@ -306,9 +307,7 @@ HRESULT KVynFillFormat::get_GradientStops(ZavGradientStops **result)
 
 HRESULT KVynFillFormat::get_PictureEffects(ZavPictureEffects **result)
 {
-    if (result)
-        *result = nullptr;
-    return E_NOTIMPL;
+    return createPictureEffects(this, m_target, result);
 }
 
 // ---- What there is to read ----

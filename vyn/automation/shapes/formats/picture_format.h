@@ -5,6 +5,10 @@
 
 #include <QRectF>
 
+/// Null without one. Parts of charts and their kind show pictures as their fill.
+drawing::Fill pictureOf(FormatItem &item);
+HRESULT setPictureOf(FormatItem &item, const drawing::Fill &picture);
+
 /// How pictures are cropped and coloured. Shapes without a picture are passed over.
 class KVynPictureFormat : public KFormatObject<oldapi::ZavPictureFormat>, public IZavPictureFmtEx {
     Z_MAP_BEGIN(KVynPictureFormat)
@@ -30,6 +34,11 @@ public:
     HRESULT Compress(double dpi, bool deleteCropped) override;
     HRESULT ResetCrop() override;
     HRESULT ResetColors() override;
+    HRESULT HasLargeCompressiblePicture(int32_t *has) override;
+    HRESULT GetPictureExtension(int32_t index, BSTR *extension) override;
+    QImage GetImage() override;
+    HRESULT Set_PicFrame(const QImage &framed) override;
+    HRESULT DeletePicFrame() override;
 
 protected:
     const char *apiName() const override { return "KPictureFormatBase"; }
@@ -57,6 +66,8 @@ public:
     Z_PROPERTY(float, PictureWidth)
     Z_PROPERTY(float, PictureOffsetX)
     Z_PROPERTY(float, PictureOffsetY)
+    /// The whole picture shows again.
+    HRESULT Reset() override;
 
 protected:
     const char *apiName() const override { return "KCropBase"; }
