@@ -12,6 +12,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/svg_to_shape.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
@@ -107,6 +108,25 @@ HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
         return E_ACCESSDENIED;
     return changeEach("ConvertTextToSmartArt",
         [&](AbstractShape *shape) { return textToDiagram(shape, entry->id) ? S_OK : E_FAIL; });
+}
+
+HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
+{
+    AbstractShape *picture = single();
+    if (!result || !picture)
+        return result ? E_FAIL : E_INVALIDARG;
+    const SvgToShapeConverter converter(picture);
+    if (!converter.convertCheck())
+        return E_FAIL;
+    AbstractShape *made = nullptr;
+    const HRESULT hr = apiCall(this, documentOf(picture), { "KShape", "ConvertSvgToShape" }, [&] {
+        made = converter.convert();
+        return made ? Delete() : E_FAIL;
+    });
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT answer = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
+    *result = range;
+    return answer;
 }
 
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)

@@ -30,6 +30,7 @@
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 #include "vyn/ui/dialogs/format/bullets_dialog.h"
+#include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
 #include "vyn/ui/dialogs/format/format_dialogs.h"
 #include "vyn/ui/dialogs/format/format_table_dialog.h"
 #include "vyn/ui/dialogs/format/line_break_dialogs.h"
@@ -116,6 +117,7 @@ constexpr struct {
     { BulletsNumberingDialog, make<KxBulletsNumberingDlg> },
     { WordArtTextDialog, make<KxEditWordArtTextDlg> },
     { FormatTableDialog, make<KxFormatTableDlg> },
+    { CompressPicturesDialog, make<KxCompressPicturesDlg> },
     { tables::InsertTableDialog, makeInsertTableDialog },
     { tables::SplitCellsDialog, makeSplitCellsDialog },
 
