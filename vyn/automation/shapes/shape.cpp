@@ -12,6 +12,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
@@ -19,6 +20,8 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -34,6 +37,8 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <QTimer>
 
 using namespace drawing;
 using namespace oldapi;
@@ -187,6 +192,8 @@ HRESULT KVynShape::PickupAnimation()
 
 HRESULT KVynShape::ApplyAnimation()
 {
+    if (!pickedAnimations().slide)
+        return E_FAIL;
     return changeEach("ApplyAnimation", [](AbstractShape *shape) {
         const PickedAnimations &picked = pickedAnimations();
         while (shape->parentGroup() && shape->isChildShape())
@@ -196,7 +203,7 @@ HRESULT KVynShape::ApplyAnimation()
         if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
             return E_FAIL;
         SlideTiming timing(page);
-        if (!picked.slide || !paintEffects(*picked.slide, picked.shape, &timing, shape))
+        if (!paintEffects(*picked.slide, picked.shape, &timing, shape))
             return S_FALSE;
         return timing.store();
     });
@@ -374,7 +381,11 @@ bool KVynShape::IsMedia()
 
 HRESULT KVynShape::ApplyActionButtonDefaults()
 {
-    return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    const HRESULT hr = document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    // Who draws a button wants to say what it does, once it is finished and selected.
+    if (hr == S_OK)
+        QTimer::singleShot(0, [] { runCommand(CommandCall::here(CmdActionSetting)); });
+    return hr;
 }
 
 HRESULT KVynShape::FillPlaceholder()
