@@ -52,6 +52,7 @@
     M(markupCommands) \
     M(languageCommands) \
     M(textBoxCommands) \
+    M(animationSchemeCommands) \
     M(macroCommands)
 
 #define AREA(Name) CommandRows Name();

@@ -70,9 +70,8 @@ class KCommand_ChangeMedium final : public CommandHandler {
 
 QStringList media::fileKinds(bool isVideo)
 {
-    return { isVideo
-            ? QCoreApplication::translate("vyn_vynuil", "Movie Files (*.mp4 *.m4v *.mov *.avi *.mkv *.webm *.wmv *.mpg *.mpeg *.m2ts *.ts *.flv *.ogv)")
-            : QCoreApplication::translate("vyn_vynuil", "Sound Files (*.mp3 *.m4a *.wav *.ogg *.oga *.opus *.flac *.aac *.wma *.aif *.aiff *.mid)"),
+    const QString name = isVideo ? QCoreApplication::translate("vyn_vynuil", "Movie Files") : QCoreApplication::translate("vyn_vynuil", "Sound Files");
+    return { name + QLatin1String(" (*.") + mediumEndings(isVideo).join(QLatin1String(" *.")) + QLatin1Char(')'),
         QCoreApplication::translate("vyn_vynuil", "All Files (*)") };
 }
 

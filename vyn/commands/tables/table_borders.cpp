@@ -139,7 +139,7 @@ private:
             else
                 tables::setDash(line, value);
         }
-        tables::choosePen(line);
+        tables::setPen(line);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override

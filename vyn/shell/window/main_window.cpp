@@ -151,7 +151,6 @@ void KxVynMainWindow::onDocumentsChanged()
     if (m_startPage)
         m_startPage->setVisible(empty && !m_closing);
     updateTitle();
-    updateTaskPaneEnabled();
     followDisplayMode();
 }
 

@@ -81,7 +81,6 @@ private:
     void updateStatusBar();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
-    void updateTaskPaneEnabled();
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;
