@@ -55,23 +55,3 @@ using KFdmtlDoubleSpinBox = KDoubleSpinBoxBase;
 using KFormatAbstractSpinBox = KDoubleSpinBoxBase;
 using KFormatDoubleSpinBox = KDoubleSpinBoxBase;
 using KFormatDoubleSpinBoxEx = KDoubleSpinBoxBase;
-
-/// Minutes and seconds.
-class KSecondsEdit : public KLiteSpinEditor {
-    Q_OBJECT
-public:
-    explicit KSecondsEdit(QWidget *parent = nullptr);
-    double seconds() const { return m_seconds; }
-    void setSeconds(double seconds);
-    static QString convertSecondsToText(double seconds);
-    /// -1 for text that is no time.
-    static double convertTextToSeconds(const QString &text);
-    void checkAndSetText();
-    void stepBy(int steps) override;
-
-Q_SIGNALS:
-    void secondsChanged(double seconds);
-
-private:
-    double m_seconds = 0;
-};
