@@ -226,6 +226,22 @@ bool KxVynMainWindow::event(QEvent *event)
 
 void KxVynMainWindow::tellPlace()
 {
+    const auto tellView = [this](int type) {
+        QEvent event { QEvent::Type(type) };
+        if (QWidget *view = currentView())
+            QCoreApplication::sendEvent(view, &event);
+    };
+    // What plays rests until the window has stood still for a moment.
+    constexpr int Moment = 300;
+    if (!m_moving) {
+        m_moving = new QTimer(this);
+        m_moving->setSingleShot(true);
+        m_moving->setInterval(Moment);
+        connect(m_moving, &QTimer::timeout, this, [tellView] { tellView(LeaveMoveSizeEvent); });
+    }
+    if (!m_moving->isActive())
+        tellView(EnterMoveSizeEvent);
+    m_moving->start();
     if (coreMainWindow()) {
         coreMainWindow()->SetSize(width(), height());
         coreMainWindow()->SetPosition(x(), y());

@@ -85,6 +85,7 @@ private:
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
+    QTimer *m_moving = nullptr; ///< runs while people drag the window or its edges
     int m_mode = EditMode;
     bool m_closing = false;
     bool m_hadDocument = false;
