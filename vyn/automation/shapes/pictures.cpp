@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/pictures.h"
 
 #include "core/base/files.h"
+#include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
@@ -9,24 +10,36 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/paint/vector_file.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <QBuffer>
+#include <QDir>
 #include <QFileInfo>
 #include <QPainter>
 
 using namespace drawing;
 using zbase::tv_stdptr;
 
-HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, Fill *out)
+QString resolveDocumentRelativePath(IKDocument *document, const QString &name)
+{
+    zbase::tv_bstr folder;
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+    if (!QFileInfo(name).isRelative() || !presentation || FAILED(presentation->get_Path(folder.put())) || !folder.get())
+        return name;
+    const QString path = QDir(folder.toQString()).filePath(name);
+    return QFileInfo::exists(path) ? path : name;
+}
+
+HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fill *out)
 {
     constexpr int LocalFile = 1;
     tv_stdptr<IKDrawingDataMgr> data;
     BlipAtomPtr atom;
-    const QFileInfo file(path);
+    const QFileInfo file(resolveDocumentRelativePath(documentOf(page), name));
     if (!file.isFile())
         return STG_E_FILENOTFOUND;
     HRESULT hr = page->GetDrawingDataMgr(data.put());

@@ -5,9 +5,13 @@
 
 class QString;
 class VynShapeTree;
+struct IKDocument;
 namespace drawing {
 class AbstractShape;
 }
+
+/// Of a file that scripts name: what lies beside the presentation goes before what lies in the working folder.
+QString resolveDocumentRelativePath(IKDocument *document, const QString &name);
 
 enum class PictureFile { Stored, Linked, StoredAndLinked };
 /// A file as a picture for this page's document. E_INVALIDARG when it holds none.

@@ -7,6 +7,7 @@
 #include "core/drawing/adjust_handle.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
+#include "core/text/copy_text.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
@@ -332,4 +333,41 @@ TEST_F(FormatsTest, yellowHandlesAreHandedOutWithTheirValues)
     tv_stdptr<IZavAdjustHandle> handle;
     ASSERT_EQ(S_OK, more->GetAdjustHandle(1, handle.put()));
     EXPECT_LT(more->GetAdjustHandle(2, handle.put()), 0);
+}
+
+TEST_F(FormatsTest, readyBodiesAreRecognisedWithTheirTurns)
+{
+    tv_stdptr<ZavThreeDFormat> body;
+    ASSERT_EQ(S_OK, first->get_ThreeD(body.put()));
+    ZavTriState perspective = zavTrue;
+    EXPECT_EQ(S_OK, body->get_Perspective(&perspective));
+    EXPECT_EQ(-2, perspective) << "flat";
+    ASSERT_EQ(S_OK, body->put_BevelTopType(3));
+    for (int number = 1; number <= 20; ++number) {
+        ZavPresetThreeDFormat found {};
+        EXPECT_EQ(S_OK, body->SetThreeDFormat(ZavPresetThreeDFormat(number)));
+        EXPECT_EQ(S_OK, body->get_PresetThreeDFormat(&found));
+        EXPECT_EQ(number, found);
+    }
+    int32_t bevel = 0;
+    float turn = 0;
+    body->get_BevelTopType(&bevel);
+    EXPECT_EQ(3, bevel);
+    body->SetThreeDFormat(ZavPresetThreeDFormat(6));
+    body->get_RotationY(&turn);
+    EXPECT_FLOAT_EQ(-25, turn);
+    EXPECT_EQ(E_INVALIDARG, body->put_RotationZ(360));
+}
+
+TEST_F(FormatsTest, selectedWordsGoLargeIntoANewFrame)
+{
+    ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(first.get())->SetText(u"one two\rthree\r"));
+    const TextPiece text = wholeText(shapeBehind(first.get())->textFrame());
+    drawing::AbstractTextFrame *to = shapeBehind(second.get())->makeTextFrame();
+    EXPECT_NE(S_OK, copySelectionTextToFrame(to, text.part({ 13, 1 }))) << "only a mark";
+    ASSERT_EQ(S_OK, copySelectionTextToFrame(to, text.part({ 4, 10 })));
+    EXPECT_EQ("two\rthree", wholeText(to).text());
+    int size = 0;
+    wholeText(to).font()->GetSize(&size);
+    EXPECT_EQ(defaultInsertedTextFontSize() * 20, size);
 }

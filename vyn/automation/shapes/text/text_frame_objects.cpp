@@ -111,7 +111,7 @@ MARGIN(Bottom)
             "put_" #Name, [=](AbstractTextFrame *frame) { return Setter(frame, value); }, value);                      \
     }
 
-static HRESULT setOrientation(AbstractTextFrame *frame, int orientation)
+HRESULT setTextOrientation(AbstractTextFrame *frame, int orientation)
 {
     int before = 0;
     frame->GetOrientation(&before);
@@ -153,7 +153,7 @@ static HRESULT setAutoSize(AbstractTextFrame *frame, int mode)
     return frame->SetAutoSize(mode);
 }
 
-NUMBER(ZavTextOrientation, Orientation, GetOrientation, setOrientation)
+NUMBER(ZavTextOrientation, Orientation, GetOrientation, setTextOrientation)
 NUMBER(ZavHorizontalAnchor, HorizontalAnchor, GetHorizontalAnchor, setHorizontalAnchor)
 NUMBER(ZavVerticalAnchor, VerticalAnchor, GetVerticalAnchor, setVerticalAnchor)
 NUMBER(ZavAutoSize, AutoSize, GetAutoSize, setAutoSize)
