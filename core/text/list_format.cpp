@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 
@@ -71,6 +72,37 @@ void txUnhang(KTextParaBase *para, const TextPiece &where)
 {
     const Indents own = indentsOf(para, where);
     setIndents(para, std::max(0, own.left + std::min(own.first, 0)), 0);
+}
+
+// -------------------------------------------------------------------------------------------------------------- levels
+
+bool txMayChangeLevels(const TextTarget &text, int by)
+{
+    return text.stored().readParas([by](KTextParaBase *para, const TextPiece &where) {
+        int level = 0;
+        para->GetOutline(&level);
+        const int kind = where.stream()->GetTextHeader();
+        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle;
+        return !isTitle && level + by >= 0 && level + by <= TxMaxLevel ? S_OK : S_FALSE;
+    }) == S_OK;
+}
+
+HRESULT txChangeLevels(const TextTarget &text, int by)
+{
+    if (!txMayChangeLevels(text, by))
+        return S_FALSE;
+    return text.changeParas([by](KTextParaBase *para, const TextPiece &) {
+        int level = 0;
+        para->GetOutline(&level);
+        return para->SetOutline(level + by);
+    });
+}
+
+const WCHAR *txLevelStepName(int by)
+{
+    static const NamedText more { "vyn_vynuil", "Increase Indent", "VyINCREASEINDENT" };
+    static const NamedText less { "vyn_vynuil", "Decrease Indent", "VyDECREASEINDENT" };
+    return (by > 0 ? more : less).characters();
 }
 
 // --------------------------------------------------------------------------------------------------------------- lists

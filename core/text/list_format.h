@@ -29,6 +29,11 @@ void txUnhang(KTextParaBase *para, const TextPiece &where);
 /// Roman numbers and those of full width need more room.
 bool txIsWideNumbering(int style);
 
+// Levels of all paragraphs, one up or down. Titles have none, and a paragraph at its limit holds all others.
+bool txMayChangeLevels(const TextTarget &text, int by);
+HRESULT txChangeLevels(const TextTarget &text, int by);
+const WCHAR *txLevelStepName(int by);
+
 /// To all paragraphs of the texts, which make room for the sign.
 HRESULT txSetList(const TextTarget &text, const TxListFormat &format);
 /// What the first paragraph has. SameList: others have another kind.

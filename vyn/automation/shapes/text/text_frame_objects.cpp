@@ -13,6 +13,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/text/fonts.h"
 #include "vyn/automation/text/tab_stops.h"
+#include "vyn/automation/text/text_editing.h"
 #include "vyn/automation/text/text_range.h"
 
 using namespace drawing;
@@ -178,18 +179,6 @@ NUMBER(ZavAutoSize, AutoSize, numberOf<&AbstractTextFrame::GetAutoSize>, setAuto
 MEMBER::get_WordWrap(ZavTriState *result)
 {
     return common(result, [](AbstractTextFrame *frame) { return triState(frame->textWrap() != TextWrapEnum::None); });
-}
-
-/// Without a width to fill, lines of different alignment would fall apart.
-static HRESULT alignAsFirst(AbstractTextFrame *frame)
-{
-    const TextTarget text({ wholeText(frame) });
-    int alignment = TxAlignLeft;
-    text.readParas([&](KTextParaBase *para, const TextPiece &) {
-        para->GetAlignment(&alignment);
-        return S_FALSE;
-    });
-    return text.changeParas([=](KTextParaBase *para, const TextPiece &) { return para->SetAlignment(alignment); });
 }
 
 MEMBER::put_WordWrap(ZavTriState value)
