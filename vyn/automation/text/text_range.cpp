@@ -385,9 +385,11 @@ MEMBER::Paste(Range **result)
     return pasteAs("Paste", 0, result);
 }
 
-HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **result)
+HRESULT KVTextRange2::get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result)
 {
-    return createOMaths(this, m_text, result);
+    if (start < 1 || !m_text.isAlive())
+        return createOMaths(this, m_text, result);
+    return createOMaths(this, TextTarget({ m_text.first().part({ start - 1, std::max(0, length) }) }), result);
 }
 
 template class KTextRangeFace<SlideTextFamily>;

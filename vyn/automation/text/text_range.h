@@ -137,7 +137,7 @@ public:
         return cut(TextUnit::Sentence, start, length, result);
     }
     HRESULT PasteSpecial(int32_t format, Range **result) override { return pasteAs("PasteSpecial", format, result); }
-    Z_GETTER(oldapi::ZavOMaths *, OMaths)
+    HRESULT get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result) override;
 };
 
 HRESULT createTextRange(
