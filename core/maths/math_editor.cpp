@@ -141,8 +141,10 @@ KPropertyBagRef MathEditor::formatAt(int position) const
     bag.set(Chp::Italic, 1);
     if (IKFontTable *fonts = m_stream->GetFontTable()) {
         int id = -1;
-        if (SUCCEEDED(fonts->Add(TxFontFamilyName(QStringLiteral("Cambria Math"), 1), &id)))
+        if (SUCCEEDED(fonts->Add(TxFontFamilyName(QStringLiteral("Cambria Math"), 1), &id))) {
             bag.set(Chp::FontLatin, id);
+            bag.set(Chp::FontComplex, id);
+        }
     }
     return bag;
 }

@@ -148,7 +148,7 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
         addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
             SlideFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
-            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, SignatureAddShareInfo,
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, DrawInkShareInfo, SignatureAddShareInfo,
             OsrShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();

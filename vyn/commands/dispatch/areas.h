@@ -26,6 +26,7 @@
     M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
+    M(inkDrawingCommands) \
     M(textDialogCommands) \
     M(shapeCommands) \
     M(showCommands) \

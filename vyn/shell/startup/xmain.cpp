@@ -17,6 +17,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
@@ -129,6 +130,7 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);
+    ViewTools::get().shapeFilters.push_back(createInkDrawing);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
