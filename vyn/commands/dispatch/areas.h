@@ -46,7 +46,7 @@
     M(themeCommands) \
     M(templateCommands) \
     M(previewCommands) \
-    M(shapeColorCommands) \
+    M(shapeFormatCommands) \
     M(tableMarginCommands) \
     M(mediaObjectCommands) \
     M(markupCommands) \

@@ -271,7 +271,9 @@ class InkCommand final : public KCommandPresentation {
         const IKVynView *view = selection::view();
         const DrawInkShareInfo *ink = tool();
         const bool isPen = id == CmdInkDrawEnter || id == CmdInkDrawRibbonEnter;
-        item->setEnabled(view && const_cast<IKVynView *>(view)->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly());
+        const bool leaves = id == CmdInkDrawSelectMode || id == CmdInkDrawExit || id == CmdInkDrawRibbonLeave;
+        item->setEnabled(view && const_cast<IKVynView *>(view)->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
+            && (!leaves || ink->isActive()));
         item->setChecked(ink->isActive() && (id == CmdInkDrawEraser ? ink->erases : isPen && !ink->erases));
         if (id == CmdInkDrawColorItem)
             item->setValue(int(qRed(ink->color) | qGreen(ink->color) << 8 | qBlue(ink->color) << 16));

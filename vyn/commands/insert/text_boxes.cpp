@@ -9,6 +9,7 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_target.h"
 #include "vyn/application/application.h"
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/shapes/collection/text_box_placement.h"
@@ -17,8 +18,10 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_frame.h"
 
 using drawing::AbstractShape;
@@ -50,6 +53,20 @@ void editText(AbstractShape *box)
         text->enterTextEditState();
 }
 
+/// Letters are as high on every slide as on one of the usual height, in proportion.
+void fitLetters(AbstractShape *box, IPresentation *presentation)
+{
+    constexpr double UsualHeight = 10800, Unseen = 0.01; // twips
+    const double ratio = slideSize(presentation).height() / UsualHeight;
+    if (std::abs(ratio - 1) <= Unseen)
+        return;
+    TextTarget({ wholeText(box->makeTextFrame()) }).changeRuns([ratio](IKTextFont *font, const TextPiece &run) {
+        int size = 0;
+        run.font()->GetSize(&size);
+        return font->SetSize(qRound(size * ratio));
+    });
+}
+
 /// The index of a kind or of a kept box; the value tells them apart: 0 for kept ones.
 class KCommand_InsertSpecialTextbox final : public CommandHandler {
     using CommandHandler::CommandHandler;
@@ -67,6 +84,7 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
             box = TextBoxDataMgr::copyTo(page->getShapeTree(), wanted);
             if (!box)
                 return E_FAIL;
+            fitLetters(box, page->getPresentation());
             const QRectF place = placeOfTypedTextBox(page.get(), box, box->transform2D() ? box->transform2D()->rect() : QRectF());
             box->setOffset(place.topLeft());
             box->setExtents(place.size());

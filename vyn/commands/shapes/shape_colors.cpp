@@ -1,6 +1,0 @@
-#include "vyn/commands/dispatch/areas.h"
-
-CommandRows shapeColorCommands()
-{
-    return {};
-}
