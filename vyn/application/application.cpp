@@ -149,7 +149,7 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
         addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
             SlideFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
-            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, SignatureAddShareInfo,
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, DrawInkShareInfo, SignatureAddShareInfo,
             OsrShareInfo, KAnimationPainterShareInfo, KTextBoxSampleFilterShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();

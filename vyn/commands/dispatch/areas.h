@@ -26,6 +26,7 @@
     M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
+    M(inkDrawingCommands) \
     M(textDialogCommands) \
     M(shapeCommands) \
     M(showCommands) \
@@ -46,6 +47,7 @@
     M(themeCommands) \
     M(templateCommands) \
     M(previewCommands) \
+    M(shapeFormatCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \
     M(mediaObjectCommands) \

@@ -18,6 +18,7 @@
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
 #include "vyn/interaction/painter/shape_picker.h"
@@ -136,6 +137,7 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createDiagramFilter);
     ViewTools::get().shapeFilters.push_back(createShapePicker);
     ViewTools::get().shapeFilters.push_back(createMediaCovers);
+    ViewTools::get().shapeFilters.push_back(createInkDrawing);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
