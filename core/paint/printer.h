@@ -8,6 +8,7 @@
 #include <QPrinterInfo>
 #include <QRectF>
 #include <QStringList>
+#include <QVector>
 
 namespace zav_qt {
 
@@ -57,6 +58,12 @@ struct PrinterJob {
     int paperSource = 0; ///< as a Windows driver numbers it; 0: the printer's own choice
     QPageSize paper;
 };
+/// Where a printer takes paper from.
+struct Tray {
+    int source; ///< as PrinterJob has it
+    QString name;
+};
+QVector<Tray> printerTrays(const QString &printer);
 /// Hands a finished PDF to the print system, which keeps a copy. OLE_E_NOTRUNNING when the printer has vanished.
 HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job);
 /// Qt's printers only, no native device or format.

@@ -49,13 +49,40 @@ QByteArray mediaName(const QPageSize &size)
 
 }
 
-HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job)
+using Destination = std::unique_ptr<cups_dest_t, void (*)(cups_dest_t *)>;
+
+/// Null for a printer that has vanished.
+static Destination destinationOf(const QString &printer)
 {
     const QStringList name = printer.split(QLatin1Char('/')); // an instance may stand behind the name
-    const std::unique_ptr<cups_dest_t, void (*)(cups_dest_t *)> target(
-        cupsGetNamedDest(CUPS_HTTP_DEFAULT, name[0].toUtf8().constData(),
-            name.size() > 1 ? name[1].toUtf8().constData() : nullptr),
+    return Destination(cupsGetNamedDest(CUPS_HTTP_DEFAULT, name[0].toUtf8().constData(),
+                           name.size() > 1 ? name[1].toUtf8().constData() : nullptr),
         [](cups_dest_t *found) { cupsFreeDests(1, found); });
+}
+
+QVector<Tray> printerTrays(const QString &printer)
+{
+    QVector<Tray> trays;
+    const Destination target = printer.isEmpty() ? Destination(nullptr, nullptr) : destinationOf(printer);
+    const std::unique_ptr<cups_dinfo_t, void (*)(cups_dinfo_t *)> info(
+        target ? cupsCopyDestInfo(CUPS_HTTP_DEFAULT, target.get()) : nullptr, cupsFreeDestInfo);
+    ipp_attribute_t *known = info ? cupsFindDestSupported(CUPS_HTTP_DEFAULT, target.get(), info.get(), "media-source") : nullptr;
+    for (int i = 0; i < (known ? ippGetCount(known) : 0); ++i) {
+        const char *name = ippGetString(known, i, nullptr);
+        const char *title = cupsLocalizeDestValue(CUPS_HTTP_DEFAULT, target.get(), info.get(), "media-source", name);
+        for (int source = 1; source < 16; ++source) {
+            if (trayName(source) && !qstrcmp(trayName(source), name)) {
+                trays.append({ source, QString::fromUtf8(title ? title : name) });
+                break;
+            }
+        }
+    }
+    return trays;
+}
+
+HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job)
+{
+    const Destination target = destinationOf(printer);
     if (!target)
         return OLE_E_NOTRUNNING;
     Options options(*target);

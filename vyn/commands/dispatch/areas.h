@@ -15,7 +15,7 @@
     M(selectAllCommands) \
     M(findCommands) \
     M(mediaDialogCommands) \
-    M(showVideoCommands) \
+    M(savedMediaCommands) \
     M(spellingCommands) \
     M(linkCommands) \
     M(headerFooterCommands) \
@@ -27,11 +27,13 @@
     M(objectCommands) \
     M(drawingCommands) \
     M(textDialogCommands) \
+    M(defaultTextStyleCommands) \
     M(shapeCommands) \
     M(showCommands) \
     M(transitionCommands) \
     M(animationCommands) \
     M(animationPainterCommands) \
+    M(readyAnimationCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \
@@ -46,13 +48,15 @@
     M(themeCommands) \
     M(templateCommands) \
     M(previewCommands) \
+    M(printerCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \
     M(mediaObjectCommands) \
     M(markupCommands) \
     M(languageCommands) \
     M(textBoxCommands) \
-    M(macroCommands)
+    M(macroCommands) \
+    M(unavailableCommands)
 
 #define AREA(Name) CommandRows Name();
 COMMAND_AREAS(AREA)

@@ -173,6 +173,7 @@ void KxPrintPanel::makeControls(QFormLayout *form)
     };
     m_printer = box("printer");
     m_sides = box("sides");
+    m_tray = box("tray");
     m_paper = box("paper");
     m_what = box("what");
     m_order = box("order");
@@ -208,6 +209,7 @@ void KxPrintPanel::makeControls(QFormLayout *form)
     form->addRow(tr("Printer"), m_printer);
     form->addRow(tr("Copies"), row({ m_copies, m_collate }));
     form->addRow(tr("Sides"), m_sides);
+    form->addRow(tr("Paper source"), m_tray);
     form->addRow(tr("Paper"), m_paper);
     form->addRow(tr("What"), m_what);
     form->addRow(QString(), m_order);
@@ -305,6 +307,12 @@ void KxPrintPanel::readPrinter()
     IPageSetup *setup = m_presentation->coreDocument()->pageSetup();
     setup->getPageWidth(&width);
     setup->getPageHeight(&height);
+    m_tray->clear();
+    m_tray->addItem(tr("Use printer setting"), 0);
+    for (const zpt::Tray &tray : zpt::printerTrays(name))
+        m_tray->addItem(tray.name, tray.source);
+    m_tray->setEnabled(m_tray->count() > 1);
+    choose(m_tray, m_record->getStoredValue(IPrintOption::PaperSource));
     m_paper->clear();
     for (const QPageSize &size : m_helper.GetPaperSizes(name))
         m_paper->addItem(size.name(), size.size(QPageSize::Point) * TwipsPerPoint);
@@ -381,6 +389,7 @@ void KxPrintPanel::applyPrinter()
         m_helper.SetActivePrinter(printer());
         m_helper.SetPrinterDuplex(printer(), sides == ByHand ? int(KDeviceMode::Simplex) : sides);
     }
+    m_record->setStoredValue(IPrintOption::PaperSource, m_tray->currentData().toInt());
     more->SetDuplex(sides == ByHand);
     more->SetPrintToFile(printer().isEmpty());
     more->SetReversePrint(m_reverse->isChecked());

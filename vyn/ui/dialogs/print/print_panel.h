@@ -42,7 +42,7 @@ private:
     KPrintHelper m_helper;
     zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
     zbase::tv_stdptr<IPrintOption> m_record;
-    QComboBox *m_printer, *m_sides, *m_paper, *m_what, *m_order, *m_orientation, *m_range, *m_color;
+    QComboBox *m_printer, *m_sides, *m_tray, *m_paper, *m_what, *m_order, *m_orientation, *m_range, *m_color;
     QSpinBox *m_copies;
     QCheckBox *m_collate, *m_reverse, *m_frame, *m_fit, *m_hidden;
     QLineEdit *m_numbers;

@@ -1,0 +1,27 @@
+#pragma once
+// What the commands of the print preview share.
+#include "core/base/ptr.h"
+#include "vyn/api/interfaces/print.h"
+#include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/application/presentation/output/print_options.h"
+
+class KVPane;
+struct CommandCall;
+struct IPageSetup;
+
+/// Null while the window shows something else.
+KVPane *previewOf(const CommandCall &call);
+/// After a change: the pages follow at once.
+void showNewPages(const CommandCall &call);
+
+/// The print options of the active presentation.
+struct PrintSettings {
+    PrintSettings();
+    explicit operator bool() const { return own && record && more; }
+    int number(HRESULT (IPrintOption::*get)(int *)) const;
+
+    zbase::tv_stdptr<vynoldapi::PrintOptions> own;
+    zbase::tv_stdptr<IPrintOption> record;
+    zbase::tv_stdptr<IKPrintOptionsInfo> more;
+    IPageSetup *setup = nullptr;
+};
