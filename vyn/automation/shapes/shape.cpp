@@ -12,6 +12,8 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/svg_to_shape.h"
+#include "core/layer/command_ids.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
@@ -19,6 +21,8 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "vyn/animation/presets/picked_effects.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -34,6 +38,8 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <QTimer>
 
 using namespace drawing;
 using namespace oldapi;
@@ -107,6 +113,25 @@ HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
         return E_ACCESSDENIED;
     return changeEach("ConvertTextToSmartArt",
         [&](AbstractShape *shape) { return textToDiagram(shape, entry->id) ? S_OK : E_FAIL; });
+}
+
+HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
+{
+    AbstractShape *picture = single();
+    if (!result || !picture)
+        return result ? E_FAIL : E_INVALIDARG;
+    const SvgToShapeConverter converter(picture);
+    if (!converter.convertCheck())
+        return E_FAIL;
+    AbstractShape *made = nullptr;
+    const HRESULT hr = apiCall(this, documentOf(picture), { "KShape", "ConvertSvgToShape" }, [&] {
+        made = converter.convert();
+        return made ? Delete() : E_FAIL;
+    });
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT answer = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
+    *result = range;
+    return answer;
 }
 
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)
@@ -335,7 +360,11 @@ bool KVynShape::IsMedia()
 
 HRESULT KVynShape::ApplyActionButtonDefaults()
 {
-    return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    const HRESULT hr = document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    // Who draws a button wants to say what it does, once it is finished and selected.
+    if (hr == S_OK)
+        QTimer::singleShot(0, [] { runCommand(CommandCall::here(CmdActionSetting)); });
+    return hr;
 }
 
 HRESULT KVynShape::FillPlaceholder()

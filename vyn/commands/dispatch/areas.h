@@ -33,7 +33,7 @@
     M(transitionCommands) \
     M(animationCommands) \
     M(animationPainterCommands) \
-    M(readyAnimationCommands) \
+    M(animationRepeatCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \
@@ -55,6 +55,7 @@
     M(markupCommands) \
     M(languageCommands) \
     M(textBoxCommands) \
+    M(animationSchemeCommands) \
     M(macroCommands) \
     M(unavailableCommands)
 

@@ -13,6 +13,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -112,17 +113,6 @@ void offerFirstSlide()
         info->SelectSlide(presentation->slides()->item(0), false);
 }
 
-/// Through the whole show, without a sign of it.
-HRESULT makeMusic(const drawing::AbstractShape *shape)
-{
-    SlideTiming timing(getSlideBase(shape));
-    MediaPlayback playback = mediaPlayback(timing, shape->id());
-    playback.startsByItself = playback.loops = playback.isHidden = true;
-    playback.slides = AllSlides;
-    setMediaPlayback(timing, shape->id(), false, playback, 0);
-    return timing.store();
-}
-
 HRESULT startByItself(const drawing::AbstractShape *shape)
 {
     SlideTiming timing(getSlideBase(shape));
@@ -168,15 +158,18 @@ class KCommand_Media final : public KCommandPresentation {
             && runDialog(media::InsertDialog, nullptr, kind.isVideo ? nullptr : const_cast<Kind *>(&kind)) == DialogConfirmed;
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
+        tv_stdptr<oldapi::ZavShape> music;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
             KTransToolGuard step(selection::transactionTool(), kind.step);
-            if (SUCCEEDED(hr))
+            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
+                hr = zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
+            else if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
-            if (SUCCEEDED(hr) && isMusicCommand(id))
-                hr = makeMusic(shapeBehind(added.get()));
+            if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
+                hr = playThroughShow(shapeBehind(added.get()));
             else if (SUCCEEDED(hr) && startsByItself)
                 hr = startByItself(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
@@ -184,7 +177,7 @@ class KCommand_Media final : public KCommandPresentation {
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
         if (SUCCEEDED(hr) && drawingForNewObjects())
-            added->Select(KVariant(true));
+            (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override

@@ -9,9 +9,12 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_visual.h"
+#include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/text_boxes/text_box_data.h"
-#include "vyn/automation/shapes/collection/text_box_placement.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -61,23 +64,16 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
     {
         constexpr int Text = 2;
         const int index = call.number(StateIndex, Text);
-        TextBoxDataMgr &boxes = TextBoxDataMgr::instance();
-        AbstractShape *wanted = call.number(StateValue, 1) ? boxes.getThemeTextBox(index) : boxes.getUserTextBox(index);
         const auto page = selection::page();
-        if (!wanted || !page)
-            return E_INVALIDARG;
-        AbstractShape *box = nullptr;
+        zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+        zbase::tv_stdptr<oldapi::ZavShape> box;
+        if (!page || FAILED(createShapes(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), page->getShapeTree(), shapes.put())))
+            return E_FAIL;
         const HRESULT hr = call.change(insertStep, [&] {
-            box = TextBoxDataMgr::copyTo(page->getShapeTree(), wanted);
-            if (!box)
-                return E_FAIL;
-            const QRectF place = placeOfTypedTextBox(page.get(), box, box->transform2D() ? box->transform2D()->rect() : QRectF());
-            box->setOffset(place.topLeft());
-            box->setExtents(place.size());
-            return S_OK;
+            return zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(call.number(StateValue, 1), index, box.put());
         });
         if (SUCCEEDED(hr) && !call.preview)
-            editText(box);
+            editText(shapeBehind(box.get()));
         return hr;
     }
 };

@@ -114,6 +114,40 @@ Shown shownLines(ULONG command)
     return all;
 }
 
+/// The line that borders get next, by its numbers.
+class PenCommand final : public CommandHandler {
+public:
+    using CommandHandler::CommandHandler;
+
+private:
+    static constexpr int NoBorder = -2;
+
+    HRESULT run(const CommandCall &call) override
+    {
+        constexpr double Point = 12700;
+        const int usual = call.id == CmdTableBorderWidth ? 3 : 0, value = call.number(StateIndex, call.number(StateValue, usual));
+        drawing::Outline line = currentPen();
+        if (call.id == CmdTableBorderColor) {
+            line.setFill(drawing::Fill(value ? drawing::fromCommandColor(uint32_t(value)) : drawing::Color(drawing::Color::Text1)));
+        } else {
+            const bool isWidth = call.id == CmdTableBorderWidth;
+            const size_t count = isWidth ? kBorderPoints.size() : kBorderDashes.size();
+            if (size_t(value) >= count && (isWidth || value != NoBorder))
+                return E_INVALIDARG;
+            if (isWidth)
+                line.setWidth(kBorderPoints[size_t(value)] * Point);
+            else
+                tables::setDash(line, value);
+        }
+        tables::setPen(line);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(tables::canChoosePen() && !(call.id == CmdTableBorderWidth && tables::isPenEmpty()));
+    }
+};
+
 class BorderCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
@@ -140,37 +174,6 @@ class BorderCommand final : public CommandHandler {
     }
 };
 
-/// How borders are drawn from now on; nothing in the table changes yet.
-class KCommand_BorderPen final : public CommandHandler {
-    using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &call) override
-    {
-        constexpr int NoLine = -2, Point = 12700;
-        drawing::Outline &pen = currentPen();
-        const drawing::Outline before = pen;
-        const int value = call.number(StateValue, call.id == CmdTableBorderWidth ? 3 : 0);
-        if (call.id == CmdTableBorderColor) {
-            pen.setFill(drawing::Fill(value ? drawing::fromCommandColor(uint32_t(value)) : drawing::Color(drawing::Color::Text1)));
-        } else if (call.id == CmdTableBorderStyle && value == NoLine) {
-            pen.setFill(drawing::Fill::No);
-        } else if (value < 0 || value >= int(call.id == CmdTableBorderWidth ? kBorderPoints.size() : kBorderDashes.size())) {
-            return E_INVALIDARG;
-        } else if (call.id == CmdTableBorderWidth) {
-            pen.setWidth(kBorderPoints[size_t(value)] * Point);
-        } else {
-            pen.setDashType(kBorderDashes[size_t(value)]);
-            if (pen.fill().type() == drawing::FillNone)
-                pen.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
-        }
-        return pen == before ? S_FALSE : S_OK;
-    }
-    void tell(const CommandCall &call, ICommandItem &item) override
-    {
-        const bool isNoLine = currentPen().fill().type() == drawing::FillNone;
-        item.setEnabled(tables::canChange() && !(isNoLine && call.id == CmdTableBorderWidth));
-    }
-};
-
 }
 
 const drawing::Outline &tables::pen()
@@ -183,10 +186,31 @@ void tables::setPen(const drawing::Outline &line)
     currentPen() = line;
 }
 
+bool tables::canChoosePen()
+{
+    return canChange() || isDrawing();
+}
+
+bool tables::isPenEmpty()
+{
+    return currentPen().fill().type() == drawing::FillNone;
+}
+
+void tables::setDash(drawing::Outline &line, int dash)
+{
+    if (dash < 0 || size_t(dash) >= kBorderDashes.size()) {
+        line.setFill(drawing::Fill(drawing::Fill::No));
+        return;
+    }
+    line.setDashType(kBorderDashes[size_t(dash)]);
+    if (line.fill().type() == drawing::FillNone)
+        line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
+}
+
 void tables::choosePen(const drawing::Outline &line)
 {
     setPen(line);
-    if (!isDrawing())
+    if (canChange() && !isDrawing())
         drawBorders(AllBorders);
 }
 
@@ -198,11 +222,11 @@ void tables::drawBorders(ULONG command)
 CommandRows tableBorderCommands()
 {
     static BorderCommand command(NeedsChange);
+    static PenCommand pen(NeedsChange);
     CommandRows rows;
-    for (const auto &border : kBorders)
-        rows.push_back({ CommandRow::Document, border.id, { StateEnabled, StateChecked }, &command });
-    static KCommand_BorderPen pen(NeedsChange);
     for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });
+    for (const auto &border : kBorders)
+        rows.push_back({ CommandRow::Document, border.id, { StateEnabled, StateChecked }, &command });
     return rows;
 }

@@ -5,13 +5,14 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/print_content.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
-#include "vyn/commands/view/print_settings.h"
+#include "vyn/commands/view/preview_options.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
@@ -74,7 +75,7 @@ class KCommand_ChangePage final : public CommandHandler {
 
 // ---- What is printed, and how ----
 
-using Options = PrintSettings;
+using Options = PreviewOptions;
 
 oldapi::ZavTriState triState(int on)
 {
@@ -256,33 +257,24 @@ class KCommand_PrintWhat final : public CommandHandler {
 /// Handouts by the place in their gallery: first those that run across the page, then those that run down.
 class KCommand_PrintHandout final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    static constexpr int First = 3;
-    static constexpr struct {
-        int type, order;
-    } kGallery[] = { { 10, 2 }, { 2, 2 }, { 3, 2 }, { 8, 2 }, { 4, 2 }, { 9, 2 }, { 8, 1 }, { 4, 1 }, { 9, 1 } };
-
     HRESULT run(const CommandCall &call) override
     {
         const Options options;
-        const int place = call.number(StateValue, -1) - First;
-        if (!options || place < 0 || place >= int(std::size(kGallery)))
+        const int place = call.number(StateValue, -1);
+        if (!options || place < FirstHandout || place >= PrintContents)
             return E_FAIL;
-        kOrder.write(options, kGallery[place].order);
-        const HRESULT result = kWhat.write(options, kGallery[place].type);
+        kOrder.write(options, printContent(place).order);
+        const HRESULT result = kWhat.write(options, printContent(place).type);
         showNewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const Options options;
-        int now = NoValue;
-        for (int i = 0; options && i < int(std::size(kGallery)); ++i) {
-            if (kGallery[i].type == kWhat.read(options) && kGallery[i].order == kOrder.read(options))
-                now = i + First;
-        }
+        const int now = options ? outputTypeToContentIndex(kWhat.read(options), kOrder.read(options)) : -1;
         item.setEnabled(previewOf(call));
-        item.setValue(now);
-        item.setChecked(now != NoValue);
+        item.setValue(now < FirstHandout ? NoValue : now);
+        item.setChecked(now >= FirstHandout);
     }
 };
 

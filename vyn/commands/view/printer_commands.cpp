@@ -1,4 +1,5 @@
 // The printer that the print preview prints on, its paper, and which slides go there.
+#include "core/api/enums.h"
 #include "core/base/parameters.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
@@ -10,7 +11,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
-#include "vyn/commands/view/print_settings.h"
+#include "vyn/commands/view/preview_options.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -18,9 +19,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
-
-#include <QDesktopServices>
-#include <QUrl>
 
 namespace {
 
@@ -59,7 +57,7 @@ class KCommand_PrinterName final : public ListCommand {
     QStringList entries() override { return helper().GetPrinters(); }
     HRESULT run(const CommandCall &call) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         if (!settings || !helper().GetPrinters().contains(call.text()))
             return S_FALSE;
         settings.record->setStoredValue(IPrintOption::PaperSource, 0);
@@ -117,30 +115,30 @@ class KCommand_PaperSize final : public ListCommand {
 
 /// The first tray is the printer's own choice.
 class KCommand_Print2022PaperSource final : public ListCommand {
-    static QVector<zpt::Tray> trays() { return zpt::printerTrays(helper().GetActivePrinter()); }
+    static QVector<zpt::PaperSource> trays() { return zpt::paperSources(helper().GetActivePrinter()); }
     QStringList entries() override
     {
         QStringList names { text("Use printer setting", "VyUsePrinterSetting") };
-        for (const zpt::Tray &tray : trays())
-            names.append(tray.name);
+        for (const zpt::PaperSource &tray : trays())
+            names.append(tray.label);
         return names;
     }
     HRESULT run(const CommandCall &call) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         const int index = call.number(StateIndex, 0);
-        const QVector<zpt::Tray> all = trays();
+        const QVector<zpt::PaperSource> all = trays();
         if (!settings || index > all.size())
             return S_FALSE;
-        return settings.record->setStoredValue(IPrintOption::PaperSource, index < 1 ? 0 : all[index - 1].source);
+        return settings.record->setStoredValue(IPrintOption::PaperSource, index < 1 ? 0 : all[index - 1].id);
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         const int source = settings && previewOf(call) ? settings.record->getStoredValue(IPrintOption::PaperSource) : 0;
         QString name = source ? QString() : text("Use printer setting", "VyUsePrinterSetting");
-        for (const zpt::Tray &tray : source ? trays() : QVector<zpt::Tray>())
-            name = tray.source == source ? tray.name : name;
+        for (const zpt::PaperSource &tray : source ? trays() : QVector<zpt::PaperSource>())
+            name = tray.id == source ? tray.label : name;
         item.setEnabled(settings && previewOf(call));
         item.setText(wstr(name));
     }
@@ -149,7 +147,7 @@ class KCommand_Print2022PaperSource final : public ListCommand {
 /// One side, both by hand, both turned on the long or on the short edge.
 enum Sides { OneSide, ByHand, LongEdge, ShortEdge };
 
-int sidesOf(const PrintSettings &settings)
+int sidesOf(const PreviewOptions &settings)
 {
     const QString printer = helper().GetActivePrinter();
     const int own = helper().CanDuplex(printer) ? helper().GetPrinterDuplex(printer) : int(KDeviceMode::Simplex);
@@ -160,7 +158,7 @@ class KCommand_PrintDuplex final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         const QString printer = helper().GetActivePrinter();
         int sides = call.number(call.id == CmdPrint2022Duplex ? StateValue : StateIndex, OneSide);
         if (!settings || printer.isEmpty() || sides < OneSide || sides > ShortEdge)
@@ -173,7 +171,7 @@ class KCommand_PrintDuplex final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         const QString printer = settings && previewOf(call) ? helper().GetActivePrinter() : QString();
         item.setEnabled(!printer.isEmpty());
         if (printer.isEmpty())
@@ -190,7 +188,7 @@ class KCommand_Print2022PrintMode final : public CommandHandler {
     HRESULT run(const CommandCall &) override { return NotHandled; }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         item.setEnabled(settings && previewOf(call));
         if (!settings || !previewOf(call))
             return;
@@ -204,14 +202,23 @@ class KCommand_Print2022PrintMode final : public CommandHandler {
     }
 };
 
-/// The printer's own settings lie with the print system.
 class KCommand_PrintAttribute final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    HRESULT run(const CommandCall &) override
+    HRESULT run(const CommandCall &call) override
     {
-        const QString printer = helper().GetActivePrinter().section(QLatin1Char('/'), 0, 0);
-        const QString page = QStringLiteral("http://localhost:631/printers/") + QString::fromLatin1(QUrl::toPercentEncoding(printer));
-        return !printer.isEmpty() && QDesktopServices::openUrl(QUrl(page)) ? S_OK : E_FAIL;
+        const PreviewOptions options;
+        const QString printer = helper().GetActivePrinter();
+        KDeviceMode mode;
+        if (!options || !askForPrinterProperties || FAILED(_zav_GetPrinterSet()->deviceMode(printer, &mode)))
+            return E_FAIL;
+        mode.copies = options.record->getStoredValue(IPrintOption::Copies);
+        mode.collate = options.record->getStoredValue(IPrintOption::Collate) != 0;
+        if (!askForPrinterProperties(printer, &mode, nullptr))
+            return S_FALSE;
+        options.own->put_PrintCopies(mode.copies);
+        options.own->put_Collate(oldapi::ZavTriState(mode.collate ? VARIANT_TRUE : VARIANT_FALSE));
+        showNewPages(call);
+        return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
@@ -250,7 +257,7 @@ bool hasHiddenSlides()
     return i < count;
 }
 
-QString chosenShow(const PrintSettings &settings)
+QString chosenShow(const PreviewOptions &settings)
 {
     const WCHAR *name = nullptr;
     settings.record->getCustomShowName(&name);
@@ -261,7 +268,7 @@ class KCommand_PrintRangeNamedSlideShows final : public ListCommand {
     QStringList entries() override { return customShows(); }
     HRESULT run(const CommandCall &call) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         const QStringList shows = customShows();
         if (!settings || shows.isEmpty())
             return S_FALSE;
@@ -272,7 +279,7 @@ class KCommand_PrintRangeNamedSlideShows final : public ListCommand {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         const bool isChosen = settings && settings.number(&IPrintOption::getRangeType) == IPrintOption::PrintNamedShow;
         item.setVisible(isChosen);
         item.setEnabled(isChosen && previewOf(call));
@@ -286,7 +293,7 @@ class KCommand_PrintRangeNamedSlideShows final : public ListCommand {
 class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &) override { return S_OK; }
-    static QString rangeOf(const PrintSettings &settings)
+    static QString rangeOf(const PreviewOptions &settings)
     {
         switch (settings.number(&IPrintOption::getRangeType)) {
         case IPrintOption::PrintCurrent: return text("Current Slide", "VyCurrentSlidePrintRange");
@@ -299,7 +306,7 @@ class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const PrintSettings settings;
+        const PreviewOptions settings;
         item.setEnabled(settings && previewOf(call));
         if (!settings)
             return;

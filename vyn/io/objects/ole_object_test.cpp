@@ -67,10 +67,10 @@ TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
         GTEST_SKIP();
     TestProgram program;
     QStringList names;
-    VynOpenArgs asCopy; // somebody else may have the file open
-    asCopy.untitled = true;
     for (const char *name : { "shp-access-ole-object.pptx", "45541_Footer.pptx" }) {
-        KVPresentation *deck = program.open(samples.filePath(name), asCopy);
+        // A copy, as another run of the tests may hold the sample.
+        ASSERT_TRUE(QFile::copy(samples.filePath(name), program.file(name)));
+        KVPresentation *deck = program.open(program.file(name));
         ASSERT_TRUE(deck) << name;
         for (int i = 0; ISlide *slide = deck->coreDocument()->slides()->item(i); ++i) {
             for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {

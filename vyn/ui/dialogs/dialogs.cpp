@@ -30,6 +30,7 @@
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 #include "vyn/ui/dialogs/format/bullets_dialog.h"
+#include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
 #include "vyn/ui/dialogs/format/format_dialogs.h"
 #include "vyn/ui/dialogs/format/format_table_dialog.h"
 #include "vyn/ui/dialogs/format/line_break_dialogs.h"
@@ -41,6 +42,7 @@
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
 #include "vyn/ui/dialogs/insert/link_color_dialog.h"
+#include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
@@ -49,6 +51,7 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
@@ -82,6 +85,7 @@ constexpr struct {
     { OptionsDialog, make<KxOptionsDlg> },
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
+    { PrintDialog, make<KxVynPrintDlg> },
     { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
@@ -93,6 +97,7 @@ constexpr struct {
     { ExportVideoDialog, makeExportVideoDialog },
     { WhichSlidesDialog, makeWhichSlidesDialog },
     { CompatibilityDialog, makeCompatibilityDialog },
+    { EmbedFontsDialog, makeEmbedFontsDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
@@ -113,6 +118,7 @@ constexpr struct {
     { BulletsNumberingDialog, make<KxBulletsNumberingDlg> },
     { WordArtTextDialog, make<KxEditWordArtTextDlg> },
     { FormatTableDialog, make<KxFormatTableDlg> },
+    { CompressPicturesDialog, make<KxCompressPicturesDlg> },
     { tables::InsertTableDialog, makeInsertTableDialog },
     { tables::SplitCellsDialog, makeSplitCellsDialog },
 
@@ -133,6 +139,7 @@ constexpr struct {
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
     { SignatureDialog, make<KxSignatureDlg> },
+    { ObjectDisplayDialog, make<KxObjectDisplayDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },

@@ -6,17 +6,22 @@
 #include "vyn/application/presentation/output/print_options.h"
 
 class KVPane;
+class QWidget;
 struct CommandCall;
 struct IPageSetup;
+struct KDeviceMode;
 
 /// Null while the window shows something else.
 KVPane *previewOf(const CommandCall &call);
 /// After a change: the pages follow at once.
 void showNewPages(const CommandCall &call);
 
+/// What the printer itself lets people choose: true when they confirmed. Set by the program's dialogs.
+extern bool (*askForPrinterProperties)(const QString &printer, KDeviceMode *mode, QWidget *parent);
+
 /// The print options of the active presentation.
-struct PrintSettings {
-    PrintSettings();
+struct PreviewOptions {
+    PreviewOptions();
     explicit operator bool() const { return own && record && more; }
     int number(HRESULT (IPrintOption::*get)(int *)) const;
 

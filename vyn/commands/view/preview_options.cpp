@@ -1,4 +1,4 @@
-#include "vyn/commands/view/print_settings.h"
+#include "vyn/commands/view/preview_options.h"
 
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -20,7 +20,9 @@ void showNewPages(const CommandCall &call)
         pane->onDocumentChanged(PrintedPagesChanged, 0);
 }
 
-PrintSettings::PrintSettings()
+bool (*askForPrinterProperties)(const QString &, KDeviceMode *, QWidget *) = nullptr;
+
+PreviewOptions::PreviewOptions()
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     if (!presentation)
@@ -31,7 +33,7 @@ PrintSettings::PrintSettings()
     setup = presentation->coreDocument()->pageSetup();
 }
 
-int PrintSettings::number(HRESULT (IPrintOption::*get)(int *)) const
+int PreviewOptions::number(HRESULT (IPrintOption::*get)(int *)) const
 {
     int value = 0;
     (record.get()->*get)(&value);
