@@ -188,7 +188,7 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const T
     KTransToolGuard step(m_control->getTransactionTool(), name);
     const TextTarget text = texts(true);
     if (text.isEmpty())
-        return E_FAIL;
+        return NotHandled;
     const HRESULT hr = text.editAndFit([&] { return edit(text); });
     if (FAILED(hr))
         return hr;

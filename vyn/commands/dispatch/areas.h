@@ -15,7 +15,7 @@
     M(selectAllCommands) \
     M(findCommands) \
     M(mediaDialogCommands) \
-    M(showVideoCommands) \
+    M(savedMediaCommands) \
     M(spellingCommands) \
     M(linkCommands) \
     M(headerFooterCommands) \
@@ -28,11 +28,13 @@
     M(drawingCommands) \
     M(inkDrawingCommands) \
     M(textDialogCommands) \
+    M(defaultTextStyleCommands) \
     M(shapeCommands) \
     M(showCommands) \
     M(transitionCommands) \
     M(animationCommands) \
     M(animationPainterCommands) \
+    M(animationRepeatCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \
@@ -48,6 +50,7 @@
     M(templateCommands) \
     M(previewCommands) \
     M(shapeFormatCommands) \
+    M(printerCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \
     M(mediaObjectCommands) \
@@ -55,7 +58,8 @@
     M(languageCommands) \
     M(textBoxCommands) \
     M(animationSchemeCommands) \
-    M(macroCommands)
+    M(macroCommands) \
+    M(unavailableCommands)
 
 #define AREA(Name) CommandRows Name();
 COMMAND_AREAS(AREA)

@@ -2,6 +2,7 @@
 // Links, actions, dates, numbers, headers and footers.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <QColor>
 #include <QImage>
 #include <QString>
 #include <QUrl>
@@ -55,6 +56,15 @@ struct LinkValue {
     QString text;
     bool hasOwnText = false; ///< of a shape: it can't be changed
 };
+
+/// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
+struct KVynHyperLinkData {
+    QColor linkColor, visitedLinkColor;
+    bool isUnderlined = true;
+    bool applyToAll = false; ///< else only the link that is edited
+};
+/// userData: KVynHyperLinkData
+constexpr int LinkColorDialog = 20617;
 
 /// The text or shape that gets a link.
 struct ILinkTarget : IUnknown {

@@ -41,6 +41,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/link_color_dialog.h"
 #include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
@@ -122,6 +123,7 @@ constexpr struct {
     { tables::SplitCellsDialog, makeSplitCellsDialog },
 
     { LinkDialog, makeLinkDialog },
+    { LinkColorDialog, make<KxHyperlinkColorDlg> },
     { EditLinksDialog, make<KxEditLinksDlg> },
     { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },
