@@ -20,6 +20,7 @@
 
 #include <QLineF>
 
+#include <cmath>
 #include <memory>
 #include <optional>
 
@@ -261,6 +262,11 @@ QRectF DrawTool::box() const
     if (m_square) {
         const double side = qMax(std::abs(way.x()), std::abs(way.y()));
         way = { way.x() < 0 ? -side : side, way.y() < 0 ? -side : side };
+    }
+    if (m_tool->type() == ShareCreatePlaceholder && m_dragged) {
+        constexpr double Least = 119; // twips; smaller ones would be lost
+        const auto longer = [](double length) { return std::abs(length) < Least ? std::copysign(Least, length) : length; };
+        way = { longer(way.x()), longer(way.y()) };
     }
     return (m_centred ? QRectF(m_from - way, m_from + way) : QRectF(m_from, m_from + way)).normalized();
 }

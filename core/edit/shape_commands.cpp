@@ -730,14 +730,6 @@ ICommandHandle *getCmdOleControlMenu()
 {
     return unavailable();
 }
-ICommandHandle *getCmdEditOleObject()
-{
-    return unavailable();
-}
-ICommandHandle *getCmdConvertOleObject()
-{
-    return unavailable();
-}
 ICommandHandle *getCmdEditOrgChart()
 {
     return unavailable();

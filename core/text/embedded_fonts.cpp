@@ -88,6 +88,18 @@ bool isEditingAllowed(const QByteArray &font)
     return true;
 }
 
+/// Those that documents brought.
+QSet<QString> &privateFamilies()
+{
+    static QSet<QString> families;
+    return families;
+}
+
+}
+
+bool isPrivate(const QString &family)
+{
+    return privateFamilies().contains(family);
 }
 
 Result load(const QByteArray &data, QString *name)
@@ -97,7 +109,7 @@ Result load(const QByteArray &data, QString *name)
     if (name)
         *name = family;
     // Further cuts of a family that a document brought are no reason to think that the system has it.
-    static QSet<QString> ours;
+    QSet<QString> &ours = privateFamilies();
     if (!family.isEmpty() && !ours.contains(family) && !TxFonts::installedFamily(family).isEmpty())
         return Known;
     if (!isFontFile(font))

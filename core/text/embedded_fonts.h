@@ -15,6 +15,8 @@ enum Result {
 /// Makes the font usable for all texts until the program ends. data: a font file as it is, or in the wrapper that
 /// presentations have. name: of the family, as far as it is known.
 Result load(const QByteArray &data, QString *name = nullptr);
+/// Some document brought the family: only this program has it, and only until it ends.
+bool isPrivate(const QString &family);
 
 /// Whether a document may keep the installed family. Quick: nothing is packed.
 bool canSave(const QString &family);

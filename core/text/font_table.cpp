@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/theme.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 
 #include <QFontDatabase>
@@ -143,7 +144,7 @@ void KFontTable::_LoadPrivateFont(const WCHAR *) { }
 
 bool KFontTable::_IsPrivateFont(const WCHAR *name)
 {
-    return QFontDatabase().isPrivateFamily(toQString(name));
+    return TxEmbeddedFonts::isPrivate(toQString(name));
 }
 
 int KFontTable::_GetSysFamily(const WCHAR *name, WCHAR *family, void *signature, uint8_t *panose)

@@ -35,6 +35,8 @@ QStringList filterEntries(const QString &filter)
     const QStringList parts = filter.split(QLatin1Char('|'));
     for (int i = 0; i + 1 < parts.size(); i += 2) {
         QString patterns = parts.at(i + 1);
+        if (patterns.isEmpty()) // some end their list with two strokes
+            continue;
         patterns.replace(QLatin1Char(';'), QLatin1Char(' '));
         if (patterns == QLatin1String("*.*"))
             patterns = QStringLiteral("*");

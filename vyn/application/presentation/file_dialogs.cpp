@@ -10,6 +10,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
@@ -205,8 +206,35 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
 }
 
+/// Fonts that came with a document are nowhere else: whoever opens this one without them sees other letters.
+static void askToEmbedFonts(KVPresentation *presentation)
+{
+    IPresentation *document = presentation->model();
+    tv_stdptr<IKFontTable> fonts;
+    if (document->embedFonts() || FAILED(document->getFontTable(fonts.put())))
+        return;
+    bool hasPrivate = false;
+    for (int i = 0; i < fonts->Count(); ++i) {
+        TxFontFamilyName name;
+        hasPrivate |= SUCCEEDED(fonts->GetAt(i, &name)) && KFontTable::_IsPrivateFont(name.faceName);
+    }
+    if (!hasPrivate)
+        return;
+    IKSettings *settings = presentation->application()->settings();
+    const auto shell = presentation->application()->shellService();
+    tv_stdptr<IShellDialog> question;
+    if (settings->number(Setting::SaveEmbedFontsRemind)) {
+        const bool embeds = shell && SUCCEEDED(shell->NewDialog(EmbedFontsDialog, settings, nullptr, nullptr, nullptr, question.put()))
+            && question->ShowModal() == DialogConfirmed;
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, embeds);
+    }
+    if (settings->number(Setting::SaveEmbedFontsDefaultOpt))
+        document->setEmbedFonts(1);
+}
+
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
+    askToEmbedFonts(presentation);
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
 }
@@ -267,7 +295,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
-static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
@@ -293,11 +321,6 @@ static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int prefe
     return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
-{
-    return saveAsByUser(presentation, way, FormatUnknown);
-}
-
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
     const bool canReplace
@@ -317,7 +340,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     }
     KSaveRequest request;
     const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
-    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
+    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
 /// What the user picks; empty for nothing.

@@ -237,7 +237,6 @@ TEST_F(ShapeContentsTest, PromptsOfTemplatesCountAsEmpty)
     tv_stdptr<IKTags> tags;
     core->GetTags(tags.put(), 1);
     tags->setValue("ZAV_WM_UNIT_PRESET_TEXT", "Write here");
-    EXPECT_EQ("Write here", presetTextOf(core));
     EXPECT_FALSE(isShapeEmpty(core, false));
     EXPECT_TRUE(isShapeEmpty(core, true));
 }

@@ -572,11 +572,13 @@ MEMBER(HRESULT)::get_Table(vynoldapi::Table **result)
     });
 }
 
+/// The first one among several shapes.
 MEMBER(HRESULT)::get_Chart(ZavChart **result)
 {
-    return ofSingle(result, [&](AbstractShape *shape, ZavChart **out) {
-        return shape->hasChart() ? createChart(this, shape, out) : E_FAIL;
-    });
+    const ShapeList all = shapes();
+    const auto chart =
+        std::find_if(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->hasChart(); });
+    return !result ? E_INVALIDARG : chart == all.end() ? E_FAIL : createChart(this, *chart, result);
 }
 
 MEMBER(HRESULT)::get_Diagram(_ZavDiagram **result)
@@ -599,7 +601,10 @@ MEMBER(HRESULT)::Select(VARIANT replace)
 
 MEMBER(HRESULT)::Delete()
 {
-    return changeEach("Delete", deleteShape);
+    const HRESULT hr = changeEach("Delete", deleteShape);
+    if (IsRange && SUCCEEDED(hr))
+        m_range->Reset();
+    return hr;
 }
 
 MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)

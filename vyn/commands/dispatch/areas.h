@@ -26,11 +26,13 @@
     M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
+    M(inkDrawingCommands) \
     M(textDialogCommands) \
     M(shapeCommands) \
     M(showCommands) \
     M(transitionCommands) \
     M(animationCommands) \
+    M(animationPainterCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \
@@ -45,12 +47,14 @@
     M(themeCommands) \
     M(templateCommands) \
     M(previewCommands) \
+    M(shapeFormatCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \
     M(mediaObjectCommands) \
     M(markupCommands) \
     M(languageCommands) \
     M(textBoxCommands) \
+    M(animationSchemeCommands) \
     M(macroCommands)
 
 #define AREA(Name) CommandRows Name();

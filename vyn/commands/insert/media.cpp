@@ -28,7 +28,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -115,12 +114,10 @@ class KCommand_Media final : public KCommandPresentation {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
-        const QString kinds = (kind.isVideo ? QCoreApplication::translate("vyn_vynuil", "Movie Files") : QCoreApplication::translate("vyn_vynuil", "Sound Files"))
-            + QLatin1String(" (*.") + mediumEndings(kind.isVideo).join(QLatin1String(" *.")) + QLatin1Char(')');
         QTemporaryDir recording;
         const QString path = id == CmdRecordSound
             ? recordSound(recording)
-            : askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+            : askForFile(nullptr, kind.title.text(), media::fileKinds(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
         if (id == CmdInsertBackgroundMusic) {

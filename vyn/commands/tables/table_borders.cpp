@@ -1,5 +1,6 @@
 #include "vyn/commands/tables/table_borders.h"
 
+#include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -7,6 +8,7 @@
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -37,12 +39,18 @@ constexpr struct {
     { 4008, InsideH }, { 4009, InsideV }, { 4010, Down }, { 4011, Up } };
 constexpr ULONG NoBorders = 4003;
 
+unsigned linesOf(ULONG command)
+{
+    return std::find_if(std::begin(kBorders), std::end(kBorders), [command](const auto &border) { return border.id == command; })->lines;
+}
+
 drawing::Outline &currentPen()
 {
     static drawing::Outline pen = [] {
         constexpr double Point = 12700;
         drawing::Outline line;
         line.setWidth(Point);
+        line.setDashType(kBorderDashes.front());
         line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
         return line;
     }();
@@ -69,6 +77,43 @@ void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing
     }
 }
 
+void drawBorders(ULONG command, const drawing::Outline &pen)
+{
+    static const NamedText name { "vyn_objtable", "Cell Border", "ObjTable_CellBorder" };
+    tables::change(name, [&](TableGraphic *table, const Range &cells) {
+        draw(table, cells, linesOf(command), pen);
+        return Range();
+    });
+}
+
+/// Of the lines that a command means in the selected cells.
+struct Shown {
+    int lines = 0, shown = 0, likePen = 0;
+};
+Shown shownLines(ULONG command)
+{
+    Shown all;
+    VynObjTableControl *control = tables::active();
+    constexpr struct {
+        unsigned line;
+        oldapi::VyBorderType border;
+    } sides[] = { { Top, oldapi::vyBorderTop }, { Bottom, oldapi::vyBorderBottom }, { Left, oldapi::vyBorderLeft },
+        { Right, oldapi::vyBorderRight }, { InsideH, oldapi::vyBorderInsideHorizontal },
+        { InsideV, oldapi::vyBorderInsideVertical }, { Down, oldapi::vyBorderDiagonalDown }, { Up, oldapi::vyBorderDiagonalUp } };
+    for (const auto &side : sides) {
+        if (!(linesOf(command) & side.line))
+            continue;
+        cellLines(control->table(), tables::cells(control), side.border)->read(FormatReach::Members, [&all](FormatItem &item) {
+            const drawing::Outline line = item.line();
+            ++all.lines;
+            all.shown += line.fill().type() != drawing::FillNone;
+            all.likePen += line == currentPen();
+            return S_OK;
+        });
+    }
+    return all;
+}
+
 /// The line that borders get next, by its numbers.
 class PenCommand final : public CommandHandler {
 public:
@@ -83,7 +128,7 @@ private:
         const int usual = call.id == CmdTableBorderWidth ? 3 : 0, value = call.number(StateIndex, call.number(StateValue, usual));
         drawing::Outline line = currentPen();
         if (call.id == CmdTableBorderColor) {
-            line.setFill(drawing::Fill(value ? drawing::Color::fromRgb(unsigned(value)) : drawing::Color(drawing::Color::Text1)));
+            line.setFill(drawing::Fill(value ? drawing::fromCommandColor(uint32_t(value)) : drawing::Color(drawing::Color::Text1)));
         } else {
             const bool isWidth = call.id == CmdTableBorderWidth;
             const size_t count = isWidth ? kBorderPoints.size() : kBorderDashes.size();
@@ -94,7 +139,7 @@ private:
             else
                 tables::setDash(line, value);
         }
-        tables::choosePen(line);
+        tables::setPen(line);
         return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
@@ -103,18 +148,29 @@ private:
     }
 };
 
-class BorderCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+class BorderCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
         if (!tables::canChange())
             return E_FAIL;
-        tables::drawBorders(id);
+        const Shown now = shownLines(call.id);
+        if (call.id == NoBorders ? !now.shown : !now.lines)
+            return S_FALSE;
+        const bool isOn = call.number(StateChecked, now.shown == now.lines);
+        // The bottom line may get another look before it goes.
+        const bool isRestyled = call.id == CmdBottomBorders && now.likePen < now.lines;
+        drawing::Outline none;
+        none.setFill(drawing::Fill::No);
+        drawBorders(call.id, call.id == NoBorders || (isOn && !isRestyled) ? none : currentPen());
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(tables::canChange());
-        return S_OK;
+        const bool can = tables::canChange();
+        const Shown now = can ? shownLines(call.id) : Shown();
+        item.setEnabled(now.lines);
+        item.setChecked(can && (call.id == NoBorders ? !now.shown : now.lines && now.shown == now.lines));
     }
 };
 
@@ -160,25 +216,17 @@ void tables::choosePen(const drawing::Outline &line)
 
 void tables::drawBorders(ULONG command)
 {
-    const auto found = std::find_if(
-        std::begin(kBorders), std::end(kBorders), [command](const auto &border) { return border.id == command; });
-    drawing::Outline none;
-    none.setFill(drawing::Fill::No);
-    static const NamedText name { "vyn_objtable", "Cell Border", "ObjTable_CellBorder" };
-    change(name, [&](TableGraphic *table, const Range &cells) {
-        draw(table, cells, found->lines, command == NoBorders ? none : currentPen());
-        return Range();
-    });
+    ::drawBorders(command, currentPen());
 }
 
 CommandRows tableBorderCommands()
 {
-    static BorderCommand command;
+    static BorderCommand command(NeedsChange);
     static PenCommand pen(NeedsChange);
     CommandRows rows;
     for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });
     for (const auto &border : kBorders)
-        rows.push_back({ CommandRow::Document, border.id, { StateEnabled }, &command });
+        rows.push_back({ CommandRow::Document, border.id, { StateEnabled, StateChecked }, &command });
     return rows;
 }

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/print_content.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/presentation.h"
@@ -294,33 +295,24 @@ class KCommand_PrintWhat final : public CommandHandler {
 /// Handouts by the place in their gallery: first those that run across the page, then those that run down.
 class KCommand_PrintHandout final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    static constexpr int First = 3;
-    static constexpr struct {
-        int type, order;
-    } kGallery[] = { { 10, 2 }, { 2, 2 }, { 3, 2 }, { 8, 2 }, { 4, 2 }, { 9, 2 }, { 8, 1 }, { 4, 1 }, { 9, 1 } };
-
     HRESULT run(const CommandCall &call) override
     {
         const Options options;
-        const int place = call.number(StateValue, -1) - First;
-        if (!options || place < 0 || place >= int(std::size(kGallery)))
+        const int place = call.number(StateValue, -1);
+        if (!options || place < FirstHandout || place >= PrintContents)
             return E_FAIL;
-        kOrder.write(options, kGallery[place].order);
-        const HRESULT result = kWhat.write(options, kGallery[place].type);
+        kOrder.write(options, printContent(place).order);
+        const HRESULT result = kWhat.write(options, printContent(place).type);
         showNewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const Options options;
-        int now = NoValue;
-        for (int i = 0; options && i < int(std::size(kGallery)); ++i) {
-            if (kGallery[i].type == kWhat.read(options) && kGallery[i].order == kOrder.read(options))
-                now = i + First;
-        }
+        const int now = options ? outputTypeToContentIndex(kWhat.read(options), kOrder.read(options)) : -1;
         item.setEnabled(previewOf(call));
-        item.setValue(now);
-        item.setChecked(now != NoValue);
+        item.setValue(now < FirstHandout ? NoValue : now);
+        item.setChecked(now >= FirstHandout);
     }
 };
 

@@ -58,6 +58,24 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     return S_OK;
 }
 
+QSizeF paperSize(IPresentation *presentation)
+{
+    float width = 0, height = 0;
+    presentation->pageSetup()->getPageWidth(&width);
+    presentation->pageSetup()->getPageHeight(&height);
+    return { width, height };
+}
+
+HRESULT resizePaper(IPresentation *presentation, const QSizeF &size)
+{
+    const auto isUpright = [](const QSizeF &page) { return page.width() < page.height(); };
+    const QSizeF notes = notesSize(presentation);
+    HRESULT hr = size.isEmpty() ? E_INVALIDARG : isUpright(notes) == isUpright(size) ? S_OK : resizeNotes(presentation, notes.transposed());
+    if (SUCCEEDED(hr))
+        hr = presentation->pageSetup()->setPageWidth(float(size.width()));
+    return SUCCEEDED(hr) ? presentation->pageSetup()->setPageHeight(float(size.height())) : hr;
+}
+
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size)
 {
     const QSizeF before = notesSize(presentation);

@@ -7,11 +7,13 @@
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document/document_window.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -53,6 +55,20 @@ static void report(const CrashRecord &crash)
     }
 }
 
+/// People go on where they were.
+static void recover(KVApplication *application, const QString &path)
+{
+    const backup::Place place = backup::placeOf(path);
+    zbase::tv_stdptr<KVPresentation> opened;
+    application->presentations()->openFile(path, VynOpenArgs(), opened.put());
+    auto *window = opened ? dynamic_cast<KVDocumentWindow *>(opened->GetActiveDocumentWindow()) : nullptr;
+    zbase::tv_stdptr<vynoldapi::View> view;
+    if (window && place.view > 0)
+        window->put_ViewType(place.view);
+    if (window && place.slide > 0 && SUCCEEDED(window->get_View(view.put())))
+        view->GotoSlide(place.slide);
+}
+
 void offerLostWork(KVApplication *application)
 {
     const QVector<CrashRecord> crashes = takeCrashRecords();
@@ -79,7 +95,7 @@ void offerLostWork(KVApplication *application)
     for (const QString &path : lost) {
         // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)
-            application->presentations()->openFile(path, VynOpenArgs(), nullptr);
+            recover(application, path);
         else if (chosen == AnswerNo)
             backup::putAside(path);
     }

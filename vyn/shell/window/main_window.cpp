@@ -24,6 +24,7 @@
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
+#include "vyn/ui/online/beautify/diagram_help_bar.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -59,6 +60,12 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
 }
 
 KxVynMainWindow::~KxVynMainWindow() = default;
+
+void KxVynMainWindow::buildCommands()
+{
+    KxMainWindow::buildCommands();
+    createDiagramBars(this);
+}
 
 bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
 {
@@ -144,7 +151,6 @@ void KxVynMainWindow::onDocumentsChanged()
     if (m_startPage)
         m_startPage->setVisible(empty && !m_closing);
     updateTitle();
-    updateTaskPaneEnabled();
     followDisplayMode();
 }
 
@@ -220,6 +226,22 @@ bool KxVynMainWindow::event(QEvent *event)
 
 void KxVynMainWindow::tellPlace()
 {
+    const auto tellView = [this](int type) {
+        QEvent event { QEvent::Type(type) };
+        if (QWidget *view = currentView())
+            QCoreApplication::sendEvent(view, &event);
+    };
+    // What plays rests until the window has stood still for a moment.
+    constexpr int Moment = 300;
+    if (!m_moving) {
+        m_moving = new QTimer(this);
+        m_moving->setSingleShot(true);
+        m_moving->setInterval(Moment);
+        connect(m_moving, &QTimer::timeout, this, [tellView] { tellView(LeaveMoveSizeEvent); });
+    }
+    if (!m_moving->isActive())
+        tellView(EnterMoveSizeEvent);
+    m_moving->start();
     if (coreMainWindow()) {
         coreMainWindow()->SetSize(width(), height());
         coreMainWindow()->SetPosition(x(), y());

@@ -41,6 +41,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
@@ -49,6 +50,7 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
@@ -82,6 +84,7 @@ constexpr struct {
     { OptionsDialog, make<KxOptionsDlg> },
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
+    { PrintDialog, make<KxVynPrintDlg> },
     { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
@@ -93,6 +96,7 @@ constexpr struct {
     { ExportVideoDialog, makeExportVideoDialog },
     { WhichSlidesDialog, makeWhichSlidesDialog },
     { CompatibilityDialog, makeCompatibilityDialog },
+    { EmbedFontsDialog, makeEmbedFontsDialog },
 
     { FindReplaceDialog, makeFindReplaceDialog },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
@@ -133,6 +137,7 @@ constexpr struct {
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
     { SignatureDialog, make<KxSignatureDlg> },
+    { ObjectDisplayDialog, make<KxObjectDisplayDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },

@@ -154,12 +154,14 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
         }
     });
     showNext();
-    QTimer::singleShot(0, this, [this] {
-        noteWebPictures(m_presentation);
-        for (const drawing::AbstractShape *shape : KVynOleLinks(m_presentation).CollectLinks()) {
+    QTimer::singleShot(0, notices, [presentation] {
+        if (!presentation->coreDocument())
+            return; // scripts open and close within a moment
+        noteWebPictures(presentation);
+        for (const drawing::AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
             const links::Kind kind = links::kindOf(shape);
             if ((kind == links::Kind::Object || kind == links::Kind::Chart) && links::updatesByItself(shape))
-                return m_presentation->notices().add(KPresentationNotices::HasLinks);
+                return presentation->notices().add(KPresentationNotices::HasLinks);
         }
     });
 }

@@ -639,6 +639,7 @@ HRESULT KVynShapes::InsertDefaultTextBox(bool isTheme, int index, ZavShape **out
     const HRESULT hr = add("InsertDefaultTextBox", out ? &object : nullptr, [&](KDynamicShapeFactory &) {
         AbstractShape *box = TextBoxDataMgr::copyTo(m_tree.get(), wanted);
         if (box) {
+            fitLetters(box, m_tree->getSlide()->getPresentation());
             const QRectF place = placeOfTypedTextBox(m_tree->getSlide(), box, box->transform2D() ? box->transform2D()->rect() : QRectF());
             box->setOffset(place.topLeft());
             box->setExtents(place.size());

@@ -50,9 +50,7 @@ HRESULT createPlaceholderFormat(
 /// Of the shapes directly on a page; the parent is the page's object.
 HRESULT createPlaceholders(IKCoreObject *parent, drawing::GroupShape *page, vynoldapi::Placeholders **out);
 
-/// The prompt that a template put into the shape as if it were text; empty when there is none.
-QString presetTextOf(drawing::AbstractShape *shape);
-/// presetCounts: the template's own prompt counts as nothing.
+/// presetCounts: the prompt that a template put into it as if it were text counts as nothing.
 bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.

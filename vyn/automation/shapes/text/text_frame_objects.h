@@ -50,8 +50,9 @@ public:
     Z_GETTER(vynoldapi::Ruler *, Ruler)
 };
 
-class KVTextFrame2 : public KTextFrameFace<oldapi::ZavTextFrame2> {
+class KVTextFrame2 : public KTextFrameFace<vynoldapi::TextFrame2> {
     Z_MAP_BEGIN(KVTextFrame2)
+    Z_ITEM(vynoldapi::TextFrame2)
     Z_ITEM(oldapi::ZavTextFrame2)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

@@ -1,5 +1,5 @@
 #pragma once
-// Widths and dashes of table borders as people choose them, and samples that look as the borders do.
+// Samples that look as the borders of tables do.
 #include "core/app/gallery/gallery_model.h"
 #include "vyn/commands/tables/table_borders.h"
 

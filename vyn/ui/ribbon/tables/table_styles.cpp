@@ -65,9 +65,14 @@ public:
         setDirty(false);
     }
     bool isEnable() const override { return m_enabled; }
-    void follow(const TableGraphic *table, bool enabled)
+    /// The samples have what all the tables have switched on.
+    void follow(const std::vector<TableGraphic *> &tables)
     {
-        const unsigned now = table ? table->options() : unsigned(NewTableOptions);
+        const TableGraphic *table = tables.empty() ? nullptr : tables.front();
+        const bool enabled = table;
+        unsigned now = table ? ~0u : unsigned(NewTableOptions);
+        for (const TableGraphic *each : tables)
+            now &= each->options();
         int index = -1;
         const TableStylePtr style = table ? table->style() : nullptr;
         for (int i = 0; style && i < count(); ++i) {
@@ -132,7 +137,7 @@ public:
         if (isInPreview())
             return;
         const std::vector<TableGraphic *> all = tables::selected();
-        m_model->follow(all.empty() ? nullptr : all.front(), !all.empty());
+        m_model->follow(all);
         setEnabled(!all.empty());
     }
 
