@@ -5,6 +5,7 @@
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
 #include "core/drawing/adjust_handle.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
 #include "core/text/copy_text.h"
@@ -235,7 +236,8 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
 {
     QFile file(program.file("icon.svg"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
+    file.write(
+        "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
     file.close();
     tv_stdptr<vynoldapi::Shape> icon;
     const zbase::tv_bstr path(file.fileName());
@@ -245,7 +247,8 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
     icon->get_Fill(fill.put());
     fill->get_ForeColor(color.put());
     KEEPS(color, RGB, 0x0000FF);
-    const drawing::Fill drawn = drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
+    const drawing::Fill drawn =
+        drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
     for (const IKBlipAtom *atom : { drawn.blip().blipAtom(), drawn.blip().blipSvg().getSvgBilpAtom() })
         EXPECT_EQ(qRgb(255, 0, 0), atom->image().toImage().pixel(20, 20));
 }
@@ -276,7 +279,9 @@ TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
         EXPECT_EQ(S_OK, fill->get_PictureEffects(effects.put()));
         return effects;
     };
-    const auto colorOf = [](const drawing::AbstractShape *one) { return QColor(one->picID()->image().toImage().pixel(50, 50)); };
+    const auto colorOf = [](const drawing::AbstractShape *one) {
+        return QColor(one->picID()->image().toImage().pixel(50, 50));
+    };
     constexpr auto Saturation = ZavPictureEffectType(24), Pencil = ZavPictureEffectType(20);
     const auto effects = effectsOf(shape.get());
     tv_stdptr<ZavPictureEffect> effect;
@@ -333,6 +338,33 @@ TEST_F(FormatsTest, yellowHandlesAreHandedOutWithTheirValues)
     tv_stdptr<IZavAdjustHandle> handle;
     ASSERT_EQ(S_OK, more->GetAdjustHandle(1, handle.put()));
     EXPECT_LT(more->GetAdjustHandle(2, handle.put()), 0);
+}
+
+TEST_F(FormatsTest, aWayIsFoundBeforeAConnectorTakesIt)
+{
+    tv_stdptr<vynoldapi::Shape> line;
+    ASSERT_EQ(S_OK, shapes->AddConnector(zavConnectorElbow, 50, 50, 60, 60, line.put()));
+    tv_stdptr<ZavConnectorFormat> format;
+    ASSERT_EQ(S_OK, line->get_ConnectorFormat(format.put()));
+    const auto router = zbase::queryInterface<IZavConnectorFormatEx>(format.get());
+    EXPECT_EQ(E_FAIL, router->ApplyConnectorRoute());
+
+    // Both ends leave upwards, so the way goes above them.
+    const ZavRouteEnd begin { { 0, 2000 }, {}, 270. }, end { { 4000, 2000 }, {}, 270. };
+    std::vector<QPoint> way;
+    ASSERT_EQ(S_OK, router->RouteConnector(begin, end, &way));
+    ASSERT_EQ(4u, way.size());
+    EXPECT_LT(way[1].y(), 2000);
+
+    constexpr double EmuPerPoint = 12700;
+    const drawing::AbstractShape &connector = *shapeBehind(line.get());
+    const auto place = [&] {
+        return drawing::ownToParent(connector).mapRect(QRectF({}, drawing::placeOf(connector).size()));
+    };
+    EXPECT_NEAR(50, place().left() / EmuPerPoint, 1);
+    EXPECT_EQ(S_OK, router->ApplyConnectorRoute());
+    EXPECT_NEAR(0, place().left() / EmuPerPoint, 1);
+    EXPECT_NEAR(200, place().width() / EmuPerPoint, 1);
 }
 
 TEST_F(FormatsTest, readyBodiesAreRecognisedWithTheirTurns)
