@@ -4,6 +4,9 @@
 #include <functional>
 
 struct IPresentation;
+namespace drawing {
+class AbstractShape;
+}
 
 enum UsedFontPlaces { InTexts, InTextsAndBullets };
 
@@ -16,3 +19,4 @@ void visitUsedFonts(IPresentation *presentation, UsedFontPlaces places,
 QStringList usedFonts(IPresentation *presentation);
 /// Those that make texts look different on this machine, by name.
 QStringList missingFonts(IPresentation *presentation);
+QStringList missingFonts(drawing::AbstractShape *shape);

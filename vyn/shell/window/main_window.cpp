@@ -25,6 +25,7 @@
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
 #include "vyn/ui/online/beautify/diagram_help_bar.h"
+#include "vyn/ui/statusbar/missing_fonts.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -65,6 +66,11 @@ void KxVynMainWindow::buildCommands()
 {
     KxMainWindow::buildCommands();
     createDiagramBars(this);
+}
+
+void KxVynMainWindow::_CreateFontMissRemind(KCommand *command)
+{
+    new KxFontMissRemindContainer(command, this);
 }
 
 bool KxVynMainWindow::ribbonDescriptionFile(QString &path)

@@ -27,6 +27,7 @@ public:
     void setDisplayMode(int number) override;
     void startPendingShows() override;
     void buildCommands() override;
+    void _CreateFontMissRemind(KCommand *command) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
