@@ -1,6 +1,7 @@
 // The application's life, and what it hands to others.
 #include "vyn/application/application.h"
 
+#include "core/base/files.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/mru_colors.h"
 #include "core/edit/drawing_session.h"
@@ -8,6 +9,7 @@
 #include "core/layer/shell_service.h"
 #include "core/layer/view.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/services.h"
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
@@ -51,6 +53,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
     setUpSettings();
+    setLockUserName(currentUserName());
     m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
 
     const auto child = [this](auto &member, auto *made) {

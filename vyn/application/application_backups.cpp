@@ -16,7 +16,10 @@ QString KVApplication::autoRecoverFolder() const
 
 int KVApplication::isBackupEnabled()
 {
-    return isBackupAllowed() && m_settings->number(Setting::EnableBackUp);
+    // Add-ins of the suite have a say, too.
+    const auto says = [this](Setting::Id setting, char answer) { return m_settings->text(setting) == QLatin1Char(answer); };
+    const bool isWanted = m_settings->number(Setting::EnableBackUp) || says(Setting::ForceAutoBackupEnabled, '1');
+    return isBackupAllowed() && isWanted && !says(Setting::AutoBackupEnabled, '0');
 }
 
 int KVApplication::getBackupMode()

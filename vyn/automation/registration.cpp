@@ -1,6 +1,9 @@
 #include "vyn/automation/registration.h"
 
+#include "core/base/notify_records.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/api_events.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/automation/presentation/script_application.h"
@@ -34,6 +37,12 @@ static HRESULT dropOntoPage(
 
 void registerScriptObjects()
 {
+    KVynApiEventTransTool::instance().setIdleListener([] {
+        KVApplication *application = KVApplication::getInstance();
+        zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));
+        if (application)
+            static_cast<vynoldapi::_Application *>(application)->FireCoreNotify(&notice);
+    });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
         make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage };
 }

@@ -345,6 +345,11 @@ static QString lastFolder(KVApplication *application)
     return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
 }
 
+QString chooseAnyFile(KVApplication *application, const QString &title)
+{
+    return chooseFiles(application, title, lastFolder(application), text("All files"), QStringLiteral("*.*"), 0).value(0);
+}
+
 HRESULT openByUser(KVApplication *application)
 {
     constexpr int SeveralFiles = 0x200;

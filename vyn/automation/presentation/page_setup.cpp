@@ -7,6 +7,8 @@
 namespace {
 
 constexpr double TwipsPerPoint = 20;
+constexpr float Least = 72, Most = 4032; // points
+bool isSide(float length) { return length >= Least && length <= Most; }
 constexpr int CustomSize = 7, Widescreen = 101, TallWidescreen = 102;
 
 /// Twips.
@@ -44,7 +46,6 @@ HRESULT KVPageSetup::side(const Size &size, qreal (QSizeF::*side)() const, float
 
 HRESULT KVPageSetup::setSide(const Size &size, void (QSizeF::*side)(qreal), const char *method, float value)
 {
-    constexpr float Least = 72, Most = 4032;
     return change(
         { "PageSetup", method },
         [&](KPresentation *own) {
@@ -133,6 +134,19 @@ HRESULT KVPageSetup::put_SlideSize(int32_t value)
 HRESULT KVPageSetup::SetSlideSizeKeepOrientation(int32_t type)
 {
     return setSize("SetSlideSizeKeepOrientation", type, true);
+}
+
+HRESULT KVPageSetup::SetSlideDimensions(float width, float height, int32_t scaling)
+{
+    if (!isSide(width) || !isSide(height) || scaling < int(ScaleSlideMode::EnsureFit) || scaling > int(ScaleSlideMode::Fit))
+        return E_INVALIDARG;
+    return change(
+        { "PageSetup", "SetSlideDimensions" },
+        [&](KPresentation *own) {
+            const QSizeF wanted(qRound(width * TwipsPerPoint), qRound(height * TwipsPerPoint));
+            return wanted == slideSize(own) ? S_FALSE : resizeSlides(own, wanted, ScaleSlideMode(scaling));
+        },
+        width, height, scaling);
 }
 
 HRESULT KVPageSetup::get_FirstSlideNumber(int32_t *result)

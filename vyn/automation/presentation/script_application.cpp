@@ -2,15 +2,19 @@
 
 #include "core/api/enums.h"
 #include "core/api/language_settings.h"
+#include "core/base/class_table.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/text/spelling/spell_checker.h"
-#include "vyn/automation/diagrams/smart_art.h"
-#include "vyn/automation/presentation/adv_api.h"
+#include "vyn/api/interfaces/services.h"
 #include "vyn/application/services/export_options.h"
 #include "vyn/application/services/file_dialog.h"
+#include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/automation/presentation/adv_api.h"
+#include "vyn/automation/services/application_ex.h"
+#include "vyn/automation/services/service_table.h"
 #include "vyn/model/records/hand_out.h"
 
 #include <QGuiApplication>
@@ -37,6 +41,7 @@ void ScriptApplication::_OnDestroy()
         m_addIns.reset();
     }
     m_advanced.reset();
+    m_extended.reset();
     KVApplication::_OnDestroy();
 }
 
@@ -293,6 +298,26 @@ HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
         made->init(this);
     }
     return handOut<IKCoreObject>(m_advanced.get(), result, E_FAIL);
+}
+HRESULT ScriptApplication::queryService(const GUID &id, void **out)
+{
+    if (id == iidOf<oldapi::_ApplicationEx>() && !m_extended)
+        m_extended.attach(createApplicationEx(this));
+    if (id == iidOf<oldapi::_ApplicationEx>())
+        return m_extended->QueryInterface(id, out);
+    tv_stdptr<IKCoreObject> service;
+    const HRESULT hr = KVApplication::queryService(id, out);
+    return hr == E_NOINTERFACE && SUCCEEDED(findService(this, id, service.put())) ? service->QueryInterface(id, out) : hr;
+}
+HRESULT ScriptApplication::Service(BSTR id, IKCoreObject **result)
+{
+    CLSID wanted {};
+    tv_stdptr<IUnknown> service;
+    if (!result || FAILED(CLSIDFromString(id, &wanted)))
+        return E_INVALIDARG;
+    const HRESULT hr = queryService(wanted, service.putVoid());
+    *result = service.query<IKCoreObject>().detach();
+    return *result ? S_OK : FAILED(hr) ? hr : E_NOINTERFACE;
 }
 HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
 {

@@ -26,6 +26,8 @@ public:
     HRESULT Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result) override;
     HRESULT get_ComAddIns(IKCoreObject **result) override;
     HRESULT get_AdvApiRoot(IKCoreObject **result) override;
+    HRESULT Service(BSTR id, IKCoreObject **result) override;
+    HRESULT queryService(const GUID &id, void **out) override;
     HRESULT get_PdfExportOptions(IKCoreObject **result) override;
     HRESULT get_OfdExportOptions(IKCoreObject **result) override;
     HRESULT get_TaskPanes(IKCoreObject **result) override;
@@ -48,6 +50,6 @@ public:
 private:
     KMacroStore m_macros { this };
     // Made when first asked for.
-    zbase::tv_stdptr<IKCoreObject> m_advanced;
+    zbase::tv_stdptr<IKCoreObject> m_advanced, m_extended;
     zbase::tv_stdptr<KVynAddIns> m_addIns;
 };

@@ -23,6 +23,8 @@
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/sections.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/automation/text/findings.h"
+#include "vyn/model/text/find_text.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -88,6 +90,22 @@ HRESULT ScriptPresentation::get_SlideShowSettings(vynoldapi::SlideShowSettings *
 HRESULT ScriptPresentation::get_Designs(vynoldapi::Designs **result)
 {
     return createDesigns(this, result);
+}
+HRESULT ScriptPresentation::get_HasVBProject(VARIANT_BOOL *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = coreDocument() && coreDocument()->hasVbaProject() ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords, vynoldapi::Findings **result)
+{
+    const KFindTextMatcher what { bstrToQString(text), matchCase != 0, wholeWords != 0 };
+    return findTexts(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), what, result);
+}
+HRESULT ScriptPresentation::FindMistakes(vynoldapi::Findings **result)
+{
+    return findMistakes(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), result);
 }
 HRESULT ScriptPresentation::get_Securities(vynoldapi::Securities **result)
 {

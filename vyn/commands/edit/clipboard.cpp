@@ -37,6 +37,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/equal_steps.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/outline/outline_keys.h"
@@ -188,9 +189,18 @@ void select(const ShapeList &shapes)
         range->Select(VariantArg(KVariant(true)).value());
 }
 
+EqualSteps &equalSteps()
+{
+    static EqualSteps steps;
+    return steps;
+}
+/// Where the shapes go that are pasted now, instead of beside others.
+std::optional<QPointF> s_nextPlace;
+
 /// The new shapes are selected then.
 template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
 {
+    const std::optional<QPointF> place = std::exchange(s_nextPlace, std::nullopt);
     const auto shown = selection::page();
     VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
@@ -204,10 +214,17 @@ template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
         }
         if (FAILED(hr))
             return hr;
-        if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
+        if (place) {
+            const QPointF way = added.isEmpty() ? QPointF() : *place - added.first()->offset();
+            for (AbstractShape *shape : qAsConst(added))
+                shape->setOffset(shape->offset() + way);
+        } else if (added.size() != 1 || !fillSelectedPlaceholder(added.first())) {
             stepAside(page, added);
+        }
         step.done = 1;
     }
+    if (!added.isEmpty())
+        equalSteps().pasted(added.first());
     select(added);
     return S_OK;
 }
@@ -427,6 +444,7 @@ class KCommand_Copy final : public KCommandPresentation {
         if (!notice.isAllowed())
             return E_ACCESSDENIED;
         const HRESULT copying = putOnClipboard(copied());
+        equalSteps().copied(worksOnPages() ? nullptr : selection::shapes().value(0));
         if (FAILED(copying) || id != CmdCut)
             return copying;
         KTransToolGuard step(selection::transactionTool(), cutStep);
@@ -491,6 +509,30 @@ class KCommand_Paste final : public KCommandPresentation {
     }
 };
 
+/// Pasting once more, as far away again.
+class KCommand_PasteEquidistance final : public KCommandPresentation {
+    static std::optional<QPointF> next()
+    {
+        const auto page = selection::page();
+        return page ? equalSteps().next(page->getShapeTree()) : std::nullopt;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        s_nextPlace = next();
+        const HRESULT hr = s_nextPlace ? paste(onClipboard(), {}) : E_FAIL;
+        s_nextPlace.reset();
+        return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const auto *own = dynamic_cast<const VynMimeData *>(onClipboard());
+        item->setEnabled(own && own->contentKind() == ShapesCopied && next() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
 class KCommand_PasteSpecial final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
     {
@@ -523,6 +565,7 @@ class KCommand_Duplicate final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const std::unique_ptr<QMimeData> data = copied();
+        equalSteps().copied(worksOnPages() ? nullptr : selection::shapes().value(0));
         return contentKindOf(data.get()) == TextCopied ? E_FAIL : paste(data.get(), {}, duplicateStep);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -545,11 +588,13 @@ CommandRows clipboardCommands()
     static KCommand_Paste paste;
     static KCommand_PasteSpecial special;
     static KCommand_Duplicate duplicate;
+    static KCommand_PasteEquidistance further;
     CommandRows rows {
         { CommandRow::Document, CmdClearContents, { StateVisible, StateEnabled }, &clear },
         { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
         { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
         { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },
+        { CommandRow::Document, CmdPasteEquidistance, { StateEnabled }, &further },
         { CommandRow::Document, CmdPasteSpecial, { StateEnabled }, &special },
         { CommandRow::Document, CmdDuplicate, { StateVisible, StateEnabled }, &duplicate },
     };

@@ -3,8 +3,9 @@
 #include "core/app/view/view.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
-#include "core/layer/layer_control.h"
 #include "core/layer/clipboard.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/layer_control.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -76,6 +77,19 @@ struct ClipboardCommandsTest : Commands, WindowTest {
     }
 };
 
+}
+
+TEST_F(ClipboardCommandsTest, copiesGoOnInEqualSteps)
+{
+    put("text/plain", "one");
+    run(Paste);
+    drawing::AbstractShape *original = last();
+    run(Copy);
+    run(Paste);
+    last()->setOffset(original->offset() + QPointF(900000, 100000));
+    run(CmdPasteEquidistance);
+    run(CmdPasteEquidistance);
+    EXPECT_EQ(last()->offset(), original->offset() + QPointF(2700000, 300000));
 }
 
 TEST_F(ClipboardCommandsTest, foreignTextAndPicturesBecomeShapesInOneStep)

@@ -277,6 +277,8 @@ CommandRows viewOptionCommands()
         { CommandRow::MainWindow, CmdHelp, { StateEnabled }, &help },
         { CommandRow::MainWindow, CmdAbout, { StateEnabled }, &about },
         { CommandRow::MainWindow, CmdOptions, { StateEnabled }, &options },
+        { CommandRow::MainWindow, CmdDocumentTabOptionsPopuMenu, { StateEnabled }, &options },
+        { CommandRow::MainWindow, CmdOptionsDlgTab, { StateEnabled }, &options },
         { Document, CmdDisplayGuides, { StateEnabled, StateChecked }, &guides },
         { Document, CmdDisplayGrid, { StateEnabled, StateChecked }, &grid },
         { Document, CmdDisplaySmartGuides, { StateEnabled, StateChecked }, &smartGuides },
