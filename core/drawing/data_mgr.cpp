@@ -17,7 +17,11 @@ namespace {
 
 constexpr uint32_t TextId = 0xF0000000, NumberId = 0xE0000000;
 
-/// Texts are the name and the link, all others are numbers.
+constexpr bool isTextOfMedium(int property)
+{
+    return property == MediaName || property == MediaLink || property == MediaBookmarks;
+}
+
 const KPropertySchema &mediaSchema()
 {
     static const struct Table {
@@ -26,7 +30,7 @@ const KPropertySchema &mediaSchema()
         Table()
         {
             for (uint32_t i = 0; i < MediaPropertyCount; ++i)
-                entries[i] = { (i <= MediaLink ? TextId : NumberId) | i, 0 };
+                entries[i] = { (isTextOfMedium(int(i)) ? TextId : NumberId) | i, 0 };
         }
     } table;
     return table.schema;
@@ -73,7 +77,7 @@ public:
     {
         if (!isProperty(property) || property == MediaEmbedded)
             return E_INVALIDARG;
-        if (property <= MediaLink)
+        if (isTextOfMedium(property))
             return setText(property, QString::fromUtf16(reinterpret_cast<const char16_t *>(value)));
         _zav_WriteLockAtom(this);
         return m_properties.set(NumberId | uint32_t(property), value);
@@ -111,12 +115,12 @@ public:
     }
     QString text(int property) const override
     {
-        const ZVALUE *value = property >= 0 && property <= MediaLink ? m_properties->ownValue(idOf(property)) : nullptr;
+        const ZVALUE *value = isTextOfMedium(property) ? m_properties->ownValue(idOf(property)) : nullptr;
         return value ? KSharedBlock::toQString(*value) : QString();
     }
     HRESULT setText(int property, const QString &text) override
     {
-        if (property < 0 || property > MediaLink)
+        if (!isTextOfMedium(property))
             return E_INVALIDARG;
         _zav_WriteLockAtom(this);
         const ZVALUE block = KSharedBlock::fromString(text);
@@ -312,6 +316,23 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
             (*out)->SetProperty(i, value);
     }
     return S_OK;
+}
+
+/// A line each: the time, a blank, the name.
+std::vector<MediaBookmark> mediaBookmarks(const IKExObjAtom *medium)
+{
+    std::vector<MediaBookmark> found;
+    for (const QString &line : medium->text(MediaBookmarks).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+        found.push_back({ line.section(QLatin1Char(' '), 0, 0).toDouble(), line.section(QLatin1Char(' '), 1) });
+    return found;
+}
+
+HRESULT setMediaBookmarks(IKExObjAtom *medium, const std::vector<MediaBookmark> &bookmarks)
+{
+    QStringList lines;
+    for (const MediaBookmark &bookmark : bookmarks)
+        lines.append(QString::number(bookmark.time) + QLatin1Char(' ') + bookmark.name);
+    return medium->setText(MediaBookmarks, lines.join(QLatin1Char('\n')));
 }
 
 static constexpr std::pair<int, float MediaCut::*> kCutParts[] = { { MediaTrimStart, &MediaCut::start },

@@ -30,6 +30,7 @@ enum MediaProperty : int {
     MediaFadeIn = 14,
     MediaFadeOut = 15,
     MediaHasCloudLink = 18,
+    MediaBookmarks = 31, ///< text, see mediaBookmarks
     MediaPropertyCount = 32
 };
 
@@ -69,6 +70,14 @@ struct MediaCut {
 };
 MediaCut mediaCutOf(IKMediaProperties *medium);
 HRESULT setMediaCut(IKMediaProperties *medium, const MediaCut &cut);
+
+/// A named moment, at which effects of a slide may begin. Milliseconds of the whole medium.
+struct MediaBookmark {
+    double time = 0;
+    QString name {};
+};
+std::vector<MediaBookmark> mediaBookmarks(const IKExObjAtom *medium);
+HRESULT setMediaBookmarks(IKExObjAtom *medium, const std::vector<MediaBookmark> &bookmarks);
 
 /// A medium with the same contents in another store.
 HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out);

@@ -527,7 +527,7 @@ private:
         case CmdRotateRight:
         case CmdFlipHorizontal:
         case CmdFlipVertical:
-            return target.free(LockRotate);
+            return target.free(LockRotate) && target.any([](AbstractShape *s) { return !s->hasTable() && !s->hasChart(); });
         case CmdConnectorType:
             return target.all([](AbstractShape *s) { return s->isConnector(); });
         case CmdChangeAutoShape:

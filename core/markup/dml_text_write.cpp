@@ -4,6 +4,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
 #include "core/markup/math_markup.h"
+#include "core/runtime/dirs.h"
 #include "core/store/block.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
@@ -481,10 +482,12 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet);
     if (stream) {
         TextWriter(c, stream->data()).write();
-    } else if (c.isInCell) {
-        c.xml.empty("a:p");
     } else {
-        c.xml.start("a:p").empty("a:endParaRPr");
+        // As it will be once somebody looks at it: that alone must not change files.
+        const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");
+        c.xml.start("a:p").empty("a:endParaRPr").attribute("lang", own);
+        if (own != other)
+            c.xml.attribute("altLang", other);
         c.xml.end();
     }
     c.xml.end();

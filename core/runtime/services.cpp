@@ -86,12 +86,6 @@ void *KLibraries::resolve(const QString &path, const char *entry)
     return function;
 }
 
-KWebDAVService *KWebDAVService::getInstance()
-{
-    static KWebDAVService service;
-    return &service;
-}
-
 // ---- The user ----
 
 static QString accountName()

@@ -61,13 +61,6 @@ public:
     void *resolve(const QString &path, const char *entry); ///< null when the library or the entry is missing
 };
 
-/// Documents that lie on a web server as folders: none are held.
-struct KWebDAVService {
-    static KWebDAVService *getInstance();
-    QString UNCPathToHttpPath(const QString &path) const { return path; }
-    bool canOpen(const QString &) const { return false; }
-};
-
 // ---- The user ----
 
 struct IKUserInformation : IUnknown {

@@ -45,17 +45,9 @@ void setHeld(zav::KPropertyBagRef &bag, uint32_t id, const Value &value)
 
 }
 
-KTextFormatPainter::~KTextFormatPainter()
-{
-    if (TextFmtPainterShareInfo *info = shared())
-        info->unregisterFilter(this);
-}
-
 HRESULT KTextFormatPainter::Init(AbstractLayerControl *control)
 {
     setLayerControl(control);
-    if (TextFmtPainterShareInfo *info = shared())
-        info->registerFilter(this);
     return S_OK;
 }
 

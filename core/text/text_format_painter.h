@@ -13,8 +13,6 @@ class KTextFormatPainter : public KMsgHandler<IKSharedMsgHandler> {
     Z_ITEM(IKMsgHandler)
     Z_MAP_END
 public:
-    ~KTextFormatPainter() override;
-
     virtual HRESULT Init(AbstractLayerControl *control);
     void zimpFinalConstruct() { }
     void zimpFinalRelease() { }

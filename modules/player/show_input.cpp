@@ -163,6 +163,31 @@ ClickedWebPage KShowView::webPageAt(const QPoint &point)
     return { shape ? webPageOf(shape->media()) : QUrl(), QRectF(place.topLeft() * m_ratio, place.size() * m_ratio) };
 }
 
+void KShowView::playTriggered(int sequence)
+{
+    if (!m_scene || !m_scene->timeLine().has(sequence, 0))
+        return;
+    // The next of its steps; after the last one it begins again.
+    const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
+    const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
+    const SlideTimeLine &line = m_scene->timeLine();
+    const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
+    const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
+    if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
+        playStep(sequence, next);
+}
+
+void KShowView::followMedia()
+{
+    if (!m_scene || m_transition)
+        return;
+    for (const auto &[medium, bookmark] : m_media->passedBookmarks()) {
+        const int sequence = m_scene->timeLine().sequenceOfBookmark(medium, bookmark);
+        if (sequence > 0)
+            playTriggered(sequence);
+    }
+}
+
 bool KShowView::clickObject(const QPoint &point)
 {
     if (!m_scene || m_transition || m_cover.isValid())
@@ -187,16 +212,7 @@ bool KShowView::clickObject(const QPoint &point)
     if (!m_order || (isAction && sequence < 0))
         return isAction;
     if (sequence > 0) {
-        if (!m_scene || !m_scene->timeLine().has(sequence, 0))
-            return true;
-        // The next of its steps; after the last one it begins again.
-        const auto isOfSequence = [=](const PlayedStep &step) { return step.sequence == sequence; };
-        const auto last = std::find_if(m_played.rbegin(), m_played.rend(), isOfSequence);
-        const SlideTimeLine &line = m_scene->timeLine();
-        const int next = last == m_played.rend() ? 0 : (last->step + 1) % line.stepCount(sequence);
-        const auto former = std::find_if(m_played.rbegin(), m_played.rend(), [&](const PlayedStep &step) { return isOfSequence(step) && step.step == next; });
-        if (former == m_played.rend() || line.mayRestart(sequence, next, former->time))
-            playStep(sequence, next);
+        playTriggered(sequence);
         return true;
     }
     QRectF place;

@@ -14,6 +14,7 @@ public:
         : slide(slide)
         , medium(medium)
         , slidesLeft(use.slides)
+        , m_bookmarks(mediaBookmarks(shape->media()))
     {
         constexpr int Percent = 100;
         const MediaRequest request { shape->media(), folder,
@@ -50,10 +51,25 @@ public:
         return { graph->GetPicture(), graph->GetState() == IKMediaGraph::Playing || graph->GetState() == IKMediaGraph::Paused };
     }
 
+    /// Whoever seeks jumps over them.
+    void findPassed(std::vector<std::pair<unsigned, QString>> *found)
+    {
+        constexpr double Jump = 1000;
+        const double now = double(graph->GetPosition()) + double(graph->GetSettings().cut.start), before = std::exchange(m_reached, now);
+        for (const MediaBookmark &bookmark : m_bookmarks) {
+            if (now - before < Jump && bookmark.time > before && bookmark.time <= now)
+                found->push_back({ medium, bookmark.name });
+        }
+    }
+
     zbase::tv_stdptr<ISlideBase> slide;
     unsigned medium;
     int slidesLeft;
     zbase::tv_stdptr<IKMediaGraph> graph;
+
+private:
+    const std::vector<MediaBookmark> m_bookmarks;
+    double m_reached = -1;
 };
 
 ShowMedia::ShowMedia(std::function<void()> changed, FilmedMedia *film)
@@ -97,6 +113,14 @@ void ShowMedia::leaveSlide()
 {
     m_players.erase(
         std::remove_if(m_players.begin(), m_players.end(), [](const auto &player) { return --player->slidesLeft <= 0; }), m_players.end());
+}
+
+std::vector<std::pair<unsigned, QString>> ShowMedia::passedBookmarks()
+{
+    std::vector<std::pair<unsigned, QString>> found;
+    for (const auto &player : m_players)
+        player->findPassed(&found);
+    return found;
 }
 
 MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned medium) const

@@ -24,6 +24,8 @@ public:
     IKMediaGraph *graphOf(ISlideBase *slide, unsigned medium, const MediaUse &use, const QString &folder);
     /// Media stop with their slide, unless they are meant to go on for some.
     void leaveSlide();
+    /// Bookmarks that have been played since it was asked last, by the numbers of their media.
+    std::vector<std::pair<unsigned, QString>> passedBookmarks();
     MediumLook lookOf(ISlideBase *slide, unsigned medium) const;
 
 private:

@@ -57,6 +57,9 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_media.emplace([this] {
         const QRect slide = slideRect();
         InvalidateRect(&slide);
+        // Media tell of themselves also while they are made or end.
+        if (m_media && !m_film)
+            m_bookmarks.start(0);
     }, m_film ? m_film->GetMedia() : nullptr);
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
     if (!m_film)
@@ -68,6 +71,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     }
     m_preparing.setSingleShot(true);
     QObject::connect(&m_preparing, &QTimer::timeout, [this] { prepareNext(); });
+    m_bookmarks.setSingleShot(true);
+    QObject::connect(&m_bookmarks, &QTimer::timeout, [this] { followMedia(); });
     m_pointerRests.setSingleShot(true);
     QObject::connect(&m_pointerRests, &QTimer::timeout, [this] {
         // Only the audience is disturbed by it.
@@ -97,6 +102,7 @@ void KShowView::stop()
     stopClock();
     m_preparing.stop();
     m_pointerRests.stop();
+    m_bookmarks.stop();
     m_alone.stop();
     if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events)
         host->Unadvise(m_events.get());

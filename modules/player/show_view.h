@@ -188,6 +188,9 @@ private:
     void hideMediaBar();
     /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
     bool clickObject(const QPoint &point);
+    void playTriggered(int sequence);
+    /// Effects may wait for a moment of a film.
+    void followMedia();
     void runMedia(unsigned shape, const QString &command);
     /// That lies there; without an address when none does.
     ClickedWebPage webPageAt(const QPoint &point);
@@ -245,6 +248,6 @@ private:
     bool m_showsInk = true;
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
-    QTimer m_preparing, m_pointerRests;
+    QTimer m_preparing, m_pointerRests, m_bookmarks;
     QTimer m_alone; ///< of a kiosk that nobody touches
 };

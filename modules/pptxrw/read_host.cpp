@@ -84,7 +84,7 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
         : nullptr;
 }
 
-/// How the medium is cut, out of the extension that was just kept.
+/// How the medium is cut, and its bookmarks, out of the extension that was just kept.
 static void readMediaCut(dml::ReadContext &c, IKExObjAtom *medium)
 {
     const zav::RawParts::Part *kept =
@@ -93,6 +93,7 @@ static void readMediaCut(dml::ReadContext &c, IKExObjAtom *medium)
     if (!reader.readRoot())
         return;
     MediaCut cut;
+    std::vector<MediaBookmark> bookmarks;
     for (xml::Children media(reader); media.next();) {
         for (xml::Children part(reader); part.next();) {
             if (reader.name() == "trim"_x) {
@@ -101,9 +102,14 @@ static void readMediaCut(dml::ReadContext &c, IKExObjAtom *medium)
             } else if (reader.name() == "fade"_x) {
                 cut.fadeIn = float(reader.number("in"_x));
                 cut.fadeOut = float(reader.number("out"_x));
+            } else if (reader.name() == "bmkLst"_x) {
+                for (xml::Children bookmark(reader); bookmark.next();)
+                    bookmarks.push_back({ reader.number("time"_x), reader.string("name"_x) });
             }
         }
     }
+    if (!bookmarks.empty())
+        setMediaBookmarks(medium, bookmarks);
     if (cut.isWhole())
         return;
     c.raw->remove(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium));

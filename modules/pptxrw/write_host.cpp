@@ -141,6 +141,12 @@ void WriteHost::writeMediaExtension(dml::WriteContext &c, IKExObjAtom *medium)
         c.xml.empty("p14:trim").attribute("st", QString::number(cut.start)).attribute("end", QString::number(cut.end));
     if (cut.fadeIn || cut.fadeOut)
         c.xml.empty("p14:fade").attribute("in", QString::number(cut.fadeIn)).attribute("out", QString::number(cut.fadeOut));
+    if (const auto bookmarks = mediaBookmarks(medium); !bookmarks.empty()) {
+        c.xml.start("p14:bmkLst");
+        for (const MediaBookmark &bookmark : bookmarks)
+            c.xml.empty("p14:bmk").attribute("name", bookmark.name).attribute("time", QString::number(bookmark.time));
+        c.xml.end();
+    }
     c.xml.end();
     c.xml.end();
 }

@@ -264,7 +264,8 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
                     splitCells(table, cells, 1 + number(3), 1 + number(3));
                 break;
             case 6:
-                moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2));
+                if (!moveBorderPart(table, number(2), number(table->getColCount()), 0, number(5 * Size)))
+                    moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2));
                 break;
             case 7:
                 if (table->getRowCount() < 12 && table->getColCount() < 12)
@@ -322,6 +323,48 @@ TEST_F(Tables, selectedCellsOutliveTheirRows)
     selection->selectCells({ 0, 1, 1, 3 });
     mergeCells(table, { 0, 2, 0, 2 });
     EXPECT_EQ(selection->cells(), table->wholeRange()) << "no cell is cut";
+}
+
+TEST_F(Tables, aPartOfALineGoesIntoAMergedCell)
+{
+    const struct {
+        int rows;
+        Range left, right; ///< merged cells of the two columns
+        int line;
+        double to; ///< in heights of a row
+        const char *grid;
+    } cases[] = {
+        { 3, { 0, 2, 0, 1 }, { 1, 3, 1, 2 }, 1, 1.99, "ab|ed|" }, // onto the next line
+        { 3, { 0, 2, 0, 1 }, { 1, 3, 1, 2 }, 1, 1.5, nullptr }, // no line between: all of it moves
+        { 4, { 0, 2, 0, 1 }, { 1, 4, 1, 2 }, 1, 2.5, "ab|eb|ed|gd|" },
+        { 4, { 2, 4, 0, 1 }, { 0, 3, 1, 2 }, 3, 1.5, "ab|cb|ch|eh|" },
+    };
+    for (const auto &c : cases) {
+        make(c.rows, 2);
+        mergeCells(table, c.left);
+        mergeCells(table, c.right);
+        const QString before = grid();
+        EXPECT_EQ(moveBorderPart(table, true, c.line, 1, int(c.to * Size)), c.grid != nullptr) << c.to;
+        EXPECT_EQ(grid(), c.grid ? QString(c.grid) : before) << c.to;
+    }
+    // Columns do the same.
+    make(2, 4);
+    mergeCells(table, { 0, 1, 0, 2 });
+    mergeCells(table, { 1, 2, 1, 4 });
+    EXPECT_TRUE(moveBorderPart(table, false, 1, 1, int(2.5 * Size)));
+    EXPECT_EQ(grid(), "accd|eeff|");
+}
+
+TEST_F(Tables, columnsRunFromRightToLeft)
+{
+    make(2, 3);
+    table->setOptions(RightToLeft);
+    EXPECT_TRUE(markup().contains("rtl=\"1\""));
+    EXPECT_NEAR(table->shownX(0), 3. * Size / TableGraphic::EmuPerTwip, 1);
+    // The last column ends at the left, and the table grows there.
+    const QPointF before = frame->offset();
+    moveColumnBorder(table, 3, 4 * Size, false);
+    EXPECT_EQ(frame->offset(), before - QPointF(Size, 0));
 }
 
 TEST_F(Tables, partsStandOutAsTheStyleSays)

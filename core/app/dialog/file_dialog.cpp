@@ -169,6 +169,21 @@ QString askForFile(QWidget *parent, const QString &title, const QStringList &kin
     return askForFiles(parent, title, QFileDialog::ExistingFile, kinds).value(0);
 }
 
+QString askForPlace(QWidget *parent, const QString &title, const QString &proposed, const QString &kind)
+{
+    const QVariant prepared = takeTestAnswer(title);
+    if (prepared.isValid())
+        return prepared.toString();
+    const QFileInfo place(proposed);
+    QFileDialog dialog(parent, title, place.isDir() ? proposed : place.path(), kind);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setDefaultSuffix(withExtension({}, kind, {}));
+    if (!place.isDir())
+        dialog.selectFile(place.fileName());
+    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
 QString askForPicture(QWidget *parent)
 {
     return askForPictures(parent, QFileDialog::tr("Select Picture"), QFileDialog::ExistingFile).value(0);

@@ -44,6 +44,8 @@ unsigned triggerOf(const MarkupElement &sequence)
 {
     const MarkupElement *time = sequence.child("p:cTn"), *conditions = time ? time->child("p:stCondLst") : nullptr;
     const MarkupElement *shape = conditions ? conditions->find("p:spTgt") : nullptr;
+    if (conditions && !shape)
+        shape = conditions->find("p14:bmkTgt");
     return shape ? unsigned(shape->number("spid")) : 0;
 }
 
@@ -470,7 +472,8 @@ const AnimationEffect *SlideTiming::find(int id) const
 EffectSequence &SlideTiming::sequenceOf(unsigned trigger)
 {
     for (EffectSequence &sequence : sequences) {
-        if (sequence.trigger == trigger)
+        // Those that wait for a bookmark of the film wait for no click on it.
+        if (sequence.trigger == trigger && !sequence.markup.find("p14:bmkTgt"))
             return sequence;
     }
     sequences.push_back({ trigger, {}, newSequence(trigger) });

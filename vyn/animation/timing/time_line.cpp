@@ -121,7 +121,16 @@ bool SlideTimeLine::isBusy(const std::vector<PlayedStep> &played) const
 int SlideTimeLine::sequenceOfShape(unsigned shape) const
 {
     for (size_t i = 1; i < m_sequences.size(); ++i) {
-        if (m_sequences[i].trigger == shape && !m_sequences[i].steps.empty())
+        if (m_sequences[i].trigger == shape && m_sequences[i].bookmark.isNull() && !m_sequences[i].steps.empty())
+            return int(i);
+    }
+    return -1;
+}
+
+int SlideTimeLine::sequenceOfBookmark(unsigned medium, const QString &bookmark) const
+{
+    for (size_t i = 1; i < m_sequences.size(); ++i) {
+        if (m_sequences[i].trigger == medium && m_sequences[i].bookmark == bookmark && !m_sequences[i].steps.empty())
             return int(i);
     }
     return -1;

@@ -145,6 +145,8 @@ public:
     bool isBusy(const std::vector<PlayedStep> &played) const;
     /// The sequence that a click on the shape plays; -1 for none.
     int sequenceOfShape(unsigned shape) const;
+    /// That begins when the video or sound reaches its bookmark; -1 for none.
+    int sequenceOfBookmark(unsigned medium, const QString &bookmark) const;
     /// It may begin again, milliseconds after it began.
     bool mayRestart(int sequence, int step, double after) const;
     std::vector<SlideCue> cues(int sequence, int step) const;

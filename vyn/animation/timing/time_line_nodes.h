@@ -58,6 +58,7 @@ struct SlideTimeLine::Node {
 
 struct SlideTimeLine::Sequence {
     unsigned trigger = 0; ///< shape; 0 for the slide's own
+    QString bookmark {}; ///< of that video or sound; null: a click on it
     std::vector<Node> steps;
 };
 

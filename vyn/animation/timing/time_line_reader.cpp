@@ -119,7 +119,10 @@ private:
         const bool isMain = time.is("nodeType", "mainSeq");
         const MarkupElement *conditions = time.child("p:stCondLst");
         bool beginsByItself = false;
-        sequence.trigger = conditions && !isMain ? findShape(*conditions) : 0;
+        const MarkupElement *bookmark = conditions && !isMain ? conditions->find("p14:bmkTgt") : nullptr;
+        sequence.trigger = bookmark ? unsigned(bookmark->number("spid")) : conditions && !isMain ? findShape(*conditions) : 0;
+        if (bookmark)
+            sequence.bookmark = bookmark->value("bmkName");
         if (const MarkupElement *steps = time.child("p:childTnLst")) {
             for (const MarkupElement &step : steps->children) {
                 m_beginsWithOther = false;

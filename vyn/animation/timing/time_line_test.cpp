@@ -50,7 +50,7 @@ struct TimeLineTest : testing::Test {
     {
         zav::RawParts parts;
         parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
-            zbase::byteSource("<p:timing xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:tnLst><p:par>"
+            zbase::byteSource("<p:timing xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" xmlns:p14=\"http://schemas.microsoft.com/office/powerpoint/2010/main\"><p:tnLst><p:par>"
                               "<p:cTn dur=\"indefinite\" nodeType=\"tmRoot\"><p:childTnLst><p:seq><p:cTn nodeType=\"mainSeq\">"
                               "<p:childTnLst>"
                 + steps + "</p:childTnLst></p:cTn></p:seq>" + others + "</p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>") });
@@ -166,7 +166,12 @@ TEST_F(TimeLineTest, paragraphsAndClicksOnShapes)
     const SlideTimeLine line = read(click(appears("visible", second), "<p:cond delay=\"indefinite\"/><p:cond evt=\"onBegin\" delay=\"0\"/>"),
         "<p:seq><p:cTn nodeType=\"interactiveSeq\"><p:stCondLst><p:cond evt=\"onClick\" delay=\"0\"><p:tgtEl><p:spTgt spid=\"9\"/>"
         "</p:tgtEl></p:cond></p:stCondLst><p:childTnLst>"
+            + click(appears("hidden")) + "</p:childTnLst></p:cTn></p:seq>"
+        "<p:seq><p:cTn nodeType=\"interactiveSeq\"><p:stCondLst><p:cond evt=\"onMediaBookmark\" delay=\"0\"><p:tgtEl><p14:bmkTgt spid=\"7\" bmkName=\"Goal\"/>"
+        "</p:tgtEl></p:cond></p:stCondLst><p:childTnLst>"
             + click(appears("hidden")) + "</p:childTnLst></p:cTn></p:seq>");
+    EXPECT_EQ(line.sequenceOfBookmark(7, QStringLiteral("Goal")), 2);
+    EXPECT_EQ(line.sequenceOfBookmark(7, QStringLiteral("Own goal")), -1);
     EXPECT_TRUE(line.beginsByItself());
     ASSERT_EQ(line.objects().size(), 2u);
     EXPECT_EQ(line.objects()[0].firstParagraph, 1);

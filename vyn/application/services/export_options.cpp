@@ -84,6 +84,7 @@ public:
 class KOfdExportOptions : public RightsObject<vynoldapi::OfdExportOptions> {
     Z_MAP_BEGIN(KOfdExportOptions)
     Z_ITEM(vynoldapi::OfdExportOptions)
+    Z_ITEM(vynoldapi::PdfExportOptions)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:

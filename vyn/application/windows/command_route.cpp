@@ -298,7 +298,7 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
             return answer(out, 1);
     }
     if (place.pane && call.id == CmdSelectObjects)
-        return kind ? answer(out, 1) : S_OK;
+        return !kind ? S_OK : kind == StateVisible || kind == StateEnabled || kind == StateChecked ? answer(out, 1) : HRESULT(NotHandled);
     if (!place.window && kind == StateVisible
         && std::find(std::begin(kMasterCommands), std::end(kMasterCommands), call.id) != std::end(kMasterCommands))
         return answer(out, 0);

@@ -166,10 +166,8 @@ HRESULT removeSelected()
         }
         return S_OK;
     }
-    if (objtable::VynObjTableControl *control = tableWithCells()) {
-        clearTexts(control->table(), control->selectedCells());
-        return S_OK;
-    }
+    if (objtable::VynObjTableControl *control = tableWithCells())
+        return clearTexts(control->table(), control->selectedCells()) ? S_OK : S_FALSE;
     // Points take their shapes along, and the others close the gap.
     if (drawing::smartart::deletePoints(selection::shapes()))
         return S_OK;
@@ -450,7 +448,7 @@ class KCommand_Copy final : public KCommandPresentation {
         KTransToolGuard step(selection::transactionTool(), cutStep);
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
-        return hr;
+        return FAILED(hr) ? hr : S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

@@ -188,14 +188,14 @@ class KCommand_Section final : public KCommandPresentation {
     {
         const Target target;
         if (!target.sections || id == CmdSection || !isEnabled(target, id))
-            return S_OK;
+            return S_FALSE;
         if (id == CmdCollapseAllSections || id == CmdExpandAllSections) {
             for (int i = 1; i <= target.ranges.count(); ++i)
                 target.window->SetSectionExpanded(i, id == CmdExpandAllSections);
             return S_OK;
         }
         if (id == CmdRemoveSectionAndSlides && !mayRemoveSlides(target))
-            return S_OK;
+            return S_FALSE;
         KTransToolGuard step(&target.presentation->undo(), stepOf(id));
         int32_t focus = 0;
         const HRESULT result = change(target, id, &focus);

@@ -21,6 +21,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/view/table_visual.h"
@@ -142,6 +143,8 @@ HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
         return NotHandled;
     if (event == KeyDown && key == KeyEscape)
         abandon();
+    else if (event == KeyDown && (key == KeyEnter || key == KeySpace))
+        finish();
     return S_OK;
 }
 
@@ -217,8 +220,9 @@ static Stroke lineThrough(const TableVisual *visual, bool across, const QPointF 
     const std::vector<int> &lines = across ? visual->table()->columnPositions() : visual->table()->rowPositions();
     Stroke stroke { across ? Stroke::Across : Stroke::Down };
     stroke.cells = visual->cellsBetween(from, across ? QPointF(to.x(), from.y()) : QPointF(from.x(), to.y()));
-    const double start = lines[size_t(across ? stroke.cells.firstCol : stroke.cells.firstRow)],
-                 end = lines[size_t(across ? stroke.cells.endCol : stroke.cells.endRow)];
+    const auto placeOf = [&](int line) { return across ? visual->table()->shownX(lines[size_t(line)]) : lines[size_t(line)]; };
+    const double start = placeOf(across ? stroke.cells.firstCol : stroke.cells.firstRow),
+                 end = placeOf(across ? stroke.cells.endCol : stroke.cells.endRow);
     stroke.line = across ? QLineF(start, place, end, place) : QLineF(place, start, place, end);
     return stroke;
 }
@@ -245,7 +249,8 @@ Stroke TableDrawing::penStroke() const
     }
     const bool across = isFlat || (m_hit == HitRowBorder && way.y() == 0);
     double place = across ? m_from.y() : m_from.x();
-    for (const int line : across ? table->rowPositions() : table->columnPositions()) {
+    for (const int border : across ? table->rowPositions() : table->columnPositions()) {
+        const double line = across ? border : table->shownX(border);
         if (std::abs(line - (across ? m_from.y() : m_from.x())) < BorderReach)
             place = line;
     }
@@ -262,8 +267,10 @@ Stroke TableDrawing::eraserStroke() const
         return { Stroke::Diagonal, diagonalOf(box, diagonal), {}, diagonal };
     }
     const bool across = m_hit == HitRowBorder;
-    const std::vector<int> &lines = across ? m_table->table()->rowPositions() : m_table->table()->columnPositions();
-    return lineThrough(m_table, across, m_from, m_to, lines[size_t(across ? m_place.row : m_place.column)]);
+    const TableGraphic *table = m_table->table();
+    const double place = across ? table->rowPositions()[size_t(m_place.row)]
+                                : table->shownX(table->columnPositions()[size_t(m_place.column)]);
+    return lineThrough(m_table, across, m_from, m_to, place);
 }
 
 HRESULT TableDrawing::draw(zpt::PainterExt *painter)
@@ -306,9 +313,14 @@ void TableDrawing::finish()
     DrawTableShareInfo *tool = m_tool;
     if (m_table) {
         const Stroke done = stroke();
+        TableGraphic *table = m_table->table();
         if (done.kind != Stroke::Nothing)
             change(done);
         abandon();
+        // Whoever types now goes on where the line began.
+        auto *control = dynamic_cast<VynObjTableControl *>(table->getLayerControl(m_drawing->getContext()));
+        if (control && done.kind != Stroke::Nothing)
+            control->placeCaret(std::min(m_place.row, table->getRowCount() - 1), std::min(m_place.column, table->getColCount() - 1), true);
         return;
     }
     drawing::AbstractShape *frame = !m_erases && m_from != m_to ? createTable() : nullptr;
@@ -336,7 +348,7 @@ void TableDrawing::change(const Stroke &stroke)
     } else if (m_erases) {
         eraseLine(table, across, across ? m_place.row : m_place.column, stroke.cells);
     } else {
-        const double place = across ? stroke.line.y1() : stroke.line.x1();
+        const double place = across ? stroke.line.y1() : table->shownX(stroke.line.x1());
         drawLine(table, across, stroke.cells, int(place * TableGraphic::EmuPerTwip), tables::pen());
     }
     step.done = 1;

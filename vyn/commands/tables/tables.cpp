@@ -72,10 +72,10 @@ Range afterDeleting(TableGraphic *table, int row, int column)
 
 const GridEdit kEdits[] = {
     { CmdInsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::Before); },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, table->uses(RightToLeft) ? TableSide::After : TableSide::Before); },
         always },
     { CmdInsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::After); }, always },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, table->uses(RightToLeft) ? TableSide::Before : TableSide::After); }, always },
     { CmdInsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
         [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::Before); }, always },
     { CmdInsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },

@@ -42,13 +42,13 @@ class KCommand_DeleteGuides final : public CommandHandler {
     HRESULT run(const CommandCall &call) override
     {
         if (call.id == CmdDeleteGuides)
-            return !currentGuide() ? S_OK : changeGuides([](KVynGuideLines *all) { all->RemoveGuide(all->GetCurrentGuide()); });
+            return !currentGuide() ? S_FALSE : changeGuides([](KVynGuideLines *all) { all->RemoveGuide(all->GetCurrentGuide()); });
         const auto goes = [&](const KGuideLine &guide) {
             return !guide.locked && call.id != (guide.vertical ? CmdDeleteHorGuides : CmdDeleteVerGuides);
         };
         const std::vector<KGuideLine> &now = guides()->guides();
         if (std::none_of(now.begin(), now.end(), goes))
-            return S_OK; // and the presentation counts as saved as before
+            return S_FALSE; // and the presentation counts as saved as before
         return changeGuides([&](KVynGuideLines *all) {
             for (int i = int(all->guides().size()) - 1; i >= 0; --i) {
                 if (goes(all->guides()[size_t(i)]))

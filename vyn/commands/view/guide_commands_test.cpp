@@ -17,7 +17,7 @@ struct GuideCommandsTest : Commands, WindowTest {
     std::pair<int, int> run(ULONG command)
     {
         const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
-        EXPECT_EQ(S_OK, dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(command)) << command;
+        EXPECT_TRUE(SUCCEEDED(dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(command))) << command;
         int vertical = 0;
         for (const KGuideLine &guide : guides()->guides())
             vertical += guide.vertical;

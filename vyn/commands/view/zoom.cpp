@@ -73,8 +73,9 @@ class KCommand_ZoomStep final : public CommandHandler {
         float now = 100;
         if (!pane || FAILED(pane->GetZoom(&now)))
             return E_FAIL;
-        const int percent = call.id == CmdResetZoom ? 100 : qRound(now) + (call.id == CmdGrowZoom ? 10 : -10);
-        return pane->SetZoomPercent(qBound(pane->GetMinZoom(), percent, pane->GetMaxZoom()));
+        const int wanted = call.id == CmdResetZoom ? 100 : qRound(now) + (call.id == CmdGrowZoom ? 10 : -10);
+        const int percent = qBound(pane->GetMinZoom(), wanted, pane->GetMaxZoom());
+        return percent == qRound(now) ? S_FALSE : pane->SetZoomPercent(percent);
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(paneOf(call)); }
     static IKPaneInfo *paneOf(const CommandCall &call) { return call.window ? call.window->activePane() : nullptr; }

@@ -15,6 +15,7 @@ struct EffectMarks {
     bool arePathsShown = false; ///< while people choose effects
     bool areInUse() const { return areShown || arePathsShown || edited || drawing.isActive(); }
     int hovered = 0; ///< whose target is framed; 0: none
+    int dropsAfter = 0; ///< behind which those that are dragged in a list would go; 0: none
 
     // Filled in by those who have lists and dialogs. Null ones do nothing.
     void (*openOptions)() = nullptr;

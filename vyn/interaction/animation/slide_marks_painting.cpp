@@ -8,6 +8,7 @@
 #include "vyn/view/visuals/slide_visual.h"
 
 #include <QApplication>
+#include <QCoreApplication>
 #include <QPainter>
 
 #include <algorithm>
@@ -55,12 +56,29 @@ void SlideMarks::paint(zpt::PainterExt *painter)
     }
 }
 
+/// Beside the mark of the effect behind which others are being dragged.
+static void paintDropTip(QPainter *painter, const QRectF &tag)
+{
+    const QString text = QCoreApplication::translate("EffectMarks", "Its order is adjusted after this animation");
+    const double gap = KQIVStyle::dpiScaled(8), width = painter->fontMetrics().horizontalAdvance(text) + 2 * gap;
+    const double left = tag.left() - width - gap;
+    const QRectF box(left > 0 ? left : tag.right() + gap, tag.top(), width, qMax(tag.height(), painter->fontMetrics().height() + gap));
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(QColor(0x26, 0x2E, 0x3E, 220));
+    painter->drawRoundedRect(box, KQIVStyle::dpiScaled(3), KQIVStyle::dpiScaled(3));
+    painter->setPen(Qt::white);
+    painter->drawText(box, Qt::AlignCenter, text);
+}
+
 void SlideMarks::paintTags(QPainter *painter) const
 {
+    const EffectMarks &marks = EffectMarks::get();
+    const auto has = [](const Tag &tag, int id) { return id && std::find(tag.ids.begin(), tag.ids.end(), id) != tag.ids.end(); };
     for (const Tag &tag : m_tags) {
         const bool isChosen = std::any_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); });
+        const bool isLit = !isChosen && (has(tag, marks.hovered) || has(tag, marks.dropsAfter));
         const QRectF box = tag.place.adjusted(0.5, 0.5, -0.5, -0.5);
-        const QColor fill = isChosen ? QColor(0xFF, 0xBD, 0xA8) : QColor(0xE5, 0xE5, 0xE5), border = isChosen ? accent : QColor(0xAF, 0xB3, 0xBD);
+        const QColor fill = isChosen ? QColor(0xFF, 0xBD, 0xA8) : isLit ? QColor(0xFF, 0xE3, 0xDA) : QColor(0xE5, 0xE5, 0xE5), border = isChosen || isLit ? accent : QColor(0xAF, 0xB3, 0xBD);
         painter->setPen(border);
         painter->setBrush(fill);
         if (tag.ids.size() > 1)
@@ -80,6 +98,9 @@ void SlideMarks::paintTags(QPainter *painter) const
         painter->setBrush(isChosen ? QColor(0xE9, 0x3A, 0x11) : QColor(Qt::black));
         painter->drawPolygon(shape);
     }
+    const auto drop = std::find_if(m_tags.begin(), m_tags.end(), [&](const Tag &tag) { return has(tag, marks.dropsAfter); });
+    if (drop != m_tags.end())
+        paintDropTip(painter, drop->place);
 }
 
 /// A triangle that points along the way.

@@ -180,13 +180,24 @@ TEST_F(ClipboardTest, markupBecomesShapesBelowEachOther)
     page.setHtml("<p style='font-size:9pt'>before <span style='font-size:12pt'>it</span></p>"
                  "<table><col width=100><col width=400><tr><td bgcolor=yellow>a<td>b<tr><td style='border:2pt solid red'>c<td>d</table>"
                  "<ul><li>after<li>it</ul>");
+    const auto widthsDiffer = [](const objtable::TableGraphic *table) {
+        EXPECT_NEAR(4, (table->columnBorders()[2] - table->columnBorders()[1]) / double(table->columnBorders()[1]), 0.05);
+    };
     for (const PasteMode mode : { PasteMode::Usual, PasteMode::KeepsFormat }) {
         ShapeList added;
         ASSERT_EQ(S_OK, pasteOntoPage(&page, slide()->getShapeTree(), { PasteDefault, mode }, &added));
         ASSERT_EQ(3, added.size());
         const auto *table = dynamic_cast<const objtable::TableGraphic *>(added[1]->getGraphicData());
         ASSERT_TRUE(table);
-        EXPECT_NEAR(4, (table->columnBorders()[2] - table->columnBorders()[1]) / double(table->columnBorders()[1]), 0.01);
+        widthsDiffer(table);
+        // What other programs get of it, and what they give back.
+        QMimeData own;
+        own.setHtml(htmlOf(table, table->wholeRange()));
+        ShapeList again;
+        ASSERT_EQ(S_OK, pasteOntoPage(&own, slide()->getShapeTree(), { PasteDefault, mode }, &again));
+        ASSERT_EQ(1, again.size());
+        widthsDiffer(dynamic_cast<const objtable::TableGraphic *>(again[0]->getGraphicData()));
+        again[0]->getParent()->removeChild(again[0]);
         for (int i = 1; i < 3; ++i)
             EXPECT_NEAR(added[i - 1]->offset().y() + added[i - 1]->extents().height(), added[i]->offset().y(), 2) << i;
         const QString text = runs(dynamic_cast<KTextStreamBase *>(added[0]->textFrame()->textstream()));

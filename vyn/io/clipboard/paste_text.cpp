@@ -8,6 +8,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/registration.h"
+#include "vyn/model/text/text_stream.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
 using zbase::tv_stdptr;
@@ -64,6 +65,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     } else {
         count = html.isEmpty() ? insertPlainText(text, old.start, data->text()) : insertHtml(text, old.start, html);
     }
+    if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
+        box->applyScriptLanguages();
     if (added)
         *added = std::max(count, 0);
     return count < 0 ? E_FAIL : S_OK;

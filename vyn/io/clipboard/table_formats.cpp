@@ -28,6 +28,16 @@ template <class Row, class Cell> void forEach(const TableGraphic *table, const R
     }
 }
 
+/// "width:72pt;height:36pt;" for places between two rows and columns.
+QString sizeOf(const TableGraphic *table, const Range &area)
+{
+    constexpr double EmuPerPoint = 12700;
+    const BordersPos &columns = table->columnBorders(), &rows = table->rowBorders();
+    return QStringLiteral("width:%1pt;height:%2pt;")
+        .arg(qRound((columns[size_t(area.endCol)] - columns[size_t(area.firstCol)]) / EmuPerPoint))
+        .arg(qRound((rows[size_t(area.endRow)] - rows[size_t(area.firstRow)]) / EmuPerPoint));
+}
+
 /// The look of cells as style sheets name it.
 class CellStyles {
 public:
@@ -44,8 +54,12 @@ public:
         const bool isReference = fill.own.isNull() && fill.reference.index();
         const drawing::FillFetcher shown(colors(isReference ? &fill.reference : nullptr),
             isReference ? m_theme->fillAt(int(fill.reference.index())) : fill.own);
-        if (shown.isVisible() && shown.type() == drawing::FillSolid)
-            style += QStringLiteral("background-color:%1;").arg(shown.fillColor().name());
+        // Markup knows one colour for a cell.
+        const QColor color = shown.type() == drawing::FillPattern ? drawing::PatternFillFetcher(shown).background() : shown.fillColor();
+        if (shown.isVisible() && shown.type() != drawing::FillPicture)
+            style += color.alpha() == 255 ? QStringLiteral("background-color:%1;").arg(color.name())
+                                          : QStringLiteral("background-color:rgba(%1,%2,%3,%4);")
+                                                .arg(color.red()).arg(color.green()).arg(color.blue()).arg(color.alphaF(), 0, 'f', 2);
         constexpr struct {
             CellPart part;
             const char *name;
@@ -78,7 +92,12 @@ private:
             return {};
         constexpr double EmuPerPoint = 12700;
         const drawing::TextAnchoringType anchor = text->textAnchorType();
-        return QStringLiteral("padding:%1pt %2pt %3pt %4pt;vertical-align:%5;")
+        const drawing::TextVerticalType direction = text->verticalType();
+        const char *const mode = direction == drawing::TextVerticalType::Horizontal ? ""
+            : direction == drawing::TextVerticalType::Turned270                     ? "writing-mode:sideways-lr;"
+            : direction == drawing::TextVerticalType::MongolianVertical             ? "writing-mode:vertical-lr;"
+                                                                                    : "writing-mode:vertical-rl;";
+        return QLatin1String(mode) + QStringLiteral("padding:%1pt %2pt %3pt %4pt;vertical-align:%5;")
             .arg(text->textInsetTop() / EmuPerPoint)
             .arg(text->textInsetRight() / EmuPerPoint)
             .arg(text->textInsetBottom() / EmuPerPoint)
@@ -124,7 +143,8 @@ QString plainTextOf(const TableGraphic *table, const Range &range)
 QString htmlOf(const TableGraphic *table, const Range &range)
 {
     const CellStyles styles(table);
-    QString html = QStringLiteral("<table style=\"border-collapse:collapse\">");
+    QString html = QStringLiteral("<table%1 style=\"border-collapse:collapse;table-layout:fixed;%2\">")
+                       .arg(QLatin1String(table->uses(RightToLeft) ? " dir=\"rtl\"" : ""), sizeOf(table, range));
     forEach(
         table, range, [&](int row) { html += QLatin1String(row > range.firstRow ? "</tr><tr>" : "<tr>"); },
         [&](int row, int column, const Range &whole) {
@@ -136,7 +156,7 @@ QString htmlOf(const TableGraphic *table, const Range &range)
                 html += QStringLiteral(" rowspan=\"%1\"").arg(area.rowCount());
             if (area.colCount() > 1)
                 html += QStringLiteral(" colspan=\"%1\"").arg(area.colCount());
-            html += QStringLiteral(" style=\"%1\">").arg(styles.at(row, column));
+            html += QStringLiteral(" style=\"%1\">").arg(sizeOf(table, area) + styles.at(row, column));
             if (KTextStreamBase *text = textOf(table->cellAt(row, column)))
                 html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
             html += QLatin1String("</td>");

@@ -518,9 +518,9 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
         return;
     const auto anchorOf = [&](double left, double top, double right, double bottom) {
         KAttributes *anchor = m_out.appendNewAttributes();
-        anchor->addInt(content::AnchorLeft, qRound(place.left() + left * EmuPerTwip));
+        anchor->addInt(content::AnchorLeft, qRound(place.left() + std::min(left, right) * EmuPerTwip));
         anchor->addInt(content::AnchorTop, qRound(place.top() + top * EmuPerTwip));
-        anchor->addInt(content::AnchorWidth, qRound((right - left) * EmuPerTwip));
+        anchor->addInt(content::AnchorWidth, qRound(std::abs(right - left) * EmuPerTwip));
         anchor->addInt(content::AnchorHeight, qRound((bottom - top) * EmuPerTwip));
         return anchor;
     };
@@ -545,7 +545,8 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
             const KObjTableCellRange area = table->area(row, column);
             if (area.firstRow != row || area.firstCol != column)
                 continue;
-            const double left = columns[size_t(area.firstCol)], right = columns[size_t(area.endCol)];
+            const double first = table->shownX(columns[size_t(area.firstCol)]), end = table->shownX(columns[size_t(area.endCol)]);
+            const double left = std::min(first, end), right = std::max(first, end);
             const double top = rows[size_t(area.firstRow)], bottom = rows[size_t(area.endRow)];
             const objtable::TableProperties::Fill fill = looks.fill(row, column);
             const bool isReference = fill.own.isNull() && fill.reference.index();
@@ -571,7 +572,7 @@ void KExportClient::writeTable(objtable::TableGraphic *table, const QRectF &plac
     // Each border once: of two neighbours the first tells the one between them.
     for (int row = 0; row < table->getRowCount(); ++row) {
         for (int column = 0; column < table->getColCount() && m_out.isOk(); ++column) {
-            const double left = columns[size_t(column)], right = columns[size_t(column) + 1];
+            const double left = table->shownX(columns[size_t(column)]), right = table->shownX(columns[size_t(column) + 1]);
             const double top = rows[size_t(row)], bottom = rows[size_t(row) + 1];
             const KObjTableCellRange area = table->area(row, column);
             if (!row)

@@ -1,4 +1,5 @@
 #include "core/drawing/background_shape.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
 #include "core/text/text_ids.h"
@@ -13,6 +14,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -53,16 +55,6 @@ static void copyHeadersFooters(ISlideBase *source, ISlideBase *copy)
     to->SetFooterFlag(from->GetFooterFlag());
 }
 
-static void copyShapes(ISlideBase *source, ISlideBase *copy)
-{
-    // A new page may come with placeholders of its own.
-    const auto all = [](AbstractShape *) { return true; };
-    for (AbstractShape *shape : collectSlideShapes(copy, all))
-        shape->getParent()->removeChild(shape);
-    for (const AbstractShape *shape : collectSlideShapes(source, all))
-        copyShapeTo(copy, shape);
-}
-
 HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
 {
     if (!master || !layout || !out)
@@ -82,7 +74,7 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
         copy->setName(name);
     regulateLayoutName(copy, &names);
     copyPageLook(layout, copy);
-    copyShapes(layout, copy);
+    copyContent(layout, copy);
     copyHeadersFooters(layout, copy);
     return hr;
 }
@@ -131,8 +123,11 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
         copy->setTheme(own.get());
     copyTextStyles(source, copy);
     copyPageLook(source, copy);
-    copyShapes(source, copy);
+    copyContent(source, copy);
     copyHeadersFooters(source, copy);
+    tv_stdptr<IKTags> tags, ownTags;
+    if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(ownTags.put(), true)))
+        copyTags(tags.get(), ownTags.get());
     for (int i = 0; i < source->followLayoutCount() && SUCCEEDED(hr); ++i) {
         tv_stdptr<ISlideLayout> layout;
         hr = DuplicateLayout(copy, source->followLayout(i), layout.put());

@@ -1,3 +1,4 @@
+#include "core/store/atom.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/object_creator.h"
@@ -137,8 +138,12 @@ TEST(Layouts, Copies)
     ISlideLayout *source = deck.layout(vyLayoutComparison);
     const int count = deck.master->followLayoutCount();
     tv_stdptr<ISlideLayout> copy;
+    zav::RawParts parts;
+    parts.append({ "transition", "transition", {}, zbase::byteSource("<t/>") });
+    source->getRecord()->setRawParts(parts);
     ASSERT_EQ(S_OK, DuplicateLayout(deck.master, source, copy.put()));
     EXPECT_EQ(copy.get(), deck.master->followLayout(count));
+    EXPECT_TRUE(copy->getRecord()->rawParts().find("transition", "transition"));
     EXPECT_EQ(textsOf(source), textsOf(copy.get()));
     const WCHAR *name = nullptr, *first = nullptr;
     source->getName(&first);

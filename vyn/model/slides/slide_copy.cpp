@@ -87,6 +87,19 @@ void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 
 }
 
+void copyContent(ISlideBase *source, ISlideBase *copy)
+{
+    Ids ids;
+    copyShapes(source, copy, ids);
+    copyMovement(source, copy, ids);
+}
+
+void copyTags(const IKTags *source, IKTags *copy)
+{
+    for (int i = 0; i < source->count(); ++i)
+        copy->setValue(source->nameAt(i), source->valueAt(i));
+}
+
 /// Their authors are known by name, since each presentation numbers them for itself.
 static void copyComments(ISlide *source, ISlide *copy)
 {
@@ -116,16 +129,6 @@ static void copyComments(ISlide *source, ISlide *copy)
     }
 }
 
-/// What add-ons and scripts remember of a slide.
-static void copyTags(ISlide *source, ISlide *copy)
-{
-    tv_stdptr<IKTags> from, to;
-    if (FAILED(source->getTags(from.put(), false)) || !from || !from->count() || FAILED(copy->getTags(to.put(), true)))
-        return;
-    for (int i = 0; i < from->count(); ++i)
-        to->setValue(from->nameAt(i), from->valueAt(i));
-}
-
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)
 {
     return source ? copySlide(source, source->getFollowedSlide(), index, out) : E_INVALIDARG;
@@ -148,14 +151,14 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     const WCHAR *name = nullptr;
     if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
         copy->setName(name);
-    Ids ids;
-    copyShapes(source, copy, ids);
-    copyMovement(source, copy, ids);
+    copyContent(source, copy);
     copyComments(source, copy);
-    copyTags(source, copy);
+    tv_stdptr<IKTags> tags, own;
+    if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
+        copyTags(tags.get(), own.get());
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
     if (notes && copiedNotes)
-        copyShapes(notes, copiedNotes, ids);
+        copyContent(notes, copiedNotes);
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     if (was != is && !was.isEmpty() && !is.isEmpty())
         KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);

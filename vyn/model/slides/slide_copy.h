@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/types.h"
 
+struct IKTags;
 struct ISlide;
 struct ISlideBase;
 
@@ -9,3 +10,8 @@ struct ISlideBase;
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out);
 /// The same for the presentation of the layout, which may be another one, in its design and fitted to its size.
 HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out);
+
+/// All shapes of a page in place of those of another one, with the page's transition and animations.
+void copyContent(ISlideBase *source, ISlideBase *copy);
+/// What add-ons and scripts remember of a page.
+void copyTags(const IKTags *source, IKTags *copy);

@@ -231,6 +231,7 @@ HRESULT VynObjTableControl::press(const QPointF &point, ZAV_ShiftState shift)
         if (!canEdit() || !tableSelection()->isActive())
             return NotHandled;
         m_border = hit.code == HitRowBorder ? place.row : place.column;
+        m_taken = hit.code == HitRowBorder ? place.column : place.row;
         start(hit.code == HitRowBorder ? RowBorder : ColumnBorder);
         return S_OK;
     case HitTableCell:
@@ -281,16 +282,21 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     finish();
     if (done != RowBorder && done != ColumnBorder)
         return done == CellText ? NotHandled : S_OK;
-    const double moved = done == RowBorder ? point.y() - m_press.y() : point.x() - m_press.x();
+    const double moved = done == RowBorder ? point.y() - m_press.y()
+        : table()->uses(RightToLeft)       ? m_press.x() - point.x()
+                                           : point.x() - m_press.x();
     if (std::abs(moved) < 1)
         return S_OK;
     const std::vector<int> &lines = done == RowBorder ? table()->rowPositions() : table()->columnPositions();
     const int position = int((lines[size_t(m_border)] + moved) * TableGraphic::EmuPerTwip);
     KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Cell Size", "ObjTable_CellSize"));
-    if (done == RowBorder)
+    const bool alone = shift & (ShiftKey | CtrlKey);
+    if (!alone && moveBorderPart(table(), done == RowBorder, m_border, m_taken, position)) {
+        // It is done.
+    } else if (done == RowBorder)
         moveRowBorder(table(), m_border, position);
     else
-        moveColumnBorder(table(), m_border, position, shift & (ShiftKey | CtrlKey));
+        moveColumnBorder(table(), m_border, position, alone);
     step.done = 1;
     return S_OK;
 }

@@ -32,6 +32,7 @@ public:
     TextTarget selectedTexts(bool forChange) override;
     /// Selects the text in it, so that typing replaces it.
     void editCell(int row, int column);
+    void placeCaret(int row, int column, bool atEnd);
     /// Whoever writes with the table itself selected goes on in its first cell.
     void startWriting();
     void endTextEditing();
@@ -53,7 +54,6 @@ private:
     void showCursor(int code);
     bool goToNeighbour(const KObjTableCellRange &from, ULONG key);
     void goByTab(const KObjTableCellRange &from, bool back);
-    void placeCaret(int row, int column, bool atEnd);
     bool isEditable();
     KObjTableCellRange cellsFromAnchor();
     void findAnchor();
@@ -79,7 +79,7 @@ private:
     std::unique_ptr<KDgTxCmds> m_textCommands;
     Drag m_drag = NoDrag;
     QPointF m_press;
-    int m_border = 0;
+    int m_border = 0, m_taken = 0; ///< the line that is moved, and the row or column in which it was taken
     struct Place {
         int row = 0, column = 0;
     } m_anchor, m_far; ///< between which the selected cells lie

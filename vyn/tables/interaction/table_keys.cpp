@@ -19,6 +19,13 @@ static bool isArrow(ULONG key)
     return key >= KeyLeft && key <= KeyDownArrow;
 }
 
+/// Right goes to the next column, or to the one before where columns run from right to left.
+static ULONG alongColumns(const TableGraphic *table, ULONG key)
+{
+    const bool mirrored = table->uses(RightToLeft);
+    return mirrored && key == KeyLeft ? ULONG(KeyRight) : mirrored && key == KeyRight ? ULONG(KeyLeft) : key;
+}
+
 // -------------------------------------------------------------------------------------------------------- going around
 
 void VynObjTableControl::placeCaret(int row, int column, bool atEnd)
@@ -35,6 +42,7 @@ bool VynObjTableControl::goToNeighbour(const KObjTableCellRange &from, ULONG key
 {
     const int rows = table()->getRowCount(), columns = table()->getColCount();
     int row = from.firstRow, column = from.firstCol;
+    key = alongColumns(table(), key);
     switch (key) {
     case KeyLeft:
         column = from.firstCol > 0 ? from.firstCol - 1 : columns - 1;
@@ -119,6 +127,7 @@ void VynObjTableControl::extendTo(int row, int column)
 void VynObjTableControl::extendBy(ULONG key)
 {
     findAnchor();
+    key = alongColumns(table(), key);
     const KObjTableCellRange before = cellsFromAnchor();
     const Place far = m_far;
     while (cellsFromAnchor() == before) {
@@ -184,7 +193,7 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
     else if (isSingle)
         return goToNeighbour(cells, key) ? S_OK : NotHandled;
     else // to the side that the arrow names
-        placeCaret(key == KeyDownArrow ? cells.endRow - 1 : cells.firstRow, key == KeyRight ? cells.endCol - 1 : cells.firstCol, true);
+        placeCaret(key == KeyDownArrow ? cells.endRow - 1 : cells.firstRow, alongColumns(table(), key) == KeyRight ? cells.endCol - 1 : cells.firstCol, true);
     return S_OK;
 }
 

@@ -115,7 +115,7 @@ void TableReader::readProperties()
 {
     const std::pair<uint64_t, TableOption> options[] = { { "firstRow"_x, UseFirstRow }, { "firstCol"_x, UseFirstCol },
         { "lastRow"_x, UseLastRow }, { "lastCol"_x, UseLastCol }, { "bandRow"_x, UseBandRow },
-        { "bandCol"_x, UseBandCol } };
+        { "bandCol"_x, UseBandCol }, { "rtl"_x, RightToLeft } };
     unsigned used = 0;
     for (const auto &[name, option] : options)
         used |= c.xml.boolean(name) ? unsigned(option) : 0u;

@@ -32,7 +32,7 @@ void TableWriter::writeProperties()
 {
     c.xml.start("a:tblPr");
     const std::pair<const char *, TableOption> options[] = { { "firstRow", UseFirstRow }, { "firstCol", UseFirstCol },
-        { "lastRow", UseLastRow }, { "lastCol", UseLastCol }, { "bandRow", UseBandRow }, { "bandCol", UseBandCol } };
+        { "lastRow", UseLastRow }, { "lastCol", UseLastCol }, { "bandRow", UseBandRow }, { "bandCol", UseBandCol }, { "rtl", RightToLeft } };
     for (const auto &[name, option] : options) {
         if (m_table->uses(option))
             c.xml.attribute(name, true);

@@ -597,17 +597,103 @@ void moveRowBorder(TableGraphic *table, int line, int position)
         table->frame()->setOffset(table->frame()->offset() - QPointF(0, grown));
 }
 
+/// The line at that place inside of the lines from first to end; a new one where none lies near. -1: it would lie in the
+/// line next to the start, so that no cell gets smaller.
+static int lineAt(Grid &grid, int first, int end, int position, bool forward)
+{
+    constexpr int Near = 45 * TableGraphic::EmuPerTwip;
+    BordersPos borders = grid.borders();
+    for (int line = end - 1; line > first; --line) {
+        if (std::abs(borders[size_t(line)] - position) < Near)
+            return line;
+    }
+    const int found = int(std::lower_bound(borders.begin() + first, borders.begin() + end, position) - borders.begin());
+    if (forward ? found <= first + 1 : found >= end)
+        return -1;
+    grid.addLines(found, 1, 0);
+    borders = grid.borders();
+    borders[size_t(found)] = position;
+    grid.setBorders(std::move(borders));
+    for (int place = 0; place < grid.across(); ++place) {
+        grid.slot(found, place)->copyLook(*grid.slot(found - 1, place), true);
+        grid.slot(found, place)->setIndex(grid.index(found - 1, place));
+    }
+    return found;
+}
+
+bool moveBorderPart(TableGraphic *table, bool across, int line, int place, int position)
+{
+    Grid grid(table, across);
+    if (line <= 0 || line >= grid.count() || grid.index(line - 1, place) == grid.index(line, place))
+        return false;
+    const auto areaAt = [&](int at, int where) {
+        const KObjTableCellRange area = across ? table->area(at, where) : table->area(where, at);
+        return across ? std::make_pair(area.firstRow, area.endRow) : std::make_pair(area.firstCol, area.endCol);
+    };
+    const BordersPos before = across ? seenRows(table) : table->columnBorders();
+    const bool forward = position > before[size_t(line)];
+    int from = place, to = place + 1;
+    const auto isDrawn = [&](int where) { return grid.index(line - 1, where) != grid.index(line, where); };
+    while (from > 0 && isDrawn(from - 1))
+        --from;
+    while (to < grid.across() && isDrawn(to))
+        ++to;
+    // As far as the smallest of the cells that shrink.
+    int first = 0, end = grid.count();
+    for (int where = from; where < to; ++where) {
+        if (forward)
+            end = std::min(end, areaAt(line, where).second);
+        else
+            first = std::max(first, areaAt(line - 1, where).first);
+    }
+    const auto [start, stop] = areaAt(forward ? line : line - 1, place);
+    if (stop - start < 2)
+        return false;
+
+    const TableChange change(table);
+    if (across)
+        table->setRowBorders(before);
+    const int least = across ? 100 * TableGraphic::EmuPerTwip : TableGraphic::NarrowestColumn;
+    position = forward ? std::min(position, before[size_t(end)] - least) : std::max(position, before[size_t(first)] + least);
+    const int lines = grid.count();
+    const int target = forward ? lineAt(grid, line, end, position, true) : lineAt(grid, first, line, position, false);
+    if (target < 0)
+        return false;
+    if (!forward)
+        line += grid.count() - lines;
+    // Between the two places the cells behind the line give way to those before it, or the other way round.
+    for (int where = from; where < to; ++where) {
+        CellModel *old = grid.slot(line, where);
+        if (where == from || grid.index(line, where) != grid.index(line, where - 1)) {
+            CellModel *fresh = grid.slot(target, where);
+            fresh->copyLook(*old, true);
+            fresh->takeTextFrame(old);
+        }
+    }
+    for (int where = from; where < to; ++where) {
+        const CellModel *grown = grid.slot(forward ? line - 1 : line, where);
+        for (int at = std::min(line, target); at < std::max(line, target); ++at) {
+            grid.slot(at, where)->copyLook(*grown, true);
+            grid.slot(at, where)->setIndex(grown->getIndex());
+        }
+    }
+    Grid(table, true).removeUseless();
+    Grid(table, false).removeUseless();
+    return true;
+}
+
 void moveColumnBorder(TableGraphic *table, int line, int position, bool alone)
 {
     const TableChange change(table);
     constexpr int Least = TableGraphic::NarrowestColumn;
     BordersPos borders = table->columnBorders();
-    const int last = int(borders.size()) - 1;
+    const int last = int(borders.size()) - 1, width = borders.back();
+    const bool mirrored = table->uses(RightToLeft);
     if (line == 0) {
         const int grown = std::max(-position, Least - borders[1]);
         for (size_t i = 1; i < borders.size(); ++i)
             borders[i] += grown;
-        if (table->frame())
+        if (table->frame() && !mirrored)
             table->frame()->setOffset(table->frame()->offset() - QPointF(grown, 0));
     } else {
         int place = std::max(position, borders[size_t(line) - 1] + Least);
@@ -616,6 +702,9 @@ void moveColumnBorder(TableGraphic *table, int line, int position, bool alone)
         const int moved = place - borders[size_t(line)];
         for (int i = line; i <= (line == last || alone ? last : line); ++i)
             borders[size_t(i)] += moved;
+        // The side that moved is the left one.
+        if (table->frame() && mirrored)
+            table->frame()->setOffset(table->frame()->offset() - QPointF(borders.back() - width, 0));
     }
     table->setColumnBorders(std::move(borders));
 }

@@ -256,6 +256,11 @@ void TableGraphic::setEffects(const drawing::EffectList &effects)
 
 // -------------------------------------------------------------------------------------------------------------- layout
 
+double TableGraphic::shownX(double x) const
+{
+    return uses(RightToLeft) ? std::round(double(columnBorders().back()) / EmuPerTwip) - x : x;
+}
+
 void TableGraphic::setLayout(std::vector<int> rows)
 {
     m_rowPositions = std::move(rows);

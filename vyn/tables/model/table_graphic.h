@@ -21,6 +21,7 @@ enum TableOption : unsigned {
     UseLastCol = 8,
     UseBandRow = 16,
     UseBandCol = 32,
+    RightToLeft = 64, ///< the first column stands at the right
     NewTableOptions = UseFirstRow | UseBandRow,
 };
 
@@ -114,6 +115,8 @@ public:
     // --- Layout, in twips: rows grow with their text. The same for all views, found by the first that asks.
     const std::vector<int> &rowPositions() const { return m_rowPositions; }
     const std::vector<int> &columnPositions() const { return m_columnPositions; }
+    /// Where a place between the columns is seen, and back.
+    double shownX(double x) const;
     bool needsLayout() const { return m_needsLayout; }
     void markNeedsLayout() { m_needsLayout = true; }
     void setLayout(std::vector<int> rows);

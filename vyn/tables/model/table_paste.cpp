@@ -66,18 +66,21 @@ static void separate(TableGraphic *table, const Range &range)
     }
 }
 
-static void clearText(CellModel *cell)
+static bool clearText(CellModel *cell)
 {
     AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
     const TxBeanGCPRange all { 0, text ? text->GetLength() - 1 : 0 };
     if (all.length > 0)
         text->DeleteText(&all, 1, 1, 0);
+    return all.length > 0;
 }
 
-void clearTexts(TableGraphic *table, const Range &range)
+bool clearTexts(TableGraphic *table, const Range &range)
 {
+    bool isChanged = false;
     for (CellModel *cell : table->cellsIn(range))
-        clearText(cell);
+        isChanged |= clearText(cell);
+    return isChanged;
 }
 
 static void write(CellModel *cell, const CellBlock::Cell &source)

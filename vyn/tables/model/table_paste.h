@@ -24,7 +24,8 @@ struct CellBlock {
 /// As long as the table lives.
 CellBlock cellsOf(const TableGraphic *table);
 
-void clearTexts(TableGraphic *table, const KObjTableCellRange &range);
+/// False when there were none.
+bool clearTexts(TableGraphic *table, const KObjTableCellRange &range);
 
 /// A single selected cell is where the block starts, and the table grows as it needs to. Several take no more than they
 /// have room for, and one copied cell fills them all. Answers what was filled. Belongs into a transaction.

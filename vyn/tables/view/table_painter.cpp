@@ -2,6 +2,7 @@
 
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/theme_agent.h"
+#include "core/paint/painter_ext.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/view/table_visual.h"
 
@@ -40,9 +41,17 @@ void TableRenderer::paint(QPainter *painter)
     }
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
-    for (const Stroke &stroke : m_strokes)
-        strokeOutline(
-            painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+    if (!m_guides.isEmpty()) {
+        QPen pen = zpt::PainterFactory::hairLinePen(QColor(0xA0, 0xA0, 0xA0));
+        pen.setDashPattern({ 2, 2 });
+        painter->strokePath(m_guides, pen);
+    }
+    for (const bool diagonals : { false, true }) {
+        for (const Stroke &stroke : m_strokes) {
+            if ((stroke.part >= DownDiagonal) == diagonals)
+                strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+        }
+    }
 }
 
 void TableRenderer::paintBackground(QPainter *painter)
@@ -112,10 +121,10 @@ void TableRenderer::addLine(CellPart part, int row, int column)
 {
     LineProp line;
     if (!m_look.line(part, row, column, line))
-        return;
+        return addGuide(part, row, column);
     const OutlineFetcher fetcher = look(line);
     if (!fetcher.isVisible())
-        return;
+        return addGuide(part, row, column);
     const bool isAcross = part == TopLine || part == BottomLine;
     const int along = isAcross ? row : column, begin = isAcross ? column : row;
     size_t index = m_strokes.size();
@@ -135,6 +144,14 @@ void TableRenderer::addLine(CellPart part, int row, int column)
     m_ends[{ part, along, begin + 1 }] = index;
 }
 
+void TableRenderer::addGuide(CellPart part, int row, int column)
+{
+    const bool isInside = (part == RightLine && column + 1 < m_table->getColCount())
+        || (part == BottomLine && row + 1 < m_table->getRowCount());
+    if (m_hasGuides && isInside)
+        m_guides.addPath(pathOf({ part, { row, row + 1, column, column + 1 }, {} }));
+}
+
 QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
 {
     const QRectF box = m_visual->cellRect(stroke.from);
@@ -143,7 +160,8 @@ QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
         path.lineTo(to);
         return path;
     };
-    switch (stroke.part) {
+    const bool mirrored = m_table->uses(RightToLeft);
+    switch (mirrored && stroke.part == LeftLine ? RightLine : mirrored && stroke.part == RightLine ? LeftLine : stroke.part) {
     case LeftLine:
         return line(box.topLeft(), box.bottomLeft());
     case TopLine:

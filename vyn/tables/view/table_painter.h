@@ -21,8 +21,8 @@ public:
     TableRenderer(const TableVisual *visual, drawing::IThemeAgent *theme);
 
     void paint(QPainter *painter);
-    /// What is selected, over the fills.
-    void setHighlight(const KObjTableCellRange &cells) { m_highlight = cells; }
+    /// For people who work in the table: what they selected, over the fills, and where cells end that have no lines.
+    void showWork(const KObjTableCellRange &cells, bool withGuides) { m_highlight = cells, m_hasGuides = withGuides; }
 
 private:
     struct Stroke {
@@ -34,6 +34,7 @@ private:
     void paintFill(QPainter *painter, const KObjTableCellRange &area);
     void addLines(const KObjTableCellRange &area);
     void addLine(CellPart part, int row, int column);
+    void addGuide(CellPart part, int row, int column);
     drawing::OutlineFetcher look(const LineProp &line) const;
     QPainterPath pathOf(const Stroke &stroke) const;
 
@@ -45,6 +46,8 @@ private:
     /// Strokes that may go on, by part, line of the grid and where they end.
     std::map<std::array<int, 3>, size_t> m_ends;
     KObjTableCellRange m_highlight;
+    bool m_hasGuides = false;
+    QPainterPath m_guides;
 };
 
 }

@@ -94,8 +94,9 @@ QRectF TableVisual::geometry() const
 QRectF TableVisual::cellRect(const KObjTableCellRange &area) const
 {
     const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
-    const int x = columns.at(size_t(area.firstCol)), y = rows.at(size_t(area.firstRow));
-    return QRectF(x, y, columns.at(size_t(area.endCol)) - x, rows.at(size_t(area.endRow)) - y);
+    const double first = table()->shownX(columns.at(size_t(area.firstCol))), end = table()->shownX(columns.at(size_t(area.endCol)));
+    const int y = rows.at(size_t(area.firstRow));
+    return QRectF(std::min(first, end), y, std::abs(end - first), rows.at(size_t(area.endRow)) - y);
 }
 
 void TableVisual::updateChildGeometry(AbstractVisual *child)
@@ -178,7 +179,7 @@ void TableVisual::paintEvent(VisualPaintEvent *event)
     TableRenderer renderer(this, theme);
     AbstractLayerControl *control = event->getDrawEnvParam().output ? nullptr : getLayerControl();
     if (AbstractSelection *selection = control ? control->getSelectionNoCreate() : nullptr)
-        renderer.setHighlight(static_cast<TableSelection *>(selection)->cells());
+        renderer.showWork(static_cast<TableSelection *>(selection)->cells(), selection->isActive());
     renderer.paint(event->painter()->painter());
 }
 
@@ -214,7 +215,7 @@ int TableVisual::rowAt(double y) const
 int TableVisual::columnAt(double x) const
 {
     const std::vector<int> &columns = table()->columnPositions();
-    const auto next = std::upper_bound(columns.begin() + 1, columns.end() - 1, x);
+    const auto next = std::upper_bound(columns.begin() + 1, columns.end() - 1, table()->shownX(x));
     return int(next - columns.begin()) - 1;
 }
 
@@ -272,7 +273,7 @@ bool TableVisual::hitBorder(const QPointF &point, ZavHitTest &hit)
     const int row = rowAt(qBound(0.0, point.y(), box.bottom())), column = columnAt(qBound(0.0, point.x(), box.right()));
     for (size_t i = 0; i < columns.size(); ++i) {
         const bool hidden = i > 0 && table->indexAt(row, int(i)) == table->indexAt(row, int(i) - 1);
-        if (std::abs(columns[i] - point.x()) < zone && !hidden) {
+        if (std::abs(table->shownX(columns[i]) - point.x()) < zone && !hidden) {
             hit = hitOf(HitColumnBorder, row, int(i));
             return true;
         }

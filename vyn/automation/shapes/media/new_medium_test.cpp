@@ -47,6 +47,7 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     EXPECT_EQ(S_OK, format->put_EndPoint(900));
     EXPECT_EQ(S_OK, format->put_FadeInDuration(300));
     EXPECT_EQ(E_INVALIDARG, format->put_StartPoint(700)); // nothing would be left but the fade
+    EXPECT_EQ(S_OK, setMediaBookmarks(first->media(), { { 500, QStringLiteral("Half & way") } }));
     ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
     zbase::tv_stdptr<vynoldapi::LinkFormat> link;
     ASSERT_EQ(S_OK, createLinkFormat(nullptr, slide()->getShapeTree()->childAt(before + 1), link.put()));
@@ -65,6 +66,9 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     const MediaCut cut = mediaCutOf(embedded);
     EXPECT_EQ(cut.end, 100);
     EXPECT_EQ(cut.fadeIn, 300);
+    const auto bookmarks = mediaBookmarks(embedded);
+    ASSERT_EQ(1u, bookmarks.size());
+    EXPECT_TRUE(bookmarks[0].time == 500 && bookmarks[0].name == QLatin1String("Half & way"));
     float volume = 0;
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
     EXPECT_EQ(S_OK, format->get_Volume(&volume));

@@ -39,10 +39,9 @@ public:
         return createBackgroundRange(this, pages(), result);
     }
     HRESULT get_TimeLine(vynoldapi::TimeLine **result) override { return createTimeLine(this, pages(), result); }
-    /// That of the first: changing several at once goes item by item.
     HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override
     {
-        return m_pages.empty() ? E_FAIL : m_pages.front()->get_SlideShowTransition(result);
+        return m_pages.empty() ? E_FAIL : createTransition(this, pages(), result);
     }
     HRESULT Select() override;
     HRESULT Copy() override;

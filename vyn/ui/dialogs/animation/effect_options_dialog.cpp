@@ -117,6 +117,7 @@ KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
     setWndClassName(this, "KxVynAnimationOptionsDlg");
     auto *column = new QVBoxLayout(this);
     column->addWidget(m_pages);
+    m_pages->setObjectName(QStringLiteral("tabWidget"));
     const auto add = [this](const QString &name) {
         auto *page = new QWidget;
         m_pages->addTab(page, name);
@@ -131,6 +132,7 @@ KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
     if (areTexts && !m_ids.empty())
         buildText(add(tr("Text Animation")));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    buttons->setObjectName(QStringLiteral("buttonBox"));
     column->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxVynAnimationOptionsDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -162,11 +164,13 @@ void KxVynAnimationOptionsDlg::buildEffects(QWidget *page)
 {
     auto *column = new QVBoxLayout(page);
     auto *settings = new QGroupBox(tr("Settings"), page);
+    settings->setObjectName(QStringLiteral("gbSettings"));
     auto *form = new QFormLayout(settings);
     buildSettings(form);
     column->addWidget(settings);
     settings->setVisible(form->rowCount() > 0);
     auto *enhancements = new QGroupBox(tr("Enhancements"), page);
+    enhancements->setObjectName(QStringLiteral("gbEnhancements"));
     form = new QFormLayout(enhancements);
     buildSounds(form);
     buildAfterAnimation(form);
@@ -192,6 +196,7 @@ void KxVynAnimationOptionsDlg::buildEffects(QWidget *page)
 void KxVynAnimationOptionsDlg::addColor(QFormLayout *form, const QString &label, Setting setting, int which)
 {
     auto *box = new KColorCombobox(this);
+    box->setObjectName(which ? QStringLiteral("cmpSecondColor") : QStringLiteral("cmpFirstColor"));
     box->setCurrentColor(common(drawing::Color(), [which](const AnimationEffect &effect) { return effectColor(effect, which); }), false);
     connect(box, &KColorCombobox::currentColorChanged, this, [this, setting, which](const KThemeColorItem &color) {
         m_writes[setting] = [color, which](AnimationEffect &effect) { setEffectColor(&effect, which, color); };
@@ -203,6 +208,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
 {
     if (m_preset && !m_preset->variants.empty()) {
         auto *box = new KComboBox(this);
+        box->setObjectName(QStringLiteral("cmpProperty"));
         const int now = common(0, [](const AnimationEffect &effect) { return variantOf(effect); });
         int index = -1;
         for (const AnimationPreset::Variant &variant : m_preset->variants) {
@@ -222,6 +228,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     case AnimationPreset::NoOption: break;
     case AnimationPreset::Color: {
         auto *box = new KColorCombobox(this);
+        box->setObjectName(QStringLiteral("cmpProperty"));
         box->setCurrentColor(common(drawing::Color(), [](const AnimationEffect &effect) { return effectColor(effect); }), false);
         connect(box, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) {
             m_writes[Option] = [color](AnimationEffect &effect) { setEffectColor(&effect, color); };
@@ -235,6 +242,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         break;
     case AnimationPreset::Font: {
         auto *box = new KFontComboBoxEx(this);
+        box->setObjectName(QStringLiteral("cmbFontName"));
         box->selectFont(common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); }));
         connect(box, &QFontComboBox::currentFontChanged, this, [this](const QFont &font) {
             const QString family = font.family();
@@ -248,6 +256,7 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
     }
     if (common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath) {
         auto *box = new KComboBox(this);
+        box->setObjectName(QStringLiteral("cmbMotionPath"));
         box->addItems({ tr("Unlocked"), tr("Locked") });
         box->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); }));
         connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
@@ -337,11 +346,14 @@ void KxVynAnimationOptionsDlg::buildPace(QFormLayout *form)
             [](AnimationEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
         smooth->addWidget(m_smooth[1] = check(tr("Smooth E&nd"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.deceleration(); })), SmoothEnd,
             [](AnimationEffect &effect, bool on) { effect.setDeceleration(on ? Half : 0); }));
+        m_smooth[0]->setObjectName(QStringLiteral("cbSmoothStart"));
+        m_smooth[1]->setObjectName(QStringLiteral("cbSmoothEnd"));
         form->addRow(smooth);
     }
     if (areAll(canTurnBack)) {
         form->addRow(m_smooth[2] = check(tr("A&uto-reverse"), common(-1, [](const AnimationEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
             [](AnimationEffect &effect, bool on) { effect.setTurnsBack(on); }));
+        m_smooth[2]->setObjectName(QStringLiteral("cbAutoReverse"));
     }
 }
 
@@ -454,6 +466,7 @@ void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
 {
     auto *box = new KComboBox(this);
     box->addItems({ tr("Don't Dim"), tr("Dim to a Color"), tr("Hide After Animation"), tr("Hide on Next Mouse Click") });
+    box->setObjectName(QStringLiteral("cmpAfterAnimation"));
     const int now = common(-1, [](const AnimationEffect &effect) { return int(effect.afterEffect()); });
     box->setCurrentIndex(now);
     auto *color = new KColorCombobox(this);
@@ -598,6 +611,7 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
 {
     auto *column = static_cast<QVBoxLayout *>(page->layout());
     auto *button = new KLiteButton(tr("&Triggers"), page);
+    button->setObjectName(QStringLiteral("btnTriggers"));
     button->setCheckable(true);
     button->setAutoDefault(false);
     column->addWidget(button, 0, Qt::AlignLeft);
@@ -606,8 +620,11 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     auto *rows = new QVBoxLayout(panel);
     rows->setContentsMargins(0, 0, 0, 0);
     m_inSequence = new QRadioButton(tr("&Animate as part of click sequence"), panel);
+    m_inSequence->setObjectName(QStringLiteral("rbClickAnimateSequence"));
     m_onClickOf = new QRadioButton(tr("Start Effects on &Click of:"), panel);
+    m_onClickOf->setObjectName(QStringLiteral("rbStartEffectOnClick"));
     m_trigger = new KComboBox(panel);
+    m_trigger->setObjectName(QStringLiteral("cmbAnimateObject"));
     rows->addWidget(m_inSequence);
     auto *row = new QHBoxLayout;
     row->addWidget(m_onClickOf);
@@ -661,6 +678,7 @@ void KxVynAnimationOptionsDlg::buildText(QWidget *page)
             deepest = qMax(deepest, paragraph.level);
     }
     m_build = new KComboBox(this);
+    m_build->setObjectName(QStringLiteral("cmbGroupText"));
     const int now = common(-1, [this](const AnimationEffect &effect) { return int(textBuild(m_timing, effect)); });
     const int count = qMin(int(std::size(builds)), qMax(int(TextBuild::ByParagraph) + deepest, now) + 1);
     for (int i = 0; i < count; ++i)

@@ -1,4 +1,5 @@
 // Asks for the kind of a chart: families to the left, their kinds as pictures, and how the chosen one will look.
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
@@ -15,7 +16,6 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QDir>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QListWidget>
@@ -176,7 +176,7 @@ void registerChartTypes()
         return runModal(&dialog) == QDialog::Accepted ? dialog.choice() : charts::Choice();
     };
     windows.askForTemplateName = [] {
-        const QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), QCoreApplication::translate("Charts", "Save Chart Template"), templateFolder(),
+        const QString path = askForPlace(QApplication::activeWindow(), QCoreApplication::translate("Charts", "Save Chart Template"), templateFolder(),
             QCoreApplication::translate("Charts", "Chart Template Files") + QLatin1String(" (*.crtx)"));
         return path.isEmpty() ? path : templatePath(path);
     };

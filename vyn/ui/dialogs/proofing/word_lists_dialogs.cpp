@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
 
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 
@@ -117,11 +118,9 @@ void KxCustomDictionaryDlg::addNew()
 {
     if (!hasRoom())
         return;
-    QString path = QFileDialog::getSaveFileName(this, tr("Create Custom Dictionary"), QDir::homePath(), tr("Dictionary file") + QStringLiteral(" (*.dic)"));
+    const QString path = askForPlace(this, tr("Create Custom Dictionary"), QDir::homePath(), tr("Dictionary file") + QStringLiteral(" (*.dic)"));
     if (path.isEmpty())
         return;
-    if (QFileInfo(path).suffix().isEmpty())
-        path += QStringLiteral(".dic");
     QFile file(path);
     if (!file.open(QFile::WriteOnly)) {
         zMessageBox(this, tr("“%1” can't be written: %2").arg(path, file.errorString()), windowTitle(), BoxWarning);

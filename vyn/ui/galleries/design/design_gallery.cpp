@@ -29,7 +29,6 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QFileDialog>
 #include <QPainter>
 
 using zbase::tv_stdptr;
@@ -334,11 +333,10 @@ void KxVynSaveDesignCommand::onTriggered()
     const QString folder = zrt::dirs::templates();
     QDir().mkpath(folder);
     const QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
-    QString path = QFileDialog::getSaveFileName(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
+    const QString path = askForPlace(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),
         tr("Design") + QStringLiteral(" (*.potx)"));
     if (path.isEmpty())
         return;
-    path = withExtension(path, QStringLiteral("(*.potx)"), {});
     if (FAILED(saveDesign(design, path)))
         KxApplication::messageBox(tr("The design can't be saved: “%1” can't be written.").arg(path), {}, BoxWarning);
 }

@@ -6,6 +6,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
+#include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
@@ -58,6 +59,23 @@ private:
     }
 };
 const KCommandRegistration<KxLayoutsWhenInsertingCommand, KxMainWindow> whenInserting(u"KxLayoutsWhenInsertingCommand");
+
+/// In the menu of new slides, as long as there is a service.
+class KxMatchingSlidesCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        setVisible(!KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("slides")).isEmpty());
+        setEnabled(!selection::slides().empty());
+    }
+    void onTriggered() override
+    {
+        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+            KTemplateStore::instance()->askForMatches(presentation);
+    }
+};
+const KCommandRegistration<KxMatchingSlidesCommand, KxMainWindow> matchingSlides(u"KxMatchingSlidesCommand");
 
 }
 

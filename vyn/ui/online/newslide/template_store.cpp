@@ -2,13 +2,18 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/online/newslide/master_upload.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -69,12 +74,15 @@ QVector<SlideTemplate> KTemplateStore::slides() const
 
 // ---- The service
 
-void KTemplateStore::askService()
+void KTemplateStore::askService(const QString &design)
 {
     const QUrl address = serviceAddress();
-    if (std::exchange(m_hasAsked, true) || address.isEmpty())
+    if ((std::exchange(m_hasAsked, true) && design.isEmpty()) || address.isEmpty())
         return;
-    auto *task = new ZDownloadTask({ NetworkPermit::forService(QLatin1String(kService)), address.resolved(QUrl(QStringLiteral("slides.json"))) },
+    QUrl list = address.resolved(QUrl(QStringLiteral("slides.json")));
+    if (!design.isEmpty())
+        list.setQuery(QLatin1String("design=") + QString::fromLatin1(QUrl::toPercentEncoding(design)));
+    auto *task = new ZDownloadTask({ NetworkPermit::forService(QLatin1String(kService)), list },
         QCoreApplication::translate("vyn_vynuil", "Looking for slides"), this);
     connect(task, &ZDownloadTask::onSuccess, this, [this, task](TASKID, const QString &, const QByteArray &answer) {
         task->deleteLater();
@@ -90,6 +98,7 @@ void KTemplateStore::readList(const QByteArray &json)
     constexpr int Most = 200;
     const QUrl address = serviceAddress();
     const QJsonArray list = QJsonDocument::fromJson(json).array();
+    m_offered.clear();
     for (int i = 0; i < std::min(list.size(), Most); ++i) {
         const QJsonObject entry = list[i].toObject();
         const auto at = [&](const char *name) {
@@ -104,6 +113,41 @@ void KTemplateStore::readList(const QByteArray &json)
     }
     if (!m_offered.isEmpty())
         Q_EMIT changed();
+}
+
+void KTemplateStore::askForMatches(KVPresentation *presentation)
+{
+    const QString host = serviceAddress().host(), &document = presentation->coreDocument()->identity();
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "The design of this slide is sent to %1, with the pictures and logos of its master. Slides and their texts stay here.").arg(host);
+    if (host.isEmpty())
+        return;
+    if (!m_agreed.contains(document)) {
+        const int answer = KVApplication::getInstance()->shellService()
+            ? KVApplication::getInstance()->shellService()->MessageBoxA(wstr(question), nullptr, BoxOkCancel | BoxQuestion)
+            : AnswerCancel;
+        if (answer != AnswerOk)
+            return;
+        m_agreed.insert(document);
+    }
+    sendDesign(presentation);
+}
+
+void KTemplateStore::sendDesign(KVPresentation *presentation)
+{
+    const std::vector<ISlide *> slides = selection::slides();
+    const QByteArray file = slides.empty() ? QByteArray() : beautify::makeMasterCopy(slides.front());
+    if (file.isEmpty())
+        return;
+    auto *upload = new beautify::KxUploadMaster(&presentation->notices());
+    connect(upload, &beautify::KxUploadMaster::sendUploadFileKey, this, [this, upload](const QString &key, const QString &failure) {
+        upload->deleteLater();
+        if (failure.isEmpty())
+            askService(key);
+        else
+            KVApplication::getInstance()->showMessage(failure, BoxWarning);
+    });
+    upload->upload(file);
 }
 
 QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)

@@ -2,6 +2,7 @@
 // Ready-made slides: files that people keep in the folder "Slides" beside their templates, and those that a service offers.
 #include <QObject>
 #include <QPixmap>
+#include <QSet>
 #include <QUrl>
 #include <QVector>
 
@@ -23,7 +24,10 @@ public:
 
     /// Reads the folders anew. What the service offers comes later, once somebody has opened the gallery.
     QVector<SlideTemplate> slides() const;
-    void askService();
+    /// design: by which the service knows the design that its slides shall match; empty: any.
+    void askService(const QString &design = {});
+    /// Sends the design of the shown slide, once people agreed, and asks for slides that match it.
+    void askForMatches(KVPresentation *presentation);
     /// Null until it is there.
     QPixmap pictureOf(const SlideTemplate &slide);
     /// Behind the selected slides, in the design that is used there; once it has arrived.
@@ -35,7 +39,10 @@ Q_SIGNALS:
 private:
     void readList(const QByteArray &json);
 
+    void sendDesign(KVPresentation *presentation);
+
     bool m_hasAsked = false;
+    QSet<QString> m_agreed; ///< presentations whose design may be sent, by their identity
     QVector<SlideTemplate> m_offered;
     QHash<QString, QPixmap> m_pictures; ///< by file and time, or by address
 };

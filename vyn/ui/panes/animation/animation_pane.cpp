@@ -282,6 +282,11 @@ void KxVynCustomAnimationTp::connectControls()
         if (std::exchange(marks.hovered, id) != id)
             marks.repaint();
     });
+    connect(m_list, &KxVynAnimationList::dropPlaceChanged, this, [](int after) {
+        EffectMarks &marks = EffectMarks::get();
+        if (std::exchange(marks.dropsAfter, after) != after)
+            marks.repaint();
+    });
     connect(m_list, &KxVynAnimationList::delayEdited, this, [this](int id, double delay) {
         changeOne(id, [=](AnimationEffect &effect) { effect.setDelay(delay * Second); });
     });

@@ -468,6 +468,7 @@ void KxVynAnimationList::updateDrop(const QPoint &point)
         if ((afterOwn || beforeOwn) && isOnePiece)
             m_dropGroup = -1;
     }
+    Q_EMIT dropPlaceChanged(m_dropGroup >= 0 && m_dropIndex > 0 ? m_groups[size_t(m_dropGroup)].rows[size_t(m_dropIndex - 1)].id : 0);
     viewport()->setCursor(m_dropGroup < 0 ? Qt::ForbiddenCursor : Qt::DragMoveCursor);
     viewport()->update();
 }
@@ -487,6 +488,7 @@ void KxVynAnimationList::endDrag()
     m_drag = NoDrag;
     m_dropGroup = m_dropIndex = m_dropY = -1;
     m_scrolling.stop();
+    Q_EMIT dropPlaceChanged(0);
     viewport()->setCursor(Qt::ArrowCursor);
     viewport()->update();
 }
@@ -598,7 +600,11 @@ bool KxVynAnimationList::viewportEvent(QEvent *event)
     if (event->type() == QEvent::ToolTip) {
         const auto *help = static_cast<QHelpEvent *>(event);
         const int hit = lineAt(help->pos());
-        const QString tip = hit < 0 ? QString() : tipOf(m_lines[size_t(hit)], m_lines[size_t(hit)].kind == Line::Effect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart);
+        const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
+        const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart;
+        const EffectRow *own = part == NoPart ? nullptr : &row(m_lines[size_t(hit)]);
+        const bool isRepeated = own && std::isfinite(own->length) && own->passes > 1 && m_ruler->xToTime(help->pos().x()) > own->begin + own->duration;
+        const QString tip = hit < 0 ? QString() : isRepeated ? tr("Loop: %1").arg(textOfSeconds(own->length)) : tipOf(m_lines[size_t(hit)], part);
         KToolTip::showPlainText(help->globalPos(), tip, viewport());
         return true;
     }

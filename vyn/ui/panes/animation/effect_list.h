@@ -49,6 +49,8 @@ Q_SIGNALS:
     void removeRequested();
     /// The selected effects go before the one at that place.
     void dropped(int group, int index);
+    /// Meanwhile: the effect behind which they would go; 0 for none.
+    void dropPlaceChanged(int after);
     void hovered(int id);
     // Seconds. A time bar was dragged.
     void delayEdited(int id, double delay);

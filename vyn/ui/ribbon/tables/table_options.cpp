@@ -43,8 +43,9 @@ private:
             { UseBandRow, { "vyn_vyncore", "Banded Rows", "VY_Banded_Rows" } },
             { UseBandCol, { "vyn_vyncore", "Banded Columns", "VY_Banded_Columns" } },
             { UseFirstCol, { "vyn_vyncore", "First Column", "VY_Header_Column" } },
-            { UseLastCol, { "vyn_vyncore", "Last Column", "VY_Last_Column" } } };
-        return options[qBound(0, property("index").toInt(), 5)];
+            { UseLastCol, { "vyn_vyncore", "Last Column", "VY_Last_Column" } },
+            { RightToLeft, { "vyn_vyncore", "Right to Left", "VY_Right_to_Left" } } };
+        return options[qBound(0, property("index").toInt(), 6)];
     }
     TableOption option() const { return style().option; }
 };

@@ -309,8 +309,10 @@ void KxVynRuler::drag(const QPoint &point, bool freely)
 {
     const RulerText &before = *m_look.text;
     const double at = before.twips(along(point));
+    // Some room stays for letters.
+    const int limit = qMax(0, int(before.length() - KQIVStyle::dpiScaled(Thickness) / 1.5 / m_look.pixelsOfTwip));
     const auto indent = [&](double twips) {
-        const int value = int(snapped(twips, freely));
+        const int value = qMin(int(snapped(twips, freely)), limit);
         return value < Nearly ? 0 : value;
     };
     switch (m_dragged.grip) {
@@ -322,7 +324,7 @@ void KxVynRuler::drag(const QPoint &point, bool freely)
         return showGuide(m_result.left);
     case WholeParagraph: {
         const int left = indent(at), first = left + before.firstLine - before.left;
-        if (first >= 0 && first <= before.length()) {
+        if (first >= 0 && first <= limit) {
             m_result.left = left;
             m_result.firstLine = first;
         }

@@ -81,4 +81,6 @@ TEST_F(RulerTest, indentsAndTabStopsAreDragged)
     EXPECT_EQ(second->undo().GetUndoCount(), steps + 4);
     drag(text().firstLine, 0, 2, true);
     EXPECT_EQ(second->undo().GetUndoCount(), steps + 4) << "Escape takes a drag back";
+    drag(text().firstLine, text().length(), 2);
+    EXPECT_LT(text().firstLine + 72, text().length()) << "letters need room";
 }

@@ -1,0 +1,183 @@
+#include "vyn/application/presentation/opening/web_dav.h"
+
+#include "core/base/notify_sink.h"
+#include "core/runtime/dirs.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QTimer>
+
+/// Hears of saves.
+class KWebDAVService::Listener : public KDocCoreNotify {
+public:
+    Listener(KWebDAVService *service, KVPresentation *presentation)
+        : KDocCoreNotify(presentation, service)
+        , presentation(presentation)
+        , m_service(service)
+    {
+    }
+    KVPresentation *const presentation;
+
+private:
+    bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) override
+    {
+        if (presentation->fullPath() == m_service->m_path) // else it lives elsewhere now
+            m_service->upload();
+        return true;
+    }
+    KWebDAVService *const m_service;
+};
+
+KWebDAVService::KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login)
+    : QObject(qApp)
+    , m_presentations(presentations)
+    , m_address(address)
+    , m_login(login)
+{
+}
+
+KWebDAVService::~KWebDAVService() = default;
+
+void KWebDAVService::request(const QByteArray &verb, const QString &title, const QMap<QByteArray, QByteArray> &headers, const QByteArray &body,
+    const QString &savePath, const Answer &then)
+{
+    constexpr qint64 Largest = qint64(4) << 30;
+    ZDownloadParams params { NetworkPermit::forOrigins({ m_address.toString() }), m_address };
+    params.verb = verb;
+    params.body = body;
+    params.headers = headers;
+    params.savePath = savePath;
+    params.limit = Largest;
+    if (!m_login.user.isEmpty())
+        params.headers["Authorization"] = "Basic " + (m_login.user + QLatin1Char(':') + m_login.password).toUtf8().toBase64();
+    auto *task = new ZDownloadTask(params, title, this);
+    connect(task, &ZDownloadTask::onSuccess, this, [task, then](TASKID, const QString &, const QByteArray &answer) {
+        task->deleteLater();
+        then(answer, nullptr);
+    });
+    connect(task, &ZDownloadTask::onError, this, [task, then](TASKID, const ZDownloadErrorInfo &error) {
+        task->deleteLater();
+        then({}, &error);
+    });
+    task->run();
+}
+
+// ---- Opening
+
+static QString loading(const QUrl &address)
+{
+    return QCoreApplication::translate("vyn_vynuil", "Opening “%1”").arg(address.fileName());
+}
+
+constexpr char kLockTime[] = "Second-3600";
+
+void KWebDAVService::open()
+{
+    const QByteArray wish = "<?xml version=\"1.0\" encoding=\"utf-8\"?><D:lockinfo xmlns:D=\"DAV:\"><D:lockscope><D:exclusive/></D:lockscope>"
+                            "<D:locktype><D:write/></D:locktype><D:owner>" + m_login.user.toHtmlEscaped().toUtf8() + "</D:owner></D:lockinfo>";
+    request("LOCK", loading(m_address), { { "Timeout", kLockTime }, { "Depth", "0" }, { "Content-Type", "application/xml" } }, wish, {},
+        [this](const QByteArray &answer, const ZDownloadErrorInfo *error) {
+            constexpr int Unauthorized = 401;
+            if (error && (error->code == Unauthorized || !error->code)) {
+                Q_EMIT opened(nullptr, error->code, error->message);
+                deleteLater();
+                return;
+            }
+            static const QRegularExpression token(QStringLiteral("locktoken[^>]*>\\s*<[^>]*href[^>]*>([^<\\s]+)"));
+            m_token = token.match(QString::fromUtf8(answer)).captured(1).toUtf8();
+            download();
+        });
+}
+
+void KWebDAVService::download()
+{
+    // The name is the server's, the folder is ours.
+    const QString name = QFileInfo(m_address.fileName()).fileName();
+    QDir folder(zrt::dirs::userData() + QLatin1String("/servers/") + m_address.host());
+    int number = 0;
+    while (folder.exists(QString::number(number)))
+        ++number; // a copy that wasn't taken, or that is open
+    if (name.isEmpty() || name.startsWith(QLatin1Char('.')) || !folder.mkpath(QString::number(number)) || !folder.cd(QString::number(number))) {
+        Q_EMIT opened(nullptr, 0, QCoreApplication::translate("vyn_vynuil", "“%1” is no address of a presentation.").arg(m_address.toString()));
+        end();
+        return;
+    }
+    m_path = folder.filePath(name);
+    request("GET", loading(m_address), {}, {}, m_path, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
+        if (error) {
+            Q_EMIT opened(nullptr, error->code, error->message);
+            end();
+            return;
+        }
+        VynOpenArgs args;
+        args.readOnly = m_token.isEmpty();
+        args.addToRecentFiles = false;
+        m_presentations->startOpening(m_path, args, [this](KVPresentation *presentation) { bind(presentation); });
+    });
+}
+
+void KWebDAVService::bind(KVPresentation *presentation)
+{
+    if (presentation) {
+        constexpr int HalfAnHour = 1800 * 1000;
+        m_path = presentation->fullPath();
+        m_listener = std::make_unique<Listener>(this, presentation);
+        connect(&presentation->notices(), &QObject::destroyed, this, [this] {
+            m_listener.reset();
+            if (!m_isUploading)
+                end();
+        });
+        auto *timer = new QTimer(this);
+        connect(timer, &QTimer::timeout, this, &KWebDAVService::refreshLock);
+        timer->start(HalfAnHour);
+    }
+    Q_EMIT opened(presentation, 0, {});
+    if (!presentation)
+        end(); // people were told already
+}
+
+void KWebDAVService::refreshLock()
+{
+    if (!m_token.isEmpty())
+        request("LOCK", {}, { { "Timeout", kLockTime }, { "If", "(<" + m_token + ">)" } }, {}, {}, [](const QByteArray &, const ZDownloadErrorInfo *) { });
+}
+
+// ---- Saving and closing
+
+void KWebDAVService::upload()
+{
+    m_isOld = m_isUploading;
+    QFile file(m_path);
+    if (m_isUploading || !file.open(QIODevice::ReadOnly))
+        return;
+    m_isUploading = true;
+    const QString title = QCoreApplication::translate("vyn_vynuil", "Sending “%1” to %2").arg(m_address.fileName(), m_address.host());
+    QMap<QByteArray, QByteArray> headers;
+    if (!m_token.isEmpty())
+        headers["If"] = "(<" + m_token + ">)";
+    request("PUT", title, headers, file.readAll(), {}, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
+        m_isUploading = false;
+        Q_EMIT uploaded(error ? error->message : QString());
+        if (std::exchange(m_isOld, false))
+            upload();
+        else if (!m_listener)
+            error ? deleteLater() : end(); // what the server didn't take stays here
+    });
+}
+
+/// The copy goes, and others may change the file.
+void KWebDAVService::end()
+{
+    if (!m_path.isEmpty()) {
+        QFile::remove(m_path);
+        QDir().rmdir(QFileInfo(m_path).path());
+    }
+    if (m_token.isEmpty())
+        return deleteLater();
+    request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { deleteLater(); });
+}

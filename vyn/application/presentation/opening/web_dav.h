@@ -1,0 +1,47 @@
+#pragma once
+// Presentations on web servers that keep folders for people: WebDAV.
+#include "core/runtime/downloads.h"
+
+#include <memory>
+
+class KVPresentation;
+class KVPresentations;
+
+struct ServerLogin {
+    QString user, password;
+};
+
+/// One of them. People work on a copy here, and each save goes to the server. Ends by itself once the presentation is closed.
+class KWebDAVService : public QObject {
+    Q_OBJECT
+public:
+    KWebDAVService(KVPresentations *presentations, const QUrl &address, const ServerLogin &login);
+    ~KWebDAVService() override;
+    /// Locks and loads it, then opens it. What somebody else has locked, and what can't be locked, is only to be read.
+    void open();
+
+Q_SIGNALS:
+    /// presentation: null when it failed. code: 401 when the server wants another login.
+    void opened(KVPresentation *presentation, int code, const QString &failure);
+    /// failure: empty when the server has what was saved.
+    void uploaded(const QString &failure);
+
+private:
+    class Listener;
+    using Answer = std::function<void(const QByteArray &answer, const ZDownloadErrorInfo *error)>;
+
+    void request(const QByteArray &verb, const QString &title, const QMap<QByteArray, QByteArray> &headers, const QByteArray &body, const QString &savePath, const Answer &then);
+    void download();
+    void bind(KVPresentation *presentation);
+    void refreshLock();
+    void upload();
+    void end();
+
+    KVPresentations *const m_presentations;
+    const QUrl m_address;
+    const ServerLogin m_login;
+    QByteArray m_token; ///< of our lock; empty without one
+    QString m_path;
+    std::unique_ptr<Listener> m_listener; ///< as long as the presentation is open
+    bool m_isUploading = false, m_isOld = false; ///< saved again meanwhile
+};

@@ -1,0 +1,90 @@
+#include "vyn/application/presentation/opening/web_dav.h"
+
+#include "core/runtime/server_for_tests.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/application/application_for_tests.h"
+
+#include <QEventLoop>
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct OnServer : testing::Test {
+    TestProgram program;
+    ServerForTests server;
+
+    OnServer()
+    {
+        const QString path = program.file("deck.pptx");
+        program.addPresentation()->writeCopy(path, FormatPptx);
+        QFile file(path);
+        file.open(QIODevice::ReadOnly);
+        server.answers = { { "GET /d/deck.pptx", { 200, file.readAll() } }, { "PUT /d/deck.pptx", { 204, "" } }, { "UNLOCK /d/deck.pptx", { 204, "" } },
+            { "LOCK /d/deck.pptx", { 200, "<D:prop xmlns:D=\"DAV:\"><D:lockdiscovery><D:activelock><D:locktoken><D:href>urn:x:1</D:href></D:locktoken>" } } };
+    }
+    KVPresentation *open(int *code = nullptr)
+    {
+        KVPresentation *found = nullptr;
+        QEventLoop loop;
+        service = new KWebDAVService(program.application->presentations(), server.url("d/deck.pptx"), {});
+        QObject::connect(service, &KWebDAVService::opened, &loop, [&](KVPresentation *presentation, int failed, const QString &) {
+            found = presentation;
+            if (code)
+                *code = failed;
+            loop.quit();
+        });
+        service->open();
+        QTimer::singleShot(8000, &loop, &QEventLoop::quit);
+        loop.exec();
+        return found;
+    }
+    void waitFor(const char *request)
+    {
+        QEventLoop loop;
+        QTimer look;
+        int looks = 0;
+        QObject::connect(&look, &QTimer::timeout, &loop, [&] {
+            if (server.asked.contains(request) || ++looks > 300)
+                loop.quit();
+        });
+        look.start(20);
+        loop.exec();
+        EXPECT_TRUE(server.asked.contains(request)) << request;
+    }
+    KWebDAVService *service = nullptr;
+};
+
+}
+
+TEST_F(OnServer, savesGoBackAndTheLockEndsWithThePresentation)
+{
+    KVPresentation *presentation = open();
+    ASSERT_TRUE(presentation);
+    EXPECT_FALSE(presentation->IsReadOnly());
+    presentation->setSaved(false);
+    ASSERT_EQ(S_OK, presentation->Save());
+    waitFor("PUT /d/deck.pptx");
+    EXPECT_TRUE(server.bodies["PUT /d/deck.pptx"].startsWith("PK"));
+    const QString path = presentation->fullPath();
+    presentation->setSaved(true);
+    presentation->Close(0);
+    waitFor("UNLOCK /d/deck.pptx");
+    EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(OnServer, whatOthersHaveLockedIsOnlyToBeRead)
+{
+    server.answers["LOCK /d/deck.pptx"] = { 423, "" };
+    KVPresentation *presentation = open();
+    ASSERT_TRUE(presentation);
+    EXPECT_TRUE(presentation->IsReadOnly());
+    server.answers["LOCK /d/deck.pptx"] = { 401, "" };
+    int code = 0;
+    EXPECT_FALSE(open(&code));
+    EXPECT_EQ(code, 401);
+}

@@ -1,0 +1,284 @@
+// Every command, in every situation that people are in when they press its button: it does its work, or it is off.
+#include "core/app/dialog/message_box.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/sub_window.h"
+#include "core/layer/clipboard.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/share_info.h"
+#include "core/layer/uil_control.h"
+#include "core/markup/zip_archive.h"
+#include "core/runtime/settings_store.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/tables/table_object.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/show/player/slide_actions.h"
+#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/controls/view_options.h"
+#include "vyn/view/guides/guide_lines.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QFile>
+#include <QMdiSubWindow>
+#include <QSet>
+#include <QTimer>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum class In { NoSelection, Text, Shape, Cells, Chart, Master, SeveralSlides, NothingOpen };
+constexpr const char *kNames[] = { "nothing selected", "text", "shape", "cells", "chart", "master", "several slides", "nothing open" };
+
+/// They end the program, its windows or the presentation.
+const QSet<uint32_t> kLeft { CmdExit, CmdCloseFile, CmdCloseWindow, CmdMoveToNewWindow, CmdUndo, CmdRedo, CmdUndoList, CmdRedoList };
+
+/// What they ask for may be so already, or shows nowhere but under the pointer.
+const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObjects, CmdSelectAll, CmdPaste, CmdEditText, CmdAddText,
+    CmdClearFormats, CmdBringToFront, CmdBringForward, CmdNormalAlignControl, CmdSlideTransApplyToAll, CmdZoomCombo,
+    CmdDrawCustomLine, CmdDrawCustomCurve, CmdDrawCustomFreeform, CmdDrawCustomScribble, CmdDrawCustomLineByRebuild,
+    CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
+    CmdConvertObjectToPathByRebuild };
+
+struct Commands {
+    Commands()
+    {
+        WindowTools::get().commandDispatcher = createCommandDispatcher;
+        KxApplication::instance()->setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
+    }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct EveryCommand : Commands, WindowTest {
+    EveryCommand()
+    {
+        QObject::connect(&patience, &QTimer::timeout, [this] {
+            if (QWidget *dialog = QApplication::activeModalWidget()) {
+                ++opened;
+                dialog->close();
+            }
+        });
+        patience.start(2000);
+    }
+    void makeDeck()
+    {
+        deck = program->addPresentation();
+        IPresentation *model = deck->coreDocument();
+        for (int i = 1; i < 4; ++i)
+            insertSlide(model, i, tv_stdptr<ISlide>().put());
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> made[3];
+        createShapes(static_cast<vynoldapi::_Presentation *>(deck), slide(1)->getShapeTree(), shapes.put());
+        shapes->AddShape(oldapi::ZavAutoShapeType(1), 50, 50, 100, 60, made[0].put());
+        auto *words = dynamic_cast<KTextStreamBase *>(shapeBehind(made[0].get())->textFrame()->ensureTextStream());
+        insertPlainText(words, 0, QStringLiteral("Some words"));
+        shapes->AddTable(3, 3, 200, 50, 200, 100, made[1].put());
+        shapes->AddChart2(-1, 51, 50, 200, 300, 200, true, made[2].put());
+        for (int i = 0; i < 3; ++i)
+            things[i] = shapeBehind(made[i].get())->id();
+    }
+    ISlide *slide(int index) const { return deck->coreDocument()->slides()->item(index); }
+    drawing::AbstractShape *thing(int index) const { return shapeOfSlide(slide(1), things[index]); }
+    KVDocumentWindow *view() const { return deck ? static_cast<KVDocumentWindow *>(deck->documentWindows()->activeWindow()) : nullptr; }
+    int stepCount() const { return deck ? deck->undo().GetUndoCount() : 0; }
+
+    void goTo(In situation)
+    {
+        KVDocumentWindow *window = view();
+        if (!window)
+            return;
+        window->Activate();
+        window->showViewType(situation == In::Master ? ViewType::SlideMaster : ViewType::Normal);
+        if (situation == In::Master)
+            return;
+        window->selection()->SelectSlide(slide(1), 0);
+        window->GetPaneByKind(situation == In::SeveralSlides ? ThumbnailsView : SlideView)->ActivatePane();
+        if (situation == In::SeveralSlides)
+            window->selection()->SelectSlide(slide(2), 1);
+        if (situation == In::Shape)
+            selectShapes({ thing(0) }, true);
+        if (situation == In::Chart)
+            selectShapes({ thing(2) }, true);
+        if (situation == In::Cells)
+            selectCells(dynamic_cast<objtable::TableGraphic *>(thing(1)->getGraphicData()), { 0, 2, 0, 2 });
+        if (situation == In::Text) {
+            selectShapes({ thing(0) }, true);
+            runCommand(CommandCall::here(CmdEditText));
+            runCommand(CommandCall::here(CmdSelectAll));
+        }
+    }
+    using Parts = std::map<QString, uint32_t>;
+    /// The parts of its file, by what they hold.
+    Parts file()
+    {
+        if (!deck)
+            return {};
+        const QString path = program->file("copy.pptx");
+        deck->writeCopy(path, FormatPptx);
+        Parts parts;
+        const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
+        for (const opc::ZipEntry &entry : archive->entries()) {
+            if (!entry.name.startsWith(QLatin1String("docProps/"))) // when it was written
+                parts[entry.name] = entry.checksum;
+        }
+        return parts;
+    }
+    static std::string changedParts(const Parts &before, const Parts &after)
+    {
+        QStringList names;
+        for (const auto &[name, checksum] : before) {
+            if (!after.count(name) || after.at(name) != checksum)
+                names.append(name);
+        }
+        for (const auto &[name, checksum] : after) {
+            if (!before.count(name))
+                names.append(name);
+        }
+        return names.join(QLatin1Char(' ')).toStdString();
+    }
+    /// All that a command may change, as far as it can be seen.
+    QVariantList trace(uint32_t command)
+    {
+        KVApplication *application = program->application;
+        const CommandState state = stateOf(CommandCall::here(command));
+        QVariantList all { state.checked, state.value, state.text, state.caption, application->presentations()->GetCount(),
+            application->appWindows()->GetCount(), application->slideShowWindows()->GetCount(), int(window->windowState()),
+            quintptr(zav_io::ClipboardManager::Instance()->getClipboard()->getData()), quintptr(QApplication::focusWidget()) };
+        KSettingsStore::user().flush();
+        QFile settings(program->file("settings"));
+        settings.open(QFile::ReadOnly);
+        all << settings.readAll();
+        for (const QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
+            all << frame->geometry();
+        for (const QWidget *pane : window->findChildren<KTaskPaneDock *>())
+            all << pane->isVisible() << pane->windowTitle();
+        for (const QWidget *other : QApplication::topLevelWidgets())
+            all << other->isVisible();
+        for (uint32_t kind : { SharePainters, ShareDrawingTools }) {
+            for (uint32_t tool = kind << 16; tool < (kind << 16) + 16; ++tool) {
+                const IFilterShareInfo *info = application->getGlobalFilterMgr()->getShareInfo(tool);
+                all << (info && info->isActive());
+            }
+        }
+        KVDocumentWindow *shown = view();
+        KVPane *pane = shown ? shown->activePane() : nullptr;
+        if (!pane)
+            return all;
+        int32_t type = 0;
+        float zoom = 0;
+        shown->get_ViewType(&type);
+        pane->GetZoom(&zoom);
+        all << deck->changeCount() << type << int(pane->GetKind()) << zoom << ViewOptions::get().showGuides
+            << quintptr(pane->GetUilControl()->GetLocalUil()) << quintptr(selection::editedText());
+        for (const KGuideLine &guide : KVynGuideLines::of(deck->coreDocument())->guides())
+            all << guide.position;
+        for (const ISlide *slide : shown->selection()->GetSelectedSlides())
+            all << quintptr(slide);
+        for (const drawing::AbstractShape *shape : selection::shapes())
+            all << shape->id();
+        if (objtable::VynObjTableControl *table = tables::active()) {
+            const KObjTableCellRange cells = table->selectedCells();
+            all << QRect(QPoint(cells.firstCol, cells.firstRow), QPoint(cells.endCol, cells.endRow));
+        }
+        return all;
+    }
+    void closeAll()
+    {
+        deck = first = nullptr;
+        tidy();
+    }
+    /// Ends what the command began.
+    void tidy()
+    {
+        if (deck)
+            deck->ExitSlideShow();
+        program->application->getGlobalFilterMgr()->deActive(SharePainters);
+        program->application->getGlobalFilterMgr()->deActive(ShareDrawingTools);
+        KVPresentations *open = program->application->presentations();
+        for (int i = int(open->GetCount()) - 1; i >= 0; --i) {
+            if (open->presentationAt(uint32_t(i)) != deck && open->presentationAt(uint32_t(i)) != first)
+                open->presentationAt(uint32_t(i))->Close(VARIANT_FALSE);
+        }
+        for (KTaskPaneDock *pane : window->findChildren<KTaskPaneDock *>())
+            pane->close();
+        for (QWidget *other : QApplication::topLevelWidgets()) {
+            if (other != window && other->isVisible())
+                other->close();
+        }
+        for (QMdiSubWindow *frame : window->getMdiArea()->subWindowList())
+            frame->showMaximized();
+        window->activateWindow();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    }
+
+    int opened = 0; ///< dialogs, so far
+    QTimer patience; ///< ends those that don't ask for the test's answer
+    const KDialogScript close = [this](QDialog *dialog) {
+        ++opened;
+        dialog->reject();
+    };
+    KVPresentation *deck = nullptr;
+    unsigned things[3];
+};
+
+}
+
+// Takes as long as many others together: a test program of its own runs it beside them.
+TEST_F(EveryCommand, DISABLED_doesItsWorkOrIsOff)
+{
+    makeDeck();
+    trace(0); // guides are made when somebody asks for them
+    const std::vector<KGuideLine> guides = KVynGuideLines::of(deck->coreDocument())->guides();
+    for (const In situation : { In::NoSelection, In::Text, In::Shape, In::Cells, In::Chart, In::Master, In::SeveralSlides, In::NothingOpen }) {
+        if (situation == In::NothingOpen)
+            closeAll();
+        goTo(situation);
+        const auto before = file();
+        for (const CommandInfo &info : allCommands()) {
+            goTo(situation);
+            const CommandState state = stateOf(CommandCall::here(info.id));
+            if (!state.known || !state.enabled || kLeft.contains(info.id))
+                continue;
+            const QByteArray where = QByteArray(info.name) + ", " + kNames[int(situation)];
+            const int steps = stepCount();
+            const QVariantList was = trace(info.id);
+            opened = 0;
+            const QVariant answer = QVariant::fromValue(close);
+            prepareTestAnswers({ answer, answer, answer });
+            const HRESULT result = runCommand(CommandCall::here(info.id));
+            prepareTestAnswers({});
+            const bool claimsWork = result == S_OK && !opened && !kMayChangeNothing.contains(info.id);
+            EXPECT_FALSE(claimsWork && was == trace(info.id)) << "did nothing: " << where.constData();
+            tidy();
+            if (!deck)
+                continue;
+            KVynGuideLines::of(deck->coreDocument())->SetGuides(guides); // how people look at slides has no steps
+            if (const int made = stepCount() - steps) {
+                EXPECT_EQ(S_OK, deck->Undo(made)) << where.constData();
+                EXPECT_EQ("", changedParts(before, file())) << "can't be undone: " << where.constData();
+            }
+        }
+    }
+}
