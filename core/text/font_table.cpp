@@ -135,7 +135,9 @@ QString KFontTable::renderFamily(int index, int style)
         if (family.isEmpty())
             family = TxFonts::substitute(name, TxFonts::Kind(named.kind()));
     }
-    m_rendered[index] = family;
+    // The cuts of a font that a document brought may be families of their own here.
+    if (name == m_entries.at(index).name())
+        m_rendered[index] = family;
     return family;
 }
 

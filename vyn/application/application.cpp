@@ -14,6 +14,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/application/services/options.h"
 #include "vyn/application/services/settings.h"
 #include "vyn/application/collections/extra_colors.h"
@@ -40,7 +41,10 @@ KVApplication *KVApplication::getInstance()
     return s_instance;
 }
 
-KVApplication::KVApplication() = default;
+KVApplication::KVApplication()
+    : m_dialogs(std::make_unique<KModelessDialogs>(this))
+{
+}
 
 KVApplication::~KVApplication()
 {

@@ -24,7 +24,8 @@ int KVApplication::isBackupEnabled()
 
 int KVApplication::getBackupMode()
 {
-    return m_settings->number(Setting::EnableIncBackup) ? IncrementalBackup
+    const bool isIncremental = m_settings->number(Setting::EnableIncBackup) && m_settings->number(Setting::IncBackupAvailable);
+    return isIncremental                            ? IncrementalBackup
         : m_settings->number(Setting::AutoSave)         ? TimedBackup
                                                         : NoTimedBackup;
 }

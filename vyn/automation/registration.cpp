@@ -4,12 +4,15 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/api_events.h"
 #include "vyn/application/application.h"
+#include "vyn/api/interfaces/services.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/presentation/script_document_window.h"
 #include "vyn/automation/presentation/script_presentation.h"
 #include "vyn/automation/presentation/script_selection.h"
+#include "vyn/automation/services/presentation_ex.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -37,6 +40,7 @@ static HRESULT dropOntoPage(
 
 void registerScriptObjects()
 {
+    setDocumentService(iidOf<oldapi::PresentationEx>(), createPresentationEx);
     KVynApiEventTransTool::instance().setIdleListener([] {
         KVApplication *application = KVApplication::getInstance();
         zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));

@@ -38,7 +38,7 @@ struct SchemeEffect {
 };
 
 struct Scheme {
-    QString name {};
+    QString name {}, tip {};
     std::optional<int> transitions[2] {}; ///< of title slides, and of the rest
     bool isReversed = false;
     std::vector<SchemeEffect> effects {};
@@ -61,7 +61,8 @@ const AnimationPreset *presetNamed(const QString &text)
 std::vector<Scheme> readTable()
 {
     std::vector<Scheme> schemes(1);
-    schemes.front().name = QCoreApplication::translate("AnimationScheme", "No Animation");
+    const auto text = [](const QString &english) { return QCoreApplication::translate("AnimationScheme", english.trimmed().toUtf8().constData()); };
+    schemes.front().name = schemes.front().tip = text(QStringLiteral("No Animation"));
     QFile file(appResourceFile(QStringLiteral("res/tables/animation_schemes.txt")));
     if (!file.open(QFile::ReadOnly))
         return schemes;
@@ -74,7 +75,7 @@ std::vector<Scheme> readTable()
         if (line.startsWith(QLatin1Char('#')) || word.isEmpty())
             continue;
         if (word == QLatin1String("scheme")) {
-            schemes.push_back({ QCoreApplication::translate("AnimationScheme", parts.value(1).trimmed().toUtf8().constData()) });
+            schemes.push_back({ text(parts.value(1)), text(parts.value(2).replace(QLatin1String(" / "), QLatin1String("\n"))) });
             continue;
         }
         Scheme &scheme = schemes.back();
@@ -210,6 +211,11 @@ bool matchSchemeTransition(const std::optional<int> &wanted, const SlideTransiti
 QString animationSchemeName(int scheme)
 {
     return scheme >= 0 && scheme < int(schemes().size()) ? schemes()[size_t(scheme)].name : QString();
+}
+
+QString animationSchemeTip(int scheme)
+{
+    return scheme >= 0 && scheme < int(schemes().size()) ? schemes()[size_t(scheme)].tip : QString();
 }
 
 HRESULT applyAnimationScheme(ISlideBase *page, int scheme)

@@ -10,6 +10,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
@@ -24,6 +25,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/used_fonts.h"
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
@@ -205,8 +207,39 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
 }
 
+/// Of those that its texts use.
+static QStringList fontsOfOtherDocuments(KPresentation *document)
+{
+    QStringList names;
+    for (const QString &name : TxEmbeddedFonts::hasAny() ? usedFonts(document) : QStringList()) {
+        if (!TxEmbeddedFonts::familyFor(name).isEmpty())
+            names.append(name);
+    }
+    return names;
+}
+
+/// They are gone when the program ends.
+static void offerToKeepFonts(KVPresentation *presentation)
+{
+    KPresentation *document = presentation->coreDocument();
+    IKSettings *settings = presentation->application()->settings();
+    bool &isSettled = presentation->saving().areFontsSettled;
+    const QStringList strangers = document->embedFonts() || isSettled ? QStringList() : fontsOfOtherDocuments(document);
+    if (strangers.isEmpty())
+        return;
+    isSettled = true;
+    if (settings->number(Setting::SaveEmbedFontsRemind)) {
+        const QString question = text("This presentation has texts in fonts that came with another one: %1.\n"
+                                      "Do you want to keep them in the file, so that the texts look the same everywhere?");
+        const int answer = presentation->application()->showMessage(question.arg(strangers.join(QLatin1String(", "))), BoxYesNo | BoxQuestion);
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, answer == AnswerYes);
+    }
+    document->setEmbedFonts(settings->number(Setting::SaveEmbedFontsDefaultOpt));
+}
+
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
+    offerToKeepFonts(presentation);
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
 }

@@ -244,3 +244,15 @@ HRESULT KVHeaderFooter::put_Format(int32_t value)
         "put_Format",
         [&](HF *settings) { return settings->GetFormatId() == value - 1 ? S_OK : settings->SetFormatId(value - 1); }, value);
 }
+
+HRESULT KVHeaderFooter::get_Language(int32_t *result)
+{
+    return isDate() ? common(result, [](HF *settings) { return settings->GetDateLanguage(); }) : E_NOTIMPL;
+}
+
+HRESULT KVHeaderFooter::put_Language(int32_t value)
+{
+    if (!isDate() || value <= 0)
+        return isDate() ? E_INVALIDARG : E_NOTIMPL;
+    return changeEach("put_Language", [&](HF *settings) { return settings->SetDateLanguage(value); }, value);
+}

@@ -6,6 +6,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/api/interfaces/services.h"
@@ -42,6 +43,7 @@ void ScriptApplication::_OnDestroy()
     }
     m_advanced.reset();
     m_extended.reset();
+    m_fileDialogs.clear();
     KVApplication::_OnDestroy();
 }
 
@@ -224,6 +226,24 @@ HRESULT ScriptApplication::get_VersionText(BSTR *result)
     return answer(result, bstrFrom(versionPart(u"MajorVersion") + QLatin1Char('.') + versionPart(u"FirstVersion")));
 }
 
+HRESULT ScriptApplication::StartStatistics()
+{
+    StatisticsManager::getInstance().setStatus(true);
+    return S_OK;
+}
+HRESULT ScriptApplication::StopStatistics()
+{
+    StatisticsManager::getInstance().setStatus(false);
+    return S_OK;
+}
+HRESULT ScriptApplication::ExportStatistics(BSTR key, BSTR *result)
+{
+    QString text;
+    for (const auto &[id, times] : StatisticsManager::getInstance().exportResult(bstrToQString(key)))
+        text += QStringLiteral("%1,%2;").arg(id).arg(times);
+    return answer(result, bstrFrom(text));
+}
+
 // ---- Macros, add-ins and other programs ----
 
 HRESULT ScriptApplication::get_MacroEnvironmentState(VARIANT_BOOL *result)
@@ -299,14 +319,18 @@ HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
     }
     return handOut<IKCoreObject>(m_advanced.get(), result, E_FAIL);
 }
+HRESULT ScriptApplication::queryExtension(const GUID &id, void **out)
+{
+    if (id != iidOf<oldapi::_ApplicationEx>())
+        return E_NOINTERFACE;
+    if (!m_extended && settings())
+        m_extended.attach(createApplicationEx(this));
+    return m_extended ? m_extended->QueryInterface(id, out) : E_FAIL;
+}
 HRESULT ScriptApplication::queryService(const GUID &id, void **out)
 {
-    if (id == iidOf<oldapi::_ApplicationEx>() && !m_extended)
-        m_extended.attach(createApplicationEx(this));
-    if (id == iidOf<oldapi::_ApplicationEx>())
-        return m_extended->QueryInterface(id, out);
     tv_stdptr<IKCoreObject> service;
-    const HRESULT hr = KVApplication::queryService(id, out);
+    const HRESULT hr = SUCCEEDED(queryExtension(id, out)) ? S_OK : KVApplication::queryService(id, out);
     return hr == E_NOINTERFACE && SUCCEEDED(findService(this, id, service.put())) ? service->QueryInterface(id, out) : hr;
 }
 HRESULT ScriptApplication::Service(BSTR id, IKCoreObject **result)
@@ -326,6 +350,12 @@ HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
 HRESULT ScriptApplication::get_OfdExportOptions(IKCoreObject **result)
 {
     return createOfdExportOptions(settings(), result);
+}
+HRESULT ScriptApplication::GetFileDialog(int32_t type, IKCoreObject **result)
+{
+    tv_stdptr<IKCoreObject> &kept = m_fileDialogs[type];
+    const HRESULT hr = kept ? S_OK : createFileDialog(this, type, kept.put());
+    return FAILED(hr) ? hr : handOut<IKCoreObject>(kept.get(), result, E_FAIL);
 }
 HRESULT ScriptApplication::get_FileDialog(int32_t type, IKCoreObject **result)
 {

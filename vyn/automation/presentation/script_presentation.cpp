@@ -2,6 +2,7 @@
 
 #include "core/api/custom_xml.h"
 #include "core/api/enums.h"
+#include "core/base/class_table.h"
 #include "core/base/variant.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/runtime/document_properties.h"
@@ -106,6 +107,16 @@ HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords,
 HRESULT ScriptPresentation::FindMistakes(vynoldapi::Findings **result)
 {
     return findMistakes(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), result);
+}
+HRESULT ScriptPresentation::Service(BSTR id, IKCoreObject **result)
+{
+    CLSID wanted {};
+    zbase::tv_stdptr<IUnknown> service;
+    if (!result || FAILED(CLSIDFromString(id, &wanted)))
+        return E_INVALIDARG;
+    const HRESULT hr = GetDocumentService(wanted, service.putVoid());
+    *result = service.query<IKCoreObject>().detach();
+    return *result ? S_OK : FAILED(hr) ? hr : E_NOINTERFACE;
 }
 HRESULT ScriptPresentation::get_Securities(vynoldapi::Securities **result)
 {

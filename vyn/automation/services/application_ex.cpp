@@ -1,11 +1,14 @@
 #include "vyn/automation/services/application_ex.h"
 
+#include "core/base/filter_medium.h"
 #include "core/base/notify_records.h"
 #include "core/base/strings.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
+#include "vyn/view/printing/print_agent.h"
 
+#include <QFileInfo>
 #include <QSet>
 
 namespace {
@@ -60,6 +63,26 @@ public:
         m_stored = value;
         return S_OK;
     }
+    HRESULT get_HostValue(int32_t *result) override { return answer(result, m_hostValue); }
+    HRESULT put_HostValue(int32_t value) override
+    {
+        m_hostValue = value;
+        return S_OK;
+    }
+    HRESULT SetAPIWatermarkInfo(BSTR text) override
+    {
+        ::SetAPIWatermarkInfo(bstrToQString(text));
+        return S_OK;
+    }
+    HRESULT CreateMedium(BSTR path, IUnknown **result) override
+    {
+        if (!result || !QFileInfo::exists(bstrToQString(path)))
+            return E_INVALIDARG;
+        zbase::tv_stdptr<IKFilterMedium> medium;
+        const HRESULT hr = _zav_CreateMedium(medium.put(), m_application, nullptr, MediumFile, KVariant(bstrToQString(path)), 0);
+        *result = medium.detach();
+        return hr;
+    }
 
 private:
     template <class T> static HRESULT answer(T *result, T value)
@@ -94,7 +117,7 @@ private:
     KVApplication *m_application = nullptr;
     QSet<QString> m_blocked, m_marked;
     QVector<int32_t> m_values;
-    int32_t m_stored = 0;
+    int32_t m_stored = 0, m_hostValue = 0;
 };
 
 }

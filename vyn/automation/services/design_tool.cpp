@@ -105,13 +105,14 @@ private:
     {
         tv_stdptr<vynoldapi::Designs> designs;
         presentation->get_Designs(designs.put());
-        if (const auto given = zbase::queryInterface<vynoldapi::Design>(VariantArg(source).toUnknown()); given && designs) {
+        const VariantArg what(source);
+        if (const auto given = zbase::queryInterface<vynoldapi::Design>(what.toUnknown()); given && designs) {
             int32_t index = 0;
             tv_stdptr<vynoldapi::Design> own;
             const bool isHere = SUCCEEDED(given->get_Index(&index)) && SUCCEEDED(designs->Item(KVariant(index), own.put())) && own->GetParent() == given->GetParent();
             return isHere ? given->QueryInterface(iidOf<vynoldapi::Design>(), reinterpret_cast<void **>(out)) : designs->Clone(given.get(), -1, out);
         }
-        const BSTR path = VariantArg(source).toBstr();
+        const BSTR path = what.toBstr();
         return designs && SysStringLen(path) ? designs->Load(path, -1, out) : E_INVALIDARG;
     }
     static HRESULT removeOthers(KVPresentation *presentation, vynoldapi::Design *kept)

@@ -4,7 +4,8 @@
 #include "vyn/application/application.h"
 #include "vyn/automation/services/application_ex.h"
 #include "vyn/automation/services/design_tool.h"
-#include "vyn/automation/services/layout_list.h"
+#include "vyn/automation/services/group_helper.h"
+#include "vyn/automation/services/presentations_ex.h"
 #include "vyn/automation/services/sound_list.h"
 #include "vyn/automation/services/text_services.h"
 
@@ -19,8 +20,9 @@ HRESULT findService(KVApplication *application, const GUID &id, IKCoreObject **o
         { iidOf<vynoldapi::LanguageGuesser>(), createLanguageGuesser },
         { iidOf<vynoldapi::TextSegmentation>(), createTextSegmentation },
         { iidOf<vynoldapi::ProgramSounds>(), createBuiltInSounds },
-        { iidOf<vynoldapi::LayoutCatalogue>(), createLayoutCatalogue },
+        { iidOf<vynoldapi::GroupHelper>(), createGroupHelper },
         { iidOf<vynoldapi::DesignTool>(), createDesignTool },
+        { iidOf<vynoldapi::PresentationsEx>(), createPresentationsEx },
     };
     if (!out)
         return E_INVALIDARG;

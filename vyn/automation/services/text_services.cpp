@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/services.h"
 #include "vyn/automation/services/value_list.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QTextBoundaryFinder>
@@ -131,6 +132,7 @@ public:
     }
     HRESULT Add(BSTR path, vynoldapi::Dictionary **result) override
     {
+        QFile(bstrToQString(path)).open(QFile::WriteOnly | QFile::NewOnly); // a list begins empty
         switch (wordLists().add(bstrToQString(path))) {
         case WordLists::WasThere: return STG_E_FILEALREADYEXISTS;
         case WordLists::IsNoWordList: return E_INVALIDARG;

@@ -4,7 +4,9 @@
 
 #include <QStringList>
 
-/// Texts as a list that scripts can walk.
+#include <vector>
+
+// Lists that scripts can walk.
 inline HRESULT listOf(const QStringList &texts, VARIANT *result)
 {
     if (!result)
@@ -13,6 +15,18 @@ inline HRESULT listOf(const QStringList &texts, VARIANT *result)
     for (int32_t i = 0; i < texts.size(); ++i)
         SafeArrayPutElement(array, &i, zbase::tv_bstr(texts[i]).get());
     result->vt = VT_ARRAY | VT_BSTR;
+    result->parray = array;
+    return S_OK;
+}
+
+inline HRESULT listOfNumbers(const std::vector<int32_t> &numbers, VARIANT *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    SAFEARRAY *array = SafeArrayCreateVector(VT_I4, 0, uint32_t(numbers.size()));
+    for (int32_t i = 0; i < int32_t(numbers.size()); ++i)
+        SafeArrayPutElement(array, &i, &numbers[size_t(i)]);
+    result->vt = VT_ARRAY | VT_I4;
     result->parray = array;
     return S_OK;
 }

@@ -3,6 +3,7 @@
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/text.h"
@@ -94,6 +95,23 @@ public:
         finding->init(this, m_places[size_t(index - 1)]);
         *result = finding;
         return S_OK;
+    }
+    HRESULT ReplaceAll(BSTR text, int32_t *result) override
+    {
+        IKDocument *document = m_places.empty() ? nullptr : documentOf(m_places.front().text.frame());
+        if (!result)
+            return E_INVALIDARG;
+        *result = 0;
+        if (!document)
+            return S_FALSE;
+        const auto replace = [&] {
+            for (int32_t i = 1; i <= int32_t(m_places.size()); ++i) {
+                tv_stdptr<vynoldapi::Finding> finding;
+                *result += SUCCEEDED(Item(i, finding.put())) && SUCCEEDED(finding->Replace(text));
+            }
+            return S_OK;
+        };
+        return apiCall(this, document, { "Findings", "ReplaceAll" }, replace, text);
     }
 
 protected:

@@ -54,6 +54,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
     }
+    scale.changeNotespageImageSlidePh(presentation->notesMaster()); // for notes to come
     return S_OK;
 }
 

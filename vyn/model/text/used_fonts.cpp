@@ -147,22 +147,34 @@ void visitUsedFonts(
         inPage(slide); // its notes lie below it
 }
 
-/// accept: whether a font counts.
-template <class Accept> static QStringList namesOf(IPresentation *presentation, Accept &&accept)
+static QStringList namesOf(IKFontTable *fonts, const std::set<int> &used, bool (*accept)(const TxFontFamilyName &, IKFontTable *))
 {
-    std::set<int> used;
-    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
-    tv_stdptr<IKFontTable> fonts;
-    presentation->getFontTable(fonts.put());
     QStringList names;
     for (const int font : used) {
         TxFontFamilyName family;
-        if (SUCCEEDED(fonts->GetAt(font, &family)) && accept(family, fonts.get()))
+        if (SUCCEEDED(fonts->GetAt(font, &family)) && accept(family, fonts))
             names.append(family.name());
     }
     names.removeDuplicates();
     names.sort(Qt::CaseInsensitive);
     return names;
+}
+
+static QStringList namesOf(IPresentation *presentation, bool (*accept)(const TxFontFamilyName &, IKFontTable *))
+{
+    std::set<int> used;
+    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    return namesOf(fonts.get(), used, accept);
+}
+
+static bool isMissing(const TxFontFamilyName &family, IKFontTable *fonts)
+{
+    const auto embedded = zbase::queryInterface<IKFontTableEx>(fonts);
+    // Equations are set in whatever font for them there is; files name the most common one.
+    return family.name() != QLatin1String("Cambria Math") && TxFonts::isMissing(family.name())
+        && !(embedded && embedded->isEmbeddedFont(family.faceName));
 }
 
 QStringList usedFonts(IPresentation *presentation)
@@ -172,10 +184,16 @@ QStringList usedFonts(IPresentation *presentation)
 
 QStringList missingFonts(IPresentation *presentation)
 {
-    return namesOf(presentation, [](const TxFontFamilyName &family, IKFontTable *fonts) {
-        const auto embedded = zbase::queryInterface<IKFontTableEx>(fonts);
-        // Equations are set in whatever font for them there is; files name the most common one.
-        return family.name() != QLatin1String("Cambria Math") && TxFonts::isMissing(family.name())
-            && !(embedded && embedded->isEmbeddedFont(family.faceName));
-    });
+    return namesOf(presentation, isMissing);
+}
+
+QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
+{
+    tv_stdptr<IKFontTable> fonts;
+    page->getPresentation()->getFontTable(fonts.put());
+    std::set<int> used;
+    const std::function<void(int, const QString &)> keep = [&used](int font, const QString &) { used.insert(font); };
+    const FontWalk walk { fonts.get(), InTexts, keep };
+    walk.inModel(shape ? shape : page->getSlideLayer(), page->getThemeAgent());
+    return namesOf(fonts.get(), used, isMissing);
 }
