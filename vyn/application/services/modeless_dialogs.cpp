@@ -3,33 +3,35 @@
 #include "core/layer/shell_service.h"
 #include "vyn/application/application.h"
 
-/// Leads from one dialog to the list that it stands in.
+/// Leads from one dialog to the list that it stands in. Windows may outlive the program's core.
 class KVDialogEvent : public IGeneralEvent {
     Z_MAP_BEGIN(KVDialogEvent)
     Z_ITEM(IGeneralEvent)
     Z_MAP_END
 public:
-    explicit KVDialogEvent(KModelessDialogs *owner)
+    KVDialogEvent(KModelessDialogs *owner, const std::shared_ptr<char> &life)
         : m_owner(owner)
+        , m_life(life)
     {
     }
     void setDialog(IShellDialog *dialog) { m_dialog = dialog; }
     HRESULT OnEvent(ULONG code, ZVALUE, ZVALUE) override
     {
-        if (m_dialog)
+        if (m_dialog && !m_life.expired())
             m_owner->hear(m_dialog, code);
         return S_OK;
     }
 
 private:
     KModelessDialogs *const m_owner;
+    const std::weak_ptr<char> m_life; ///< the owner's
     IShellDialog *m_dialog = nullptr;
 };
 
 HRESULT KModelessDialogs::show(int id, void *userData)
 {
     const auto shell = m_application->shellService();
-    const auto event = zbase::adoptPtr<KVDialogEvent>(zbase::KComObject<KVDialogEvent>::create(this));
+    const auto event = zbase::adoptPtr<KVDialogEvent>(zbase::KComObject<KVDialogEvent>::create(this, m_life));
     zbase::tv_stdptr<IShellDialog> dialog;
     const HRESULT hr = shell ? shell->NewDialog(id, nullptr, nullptr, event.get(), userData, dialog.put()) : E_FAIL;
     if (FAILED(hr))

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
 
+#include <memory>
 #include <vector>
 
 class KVApplication;
@@ -32,4 +33,5 @@ private:
     KVApplication *const m_application;
     std::vector<IShellDialog *> m_open; ///< the one in front last; they hold themselves
     bool m_isBroadcasting = false;
+    const std::shared_ptr<char> m_life = std::make_shared<char>(); ///< ends with this object
 };

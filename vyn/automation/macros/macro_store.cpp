@@ -6,7 +6,6 @@
 #include "core/base/strings.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
-#include "core/runtime/product.h"
 #include "core/runtime/settings_store.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -79,7 +78,7 @@ QStringList KMacroStore::macros(const QString &text)
 
 IKMacroEngine *KMacroStore::engine()
 {
-    if (!std::exchange(m_wasLoaded, true) && !zrt::product::isSupported(QStringLiteral("DisableJSIDE"))) {
+    if (!std::exchange(m_wasLoaded, true)) {
         KModule module(QStringLiteral("vynapi"));
         const auto make = module.resolve<VynMacroEngineFunction>("VynMacroEngine");
         m_engine = make ? make() : nullptr;

@@ -68,7 +68,9 @@ TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
     TestProgram program;
     QStringList names;
     for (const char *name : { "shp-access-ole-object.pptx", "45541_Footer.pptx" }) {
-        KVPresentation *deck = program.open(samples.filePath(name));
+        VynOpenArgs reading;
+        reading.readOnly = true; // others may have it open
+        KVPresentation *deck = program.open(samples.filePath(name), reading);
         ASSERT_TRUE(deck) << name;
         for (int i = 0; ISlide *slide = deck->coreDocument()->slides()->item(i); ++i) {
             for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {

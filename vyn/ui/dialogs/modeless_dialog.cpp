@@ -11,7 +11,11 @@ static QHash<int, QPoint> &places()
     return byDialog;
 }
 
-KxModelessDialog::~KxModelessDialog() = default;
+KxModelessDialog::~KxModelessDialog()
+{
+    if (m_isOpen) // its window went
+        tell(KModelessDialogs::DialogClosed);
+}
 
 void KxModelessDialog::tell(ULONG event)
 {
