@@ -160,11 +160,13 @@ bool KProxyPrinter::runBothSides()
         return m_result == Success;
     const QString question = text("Please remove the paper with one side printed from output tray and place it back in the "
                                   "input bin, then press OK to continue printing.");
-    if (!m_shell || m_shell->MessageBoxA(wstr(question), nullptr, BoxOkCancel) != AnswerOk)
-        return fail(Aborted, E_ABORT);
-    // A printer takes each job anew; a file goes on.
-    if (m_params.outputFile.isEmpty() && m_params.pictures.isEmpty() && !chooseTarget())
-        return false;
+    // A printer takes each job anew; a file goes on, and has no paper to turn.
+    if (m_params.outputFile.isEmpty() && m_params.pictures.isEmpty()) {
+        if (!m_shell || m_shell->MessageBoxA(wstr(question), nullptr, BoxOkCancel) != AnswerOk)
+            return fail(Aborted, E_ABORT);
+        if (!chooseTarget())
+            return false;
+    }
     m_duplexPass = 2;
     return run(backs);
 }

@@ -82,7 +82,7 @@ TEST_F(PrintJobs, putSheetsInOrder)
         EXPECT_EQ(print(c.first, c.last), KProxyPrinter::Success);
         EXPECT_EQ(sheets(), QLatin1String(c.sheets));
     }
-    EXPECT_EQ(shell.told.size(), 2) << "the user turns the paper, unless there is no back";
+    EXPECT_TRUE(shell.told.isEmpty()) << "files have no paper that somebody could turn";
 }
 
 TEST_F(PrintJobs, thatEndEarlyLeaveTheOldFile)
@@ -90,13 +90,9 @@ TEST_F(PrintJobs, thatEndEarlyLeaveTheOldFile)
     ASSERT_EQ(print(1, 1), KProxyPrinter::Success);
     params.copies = pages.refused = 2;
     EXPECT_EQ(print(1, 3), KProxyPrinter::CopyRefused);
-    params.manualDuplex = true;
-    params.copies = 1;
-    shell.answer = 2;
-    EXPECT_EQ(print(1, 3), KProxyPrinter::Aborted);
     EXPECT_EQ(sheets(), QStringLiteral("1"));
     path = QStringLiteral("/nowhere/out.pdf");
-    params.manualDuplex = false;
+    params.copies = 1;
     EXPECT_EQ(print(1, 1), KProxyPrinter::NotStarted);
     EXPECT_EQ(printer.error(), E_ACCESSDENIED);
 }

@@ -13,8 +13,7 @@ static QHash<int, QPoint> &places()
 
 KxModelessDialog::~KxModelessDialog()
 {
-    if (m_isOpen) // its window went
-        tell(KModelessDialogs::DialogClosed);
+    tell(KModelessDialogs::DialogClosed); // its window may go while it is open, and some are never shown
 }
 
 void KxModelessDialog::tell(ULONG event)
