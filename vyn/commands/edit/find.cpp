@@ -69,11 +69,9 @@ bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
         // The user went somewhere else, so the search begins there. What is selected counts, too.
         from = now.start;
         m_wrapped = false;
-        if (!frame) {
-            const auto page = selection::slide();
-            const auto first = std::find_if(texts.begin(), texts.end(),
-                [&](const AbstractTextFrame *text) { return getSlideBase(text) == page.get(); });
-            frame = first == texts.end() ? nullptr : *first;
+        if (std::find(texts.begin(), texts.end(), frame) == texts.end()) {
+            frame = firstTextFrom(texts, selection::slide().get());
+            from = 0;
         }
         m_first = { frame, from, 0 };
     }

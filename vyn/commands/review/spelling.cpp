@@ -16,7 +16,6 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 
 #include <QLocale>
 
@@ -37,14 +36,12 @@ static std::vector<drawing::AbstractTextFrame *> allTexts()
 static std::optional<TextPiece> placeOfUser(const std::vector<drawing::AbstractTextFrame *> &texts)
 {
     const TxPart edited = selection::editedPart();
-    const auto page = selection::slide();
-    const auto found = std::find_if(texts.begin(), texts.end(), [&](drawing::AbstractTextFrame *text) {
-        return edited.text ? text == edited.text->GetTextFrame() : getSlideBase(text) == page.get();
-    });
+    drawing::AbstractTextFrame *frame = edited.text ? edited.text->GetTextFrame() : nullptr;
     if (texts.empty())
         return {};
-    const bool isEdited = found != texts.end() && edited.text;
-    return wholeText(found == texts.end() ? texts.front() : *found).part({ isEdited ? edited.range.start : 0, 0 });
+    if (std::find(texts.begin(), texts.end(), frame) != texts.end())
+        return wholeText(frame).part({ edited.range.start, 0 });
+    return wholeText(firstTextFrom(texts, selection::slide().get())).part({ 0, 0 });
 }
 
 bool SpellingWalk::next()
