@@ -6,6 +6,7 @@
     M(fileCommands) \
     M(editCommands) \
     M(clipboardCommands) \
+    M(linkedFileCommands) \
     M(slideCommands) \
     M(layoutCommands) \
     M(slidesFromFilesCommands) \

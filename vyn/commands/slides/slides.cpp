@@ -253,7 +253,12 @@ int insertionPosition()
     const KVDocumentWindow *window = activeDocumentWindow();
     SlideContainerSelection *list = window ? window->documentSelection()->getActiveSlideContainerSelection() : nullptr;
     SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
-    return shown ? shown->getIndex() + (list->getSeparatorPos() ? 0 : 1) : 0;
+    if (shown && dynamic_cast<ISlide *>(shown->getSlide()))
+        return shown->getIndex() + (list->getSeparatorPos() ? 0 : 1);
+    int slides = 0; // masters have no place among them
+    if (shown && selection::presentation())
+        selection::presentation()->slides()->getCount(&slides);
+    return slides;
 }
 
 void joinActiveSection(IPresentation *presentation, int position, int count)

@@ -194,14 +194,11 @@ QStringList missingFonts(IPresentation *presentation)
     return namesOf(numbersOf(presentation), fontTable(presentation).get(), isMissing);
 }
 
-QStringList missingFonts(drawing::AbstractShape *shape)
+QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
 {
-    ISlideBase *page = getSlideBase(shape);
-    const auto fonts = page ? fontTable(page->getPresentation()) : nullptr;
-    if (!fonts)
-        return {};
+    const auto fonts = fontTable(page->getPresentation());
     std::set<int> used;
     const std::function<void(int, const QString &)> visit = [&used](int font, const QString &) { used.insert(font); };
-    FontWalk { fonts.get(), InTexts, visit }.inModel(shape, page->getThemeAgent());
+    FontWalk { fonts.get(), InTexts, visit }.inModel(shape ? shape : page->getSlideLayer(), page->getThemeAgent());
     return namesOf(used, fonts.get(), isMissing);
 }

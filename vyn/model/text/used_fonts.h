@@ -3,10 +3,9 @@
 #include <QStringList>
 #include <functional>
 
+class AbstractModel;
 struct IPresentation;
-namespace drawing {
-class AbstractShape;
-}
+struct ISlideBase;
 
 enum UsedFontPlaces { InTexts, InTextsAndBullets };
 
@@ -19,4 +18,5 @@ void visitUsedFonts(IPresentation *presentation, UsedFontPlaces places,
 QStringList usedFonts(IPresentation *presentation);
 /// Those that make texts look different on this machine, by name.
 QStringList missingFonts(IPresentation *presentation);
-QStringList missingFonts(drawing::AbstractShape *shape);
+/// Of one shape, or of all that lies on the page.
+QStringList missingFonts(ISlideBase *page, AbstractModel *shape);

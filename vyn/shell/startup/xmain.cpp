@@ -27,6 +27,7 @@
 #include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
+#include "vyn/shell/startup/exit_watcher.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
@@ -78,6 +79,8 @@ private:
     bool m_done = false;
     std::thread m_thread;
 };
+
+std::future<void> s_watch; ///< looks for runs that ended badly
 
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
@@ -159,6 +162,7 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    s_watch = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
     if (!application.startupInfo()->getFilm().isEmpty())
         return makeFilm(application.startupInfo()->getFilm());
@@ -201,6 +205,10 @@ int xmain(int argc, char **argv, void *)
         application->cleanUpMainWindow();
         application->setCoreApplication(nullptr);
         TVGetCoreGlobalEntry()->Terminate();
+        if (s_watch.valid()) {
+            s_watch.wait();
+            forgetRun(VynProduct);
+        }
         application->startupInfo()->term();
         zrt::settings::flush();
         // Pixmaps and fonts that were kept must go before the toolkit does.

@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -53,6 +54,12 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
         idle->add(this, true);
     connect(area, &KMdiArea::curSubWindowChange, this, &KMainWindow::mdiSubWindowChange);
     connect(area, &KMdiArea::statusChanged, this, &KxVynMainWindow::onDocumentsChanged);
+    connect(area->tabBarEx(), &QTabBar::tabBarDoubleClicked, this, [area](int tab) {
+        constexpr int DoubleClickCloses = 2;
+        QMdiSubWindow *document = area->tabBarEx()->subWindowAt(tab);
+        if (document && KVApplication::getInstance()->settings()->number(Setting::DocumentTabOptions) & DoubleClickCloses)
+            document->close();
+    });
     if (core) {
         Set_WindowEvent(core->generalEvent());
         Set_ActionTarget(core->actionTarget());

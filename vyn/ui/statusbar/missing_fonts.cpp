@@ -16,6 +16,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/used_fonts.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 
@@ -95,7 +96,7 @@ bool KxFontMissRemindContainer::needHidding(IKShapeRange *)
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     drawing::AbstractShape *shape = presentation && !presentation->missingFonts().isEmpty() ? selection::singleShape() : nullptr;
     const bool isBusy = QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget();
-    return isBusy || !shape || selection::editedText() || missingFonts(shape).isEmpty();
+    return isBusy || !shape || selection::editedText() || missingFonts(getSlideBase(shape), shape).isEmpty();
 }
 
 QRect KxFontMissRemindContainer::anchorRect(drawing::AbstractShape *shape) const

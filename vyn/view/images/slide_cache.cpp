@@ -87,6 +87,16 @@ KPresCache::KPresCache(IPresentation *presentation)
 {
 }
 
+KPresCache::KPresCache(const KPresCache &other)
+    : m_presentation(other.m_presentation)
+{
+    std::vector<std::pair<int, QImage>> pictures;
+    for (const KBitmap4CacheMgr::Place &place : other.m_pictures)
+        pictures.emplace_back(place->slideId, place->image);
+    for (const auto &[slideId, image] : pictures) // some of the other's may have to make room
+        m_pictures.insert(slideId, GetBitmapMgr()->add(this, slideId, image));
+}
+
 KPresCache::~KPresCache()
 {
     clearCacheEntries();

@@ -46,7 +46,8 @@ class KPresCache {
 public:
     explicit KPresCache(IPresentation *presentation);
     ~KPresCache();
-    KPresCache(const KPresCache &) = delete;
+    /// Has the same pictures, until a slide changes.
+    KPresCache(const KPresCache &other);
     KPresCache &operator=(const KPresCache &) = delete;
 
     /// Made on first request.
