@@ -29,8 +29,8 @@ namespace {
 
 const KCommandRegistration<KxGallerySlideLayoutCommand, KxMainWindow> layouts(u"KxGallerySlideLayoutCommand");
 const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsEx(u"KxGallerySlideLayoutCommandEx");
-const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
-const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
+const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(
+    u"KxVynNewSlidesGalleryCommandOversea");
 
 /// Whether the pane of layouts opens beside a new slide.
 class KxLayoutsWhenInsertingCommand : public KCheckBoxCommand {

@@ -69,4 +69,3 @@ protected:
     void onIndexClicked(int index) override;
     void applyLayout(ISlideBase *layout) override;
 };
-using KxVynNewSlidesGalleryCommand = KxVynNewSlidesGalleryCommandOversea;

@@ -13,10 +13,11 @@ struct SlideTemplate {
     QString file; ///< empty: it still lies with the service
     QUrl address {}, picture {};
     QByteArray md5 {};
+    QString kind {}; ///< cover, catalog, body, transition or ending
 };
 
-/// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of objects with
-/// name, file, picture and md5.
+/// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of
+/// objects with name, file, picture, md5 and kind.
 class KTemplateStore : public QObject {
     Q_OBJECT
 public:
@@ -32,6 +33,8 @@ public:
     QPixmap pictureOf(const SlideTemplate &slide);
     /// Behind the selected slides, in the design that is used there; once it has arrived.
     void insert(const SlideTemplate &slide);
+    /// The service's first slide of this kind.
+    void insertKind(const QString &kind);
 
 Q_SIGNALS:
     void changed();
@@ -42,6 +45,7 @@ private:
     void sendDesign(KVPresentation *presentation);
 
     bool m_hasAsked = false;
+    QString m_wantedKind; ///< goes in as soon as the service's list has come
     QSet<QString> m_agreed; ///< presentations whose design may be sent, by their identity
     QVector<SlideTemplate> m_offered;
     QHash<QString, QPixmap> m_pictures; ///< by file and time, or by address

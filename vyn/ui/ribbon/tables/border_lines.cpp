@@ -2,11 +2,14 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_command.h"
+#include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/ui/galleries/tables/border_samples.h"
+
+#include <QCoreApplication>
 
 namespace {
 
@@ -33,6 +36,9 @@ protected:
     void onIndexClicked(int index) override
     {
         drawing::Outline line = tables::pen();
+        // Whoever picks a line after "No Border" wants to see it again.
+        if (line.fill().type() == drawing::FillNone)
+            line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
         choose(line, index);
         tables::choosePen(line);
     }
@@ -70,11 +76,27 @@ private:
     const QVector<BorderSampleItem *> m_items;
 };
 
+class NoBorderItem : public BorderSampleItem {
+public:
+    explicit NoBorderItem(KGalleryAbstractModel *model)
+        : BorderSampleItem(
+            model, drawing::DashSolid, 0, QCoreApplication::translate("KxVynBorderStyleGalleryCommand", "No Border"))
+    {
+    }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const int margin = px(8);
+        KDrawHelpFunc::drawColorText(painter, rect.adjusted(margin, 0, -margin, 0), Qt::AlignLeft | Qt::AlignVCenter,
+            text(), KAppSkin::instance()->colors().text);
+    }
+};
+
 class KxVynBorderStyleGalleryCommand : public BorderLineCommand {
 public:
     KxVynBorderStyleGalleryCommand(QObject *host, QObject *parent)
         : BorderLineCommand(host, parent)
     {
+        dataSource()->addElement(new NoBorderItem(dataSource()));
         for (BorderSampleItem *item : addBorderDashes(dataSource()))
             dataSource()->addElement(item);
         dataSource()->setDirty(false);
@@ -83,10 +105,18 @@ public:
 private:
     int indexOf(const drawing::Outline &line) const override
     {
+        if (line.fill().type() == drawing::FillNone)
+            return 0;
         const auto *found = std::find(kBorderDashes.begin(), kBorderDashes.end(), line.dashType());
-        return found == kBorderDashes.end() ? 0 : int(found - kBorderDashes.begin());
+        return found == kBorderDashes.end() ? -1 : int(found - kBorderDashes.begin()) + 1;
     }
-    void choose(drawing::Outline &line, int index) const override { line.setDashType(kBorderDashes[size_t(index)]); }
+    void choose(drawing::Outline &line, int index) const override
+    {
+        if (index == 0)
+            line.setFill(drawing::Fill::No);
+        else
+            line.setDashType(kBorderDashes[size_t(index) - 1]);
+    }
 };
 
 const KCommandRegistration<KxVynBorderWidthGalleryCommand, KxMainWindow> width(u"KxVynBorderWidthGalleryCommand");
