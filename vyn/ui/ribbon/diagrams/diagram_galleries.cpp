@@ -9,6 +9,7 @@
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "vyn/commands/diagrams/diagrams.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/dialogs/diagrams/diagram_sample.h"
 
 #include <QPainter>
@@ -169,6 +170,50 @@ private:
     LookModel *m_model;
 };
 
+/// The selected text as it will look.
+class ConvertItem : public KGalleryModelAbstractItem {
+public:
+    ConvertItem(KGalleryAbstractModel *model, const CatalogueEntry &entry)
+        : KGalleryModelAbstractItem(model)
+        , m_entry(entry)
+    {
+        setText(entry.title);
+        setHSpace(px(3));
+        setVSpace(px(3));
+    }
+    QSize sizeHint(ViewType) const override { return { px(84), px(56) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        drawing::AbstractShape *shape = m_picture.isNull() ? selection::singleShape() : nullptr;
+        if (shape && shape->textFrame()) {
+            const DataModel points = pointsOf(shape->textFrame());
+            m_picture = diagramSample(m_entry.definition, rect.size(), nullptr, nullptr, &points);
+        }
+        painter->drawPixmap(rect.topLeft(), m_picture);
+    }
+
+private:
+    const CatalogueEntry &m_entry;
+    QPixmap m_picture;
+};
+
+class KxVynTextToSmartArtCommand : public KxGalleryCommand {
+public:
+    KxVynTextToSmartArtCommand(QObject *host, QObject *parent)
+        : KxGalleryCommand(host, parent)
+    {
+        setDataSource(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
+    }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        dataSource()->clear();
+        for (const CatalogueEntry &entry : layouts())
+            dataSource()->addElement(new ConvertItem(dataSource(), entry));
+        dataSource()->setDirty(false);
+        return KxGalleryCommand::createExtendedWidget(parent);
+    }
+};
+
 /// Forgets what was done to single shapes.
 class KxVynDiagramResetCommand : public KTriggerCommand {
 public:
@@ -188,6 +233,7 @@ const KCommandRegistration<LookCommand<LayoutKind>, KxMainWindow> layoutGallery(
 const KCommandRegistration<LookCommand<ColorKind>, KxMainWindow> colorGallery(u"KxVynDiagramColorsCommand");
 const KCommandRegistration<LookCommand<StyleKind>, KxMainWindow> styleGallery(u"KxVynDiagramStylesCommand");
 const KCommandRegistration<LookCommand<OrganisationKind>, KxMainWindow> organisationGallery(u"KxVynOrgChartCommand");
+const KCommandRegistration<KxVynTextToSmartArtCommand, KxMainWindow> convert(u"KxVynTextToSmartArtCommand");
 const KCommandRegistration<KxVynDiagramResetCommand, KxMainWindow> reset(u"KxVynDiagramResetCommand");
 
 }

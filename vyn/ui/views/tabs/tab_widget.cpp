@@ -90,13 +90,6 @@ KxVynTabWidget::KxVynTabWidget(QWidget *parent, KxVynTabBar *bar)
     setUsesScrollButtons(false);
 }
 
-KxVynTabWidget::~KxVynTabWidget()
-{
-    // The widgets look at their style until they are gone.
-    setStyle(nullptr);
-    tabBar()->setStyle(nullptr);
-}
-
 void KxVynTabWidget::applyTabStyle(int generation)
 {
     std::unique_ptr<QStyle> style = makeTabWidgetStyle(generation);

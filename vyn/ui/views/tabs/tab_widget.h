@@ -52,7 +52,6 @@ class KxVynTabWidget : public QTabWidget {
 public:
     /// Takes the bar.
     explicit KxVynTabWidget(QWidget *parent, KxVynTabBar *bar = nullptr);
-    ~KxVynTabWidget() override;
 
     void applyTabStyle(int generation);
 
