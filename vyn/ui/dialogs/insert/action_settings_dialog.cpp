@@ -7,6 +7,7 @@
 #include "core/base/strings.h"
 #include "vyn/animation/timing/sound_list.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
