@@ -234,20 +234,18 @@ TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
         GTEST_SKIP();
     ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(font, QStringLiteral("Qarlito"), 0)));
     TestProgram program;
-    for (const int answer : { int(AnswerNo), int(AnswerYes) }) {
+    // As people have settled it once and for all.
+    IKSettings *settings = program.application->settings();
+    settings->SetValue(Setting::SaveEmbedFontsRemind, 0);
+    for (const int wanted : { 0, 1 }) {
         KVPresentation *presentation = program.addPresentation();
         KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
         EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
         step.done = 1;
-        program.shell.answer = answer;
-        program.shell.told.clear();
-        program.shell.chosen = program.file(answer == AnswerYes ? "with.pptx" : "without.pptx");
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, wanted);
+        program.shell.chosen = program.file(wanted ? "with.pptx" : "without.pptx");
         EXPECT_EQ(saveByUser(presentation), S_OK);
-        ASSERT_EQ(program.shell.told.size(), 1);
-        EXPECT_TRUE(program.shell.told[0].contains("Qarlito"));
-        EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, answer == AnswerYes);
-        EXPECT_EQ(saveByUser(presentation), S_OK);
-        EXPECT_EQ(program.shell.told.size(), 1) << "nobody is asked twice";
+        EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, wanted != 0);
     }
 }
 

@@ -103,6 +103,7 @@ TEST_F(PackageTest, picturesThatLieElsewhereComeAlong)
     red.fill(Qt::red);
     write("pictures/red.png", "x");
     ASSERT_TRUE(red.save(program.file("pictures/red.png")));
+    QDir().mkpath(program.file("talks"));
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> picture;
     slide(presentation)->get_Shapes(shapes.put());

@@ -5,6 +5,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 
 namespace {
 
