@@ -40,7 +40,11 @@ const KCommandRegistration<KxVynShortcut_Ctrl_M, KxMainWindow> newSlide(u"KxVynS
 class KxVynUndoListCommand : public KxUndoListCommand {
 public:
     using KxUndoListCommand::KxUndoListCommand;
-    int maximalSteps() const override { return KVApplication::getInstance()->settings()->number(Setting::MaxUndoStep); }
+    int maximalSteps() const override
+    {
+        KVApplication *program = KVApplication::getInstance();
+        return program ? program->settings()->number(Setting::MaxUndoStep) : KxUndoListCommand::maximalSteps();
+    }
 };
 
 const KCommandRegistration<KxVynUndoListCommand, KxMainWindow> undo(u"KxVynUndoListCommand");
