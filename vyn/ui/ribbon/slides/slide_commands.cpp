@@ -43,7 +43,8 @@ public:
     int maximalSteps() const override
     {
         KVApplication *program = KVApplication::getInstance();
-        return program ? program->settings()->number(Setting::MaxUndoStep) : KxUndoListCommand::maximalSteps();
+        IKSettings *settings = program ? program->settings() : nullptr;
+        return settings ? settings->number(Setting::MaxUndoStep) : KxUndoListCommand::maximalSteps();
     }
 };
 
