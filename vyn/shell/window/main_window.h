@@ -26,6 +26,7 @@ public:
     /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
     void setDisplayMode(int number) override;
     void startPendingShows() override;
+    void _CreateQuickHelpBar(KCommand *bar) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
