@@ -21,10 +21,10 @@
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
+#include "vyn/ui/views/quick_help_bar.h"
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
-#include "vyn/ui/views/quick_help_bar.h"
 
 #include <QApplication>
 #include <QCloseEvent>

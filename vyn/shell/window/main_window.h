@@ -20,13 +20,13 @@ public:
     bool ribbonDescriptionFile(QString &path) override;
     QWidget *createSubWindow(IKWindow *window) override;
     void updateTitle() override;
+    void _CreateQuickHelpBar(KCommand *bar) override;
     /// The widget of the pane that people see; null without a document.
     QWidget *currentView() override;
     void refreshToolBarGroup(bool) override;
     /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
     void setDisplayMode(int number) override;
     void startPendingShows() override;
-    void _CreateQuickHelpBar(KCommand *bar) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
