@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/app/application/idle.h"
+#include "core/app/command/command.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
