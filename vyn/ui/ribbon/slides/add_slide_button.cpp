@@ -10,6 +10,12 @@ namespace {
 const KCommandRegistration<KxVynTbAddSlideCommand, KxMainWindow> addSlide(u"KxVynTbAddSlideCommand");
 const KCommandRegistration<KxVynTbSettingsItemCommand, KxMainWindow> settingsItem(u"KxVynTbSettingsItemCommand");
 
+IKSettings *settings()
+{
+    const KVApplication *program = KVApplication::getInstance();
+    return program ? program->settings() : nullptr;
+}
+
 KCommand *named(const KCommand *asking, const QString &name)
 {
     const KCommands *commands = asking->mainWindow() ? asking->mainWindow()->commands() : nullptr;
@@ -28,7 +34,7 @@ void KxVynTbAddSlideCommand::update()
 {
     if (!m_reference) {
         static constexpr const char *ways[] = { "NewSlide", "DuplicateSlide" };
-        const int way = KVApplication::getInstance()->settings()->number(Setting::ThumbNewSlideAction);
+        const int way = settings() ? settings()->number(Setting::ThumbNewSlideAction) : 0;
         m_reference = named(this, QLatin1String(ways[way == 1]));
     }
     setEnabled(m_reference && m_reference->isEnabled());
@@ -51,12 +57,13 @@ void KxVynTbSettingsItemCommand::update()
     if (!m_addSlide)
         m_addSlide = qobject_cast<KxVynTbAddSlideCommand *>(named(this, QStringLiteral("NewSlideSmartWidget")));
     setEnabled(m_trigger && m_trigger->isEnabled());
-    setCheckedHint(KVApplication::getInstance()->settings()->number(Setting::Id(m_settingId)) == m_settingValue);
+    setCheckedHint(settings() && settings()->number(Setting::Id(m_settingId)) == m_settingValue);
 }
 
 void KxVynTbSettingsItemCommand::onTriggered()
 {
-    KVApplication::getInstance()->settings()->SetValue(uint32_t(m_settingId), m_settingValue);
+    if (settings())
+        settings()->SetValue(uint32_t(m_settingId), m_settingValue);
     if (m_addSlide) {
         m_addSlide->setRefrenceCommand(m_trigger);
         if (!m_addSlideIcon.isNull())
