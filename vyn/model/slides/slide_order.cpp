@@ -16,6 +16,22 @@ static int indexOf(ISlide *slide)
     return index;
 }
 
+std::vector<IMaster *> mastersOf(IPresentation *presentation)
+{
+    std::vector<IMaster *> masters;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        masters.push_back(master);
+    return masters;
+}
+
+std::vector<ISlide *> slidesOf(IPresentation *presentation)
+{
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
 std::vector<ISlide *> slidesInOrder(const std::vector<ISlideBase *> &pages)
 {
     std::vector<std::pair<int, ISlide *>> found;

@@ -2,7 +2,6 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_command.h"
-#include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "vyn/commands/tables/table_borders.h"
@@ -25,7 +24,7 @@ public:
         model->setColumns(1);
         setDataSource(model);
     }
-    void update() override { setEnabled(tables::canChange()); }
+    void update() override { setEnabled(tables::canChoosePen()); }
     void beforePopup() override
     {
         dataSource()->setCurrentIndex(indexOf(tables::pen()));
@@ -36,9 +35,6 @@ protected:
     void onIndexClicked(int index) override
     {
         drawing::Outline line = tables::pen();
-        // Whoever picks a line after "No Border" wants to see it again.
-        if (line.fill().type() == drawing::FillNone)
-            line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
         choose(line, index);
         tables::choosePen(line);
     }
@@ -65,6 +61,8 @@ public:
         BorderLineCommand::beforePopup();
     }
 
+    void update() override { setEnabled(tables::canChoosePen() && !tables::isPenEmpty()); }
+
 private:
     int indexOf(const drawing::Outline &line) const override
     {
@@ -76,47 +74,25 @@ private:
     const QVector<BorderSampleItem *> m_items;
 };
 
-class NoBorderItem : public BorderSampleItem {
-public:
-    explicit NoBorderItem(KGalleryAbstractModel *model)
-        : BorderSampleItem(
-            model, drawing::DashSolid, 0, QCoreApplication::translate("KxVynBorderStyleGalleryCommand", "No Border"))
-    {
-    }
-    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
-    {
-        const int margin = px(8);
-        KDrawHelpFunc::drawColorText(painter, rect.adjusted(margin, 0, -margin, 0), Qt::AlignLeft | Qt::AlignVCenter,
-            text(), KAppSkin::instance()->colors().text);
-    }
-};
-
 class KxVynBorderStyleGalleryCommand : public BorderLineCommand {
 public:
     KxVynBorderStyleGalleryCommand(QObject *host, QObject *parent)
         : BorderLineCommand(host, parent)
     {
-        dataSource()->addElement(new NoBorderItem(dataSource()));
         for (BorderSampleItem *item : addBorderDashes(dataSource()))
             dataSource()->addElement(item);
+        dataSource()->addElement(
+            new BorderSampleItem(dataSource(), drawing::DashSolid, 0, QCoreApplication::translate("Tables", "No Border")));
         dataSource()->setDirty(false);
     }
 
 private:
     int indexOf(const drawing::Outline &line) const override
     {
-        if (line.fill().type() == drawing::FillNone)
-            return 0;
         const auto *found = std::find(kBorderDashes.begin(), kBorderDashes.end(), line.dashType());
-        return found == kBorderDashes.end() ? -1 : int(found - kBorderDashes.begin()) + 1;
+        return tables::isPenEmpty() ? int(kBorderDashes.size()) : found == kBorderDashes.end() ? 0 : int(found - kBorderDashes.begin());
     }
-    void choose(drawing::Outline &line, int index) const override
-    {
-        if (index == 0)
-            line.setFill(drawing::Fill::No);
-        else
-            line.setDashType(kBorderDashes[size_t(index) - 1]);
-    }
+    void choose(drawing::Outline &line, int index) const override { tables::setDash(line, index); }
 };
 
 const KCommandRegistration<KxVynBorderWidthGalleryCommand, KxMainWindow> width(u"KxVynBorderWidthGalleryCommand");
