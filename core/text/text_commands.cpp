@@ -556,29 +556,10 @@ HRESULT KDgTxCmdChangeSpace::Get(ULONG, void *, IKApplication *, ICommandItem *i
     return S_OK;
 }
 
-/// All paragraphs change their level, or none: titles have one only.
-static bool mayChangeLevels(const TextTarget &text, int by)
-{
-    return text.stored().readParas([by](KTextParaBase *para, const TextPiece &where) {
-        int level = 0;
-        para->GetOutline(&level);
-        const int kind = where.stream()->GetTextHeader();
-        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle;
-        return !isTitle && level + by >= 0 && level + by <= TxMaxLevel ? S_OK : S_FALSE;
-    }) == S_OK;
-}
-
 HRESULT KDgTxCmdChangeIndent::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const int by = id == CmdIncreaseIndent ? 1 : -1;
-    if (!mayChangeLevels(m_cmds->texts(), by))
-        return S_FALSE;
-    const WCHAR *name = by > 0 ? text("Increase Indent", "VyINCREASEINDENT") : text("Decrease Indent", "VyDECREASEINDENT");
-    return m_cmds->setParagraphs(name, [by](KTextParaBase *para) {
-        int level = 0;
-        para->GetOutline(&level);
-        return para->SetOutline(level + by);
-    });
+    return m_cmds->change(txLevelStepName(by), [by](const TextTarget &text) { return txChangeLevels(text, by); });
 }
 
 HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -586,7 +567,7 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
     if (!item)
         return NotHandled;
     if (enable(m_cmds, item))
-        item->setEnabled(mayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
+        item->setEnabled(txMayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
     return S_OK;
 }
 

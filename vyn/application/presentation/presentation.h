@@ -267,6 +267,7 @@ protected:
 private:
     friend class KPresentationSaving;
     bool queryPart(const GUID &id, void **out);
+    HRESULT keptService(const GUID &id, void **out);
     HRESULT initModel();
 
     // Opening
@@ -315,6 +316,7 @@ private:
     zbase::tv_stdptr<IKPermission> m_permission;
     zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
     zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
+    std::vector<std::pair<GUID, zbase::tv_stdptr<IUnknown>>> m_services; ///< of setDocumentService
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one

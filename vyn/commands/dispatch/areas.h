@@ -6,6 +6,7 @@
     M(fileCommands) \
     M(editCommands) \
     M(clipboardCommands) \
+    M(linkedFileCommands) \
     M(slideCommands) \
     M(layoutCommands) \
     M(slidesFromFilesCommands) \
@@ -26,6 +27,7 @@
     M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
+    M(inkDrawingCommands) \
     M(textDialogCommands) \
     M(defaultTextStyleCommands) \
     M(shapeCommands) \
@@ -48,6 +50,7 @@
     M(themeCommands) \
     M(templateCommands) \
     M(previewCommands) \
+    M(shapeFormatCommands) \
     M(printerCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \

@@ -12,7 +12,7 @@ public:
     }
 
 private:
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return S_OK; }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return S_FALSE; }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(m_isShown);

@@ -52,6 +52,7 @@
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
+#include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
@@ -99,10 +100,10 @@ constexpr struct {
     { CompatibilityDialog, makeCompatibilityDialog },
     { EmbedFontsDialog, makeEmbedFontsDialog },
 
-    { FindReplaceDialog, makeFindReplaceDialog },
+    { FindReplaceDialog, KxModelessDialog::openOrNew<KxFindReplaceDlg> },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
     { KxFontSubstitutionDlg::Id, make<KxFontSubstitutionDlg> },
-    { SpellingDialog, make<KxCheckSpellingDlg> },
+    { SpellingDialog, KxModelessDialog::openOrNew<KxCheckSpellingDlg> },
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
