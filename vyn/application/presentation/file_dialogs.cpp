@@ -370,41 +370,41 @@ static QString openFilter()
     return entries.join(QLatin1Char('|'));
 }
 
-/// What the user picks; empty for nothing. readOnly: also asks whether to open it so; null: doesn't.
-static QStringList chooseFiles(KVApplication *application, const QString &title, const QString &filter, bool several, bool *readOnly)
+/// Null when nobody chose anything.
+static tv_stdptr<IROStringsMap> askForFiles(KVApplication *application, KROStringsMapImpl &parameters, const QString &title, const QString &filter)
 {
-    constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
     const auto shell = application->shellService();
-    KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("Title"), title);
     parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
     parameters.addString(QStringLiteral("Filter"), filter);
-    parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
-    parameters.addString(QStringLiteral("Options"), QString::number(several ? SeveralFiles : 0));
-    if (readOnly)
-        parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
     tv_stdptr<IROStringsMap> answer;
-    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return {};
-    if (readOnly)
-        *readOnly = mapValue(answer.get(), u"Options").toInt() & AsReadOnly;
-    const QString chosen = mapValue(answer.get(), u"FileNames");
-    // A name may hold what stands between several.
-    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+    return shell && shell->InputBox(OpenFileBox, &parameters, answer.put()) == InputChosen ? answer : nullptr;
 }
 
 QString chooseAnyFile(KVApplication *application, const QString &title)
 {
-    return chooseFiles(application, title, text("All files") + QLatin1String("|*.*"), false, nullptr).value(0);
+    KROStringsMapImpl parameters;
+    const auto answer = askForFiles(application, parameters, title, text("All files") + QLatin1String("|*.*"));
+    return answer ? mapValue(answer.get(), u"FileNames") : QString();
 }
 
 HRESULT openByUser(KVApplication *application)
 {
+    constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
+    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
+    parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
+    const auto answer = askForFiles(application, parameters, text("Open"), openFilter());
+    if (!answer)
+        return S_FALSE;
+    const QString chosen = mapValue(answer.get(), u"FileNames");
     VynOpenArgs args;
-    const QStringList paths = chooseFiles(application, text("Open"), openFilter(), true, &args.readOnly);
-    for (const QString &path : paths) {
+    args.readOnly = mapValue(answer.get(), u"Options").toInt() & AsReadOnly;
+    // A name may hold what stands between several.
+    for (const QString &path : QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
         application->presentations()->startOpening(path, args);
     }
-    return paths.isEmpty() ? S_FALSE : S_OK;
+    return S_OK;
 }
