@@ -197,6 +197,8 @@ public:
     void onTriggered() override
     {
         constexpr int LongestSource = 64;
+        if (media::selected().size() != 1)
+            return;
         KPluginManager::getInstance()->run(AddOn, { { "file", file() }, { "source", property("_APP_SRC_").toString().left(LongestSource) } });
     }
 
