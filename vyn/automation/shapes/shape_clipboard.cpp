@@ -8,6 +8,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
+#include "core/layer/shell_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -468,4 +469,14 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
     for (AbstractShape *shape : shapes)
         shape->setOffset(shape->offset() + centre - bounds.center());
+}
+
+int askForTable(const QMimeData *data)
+{
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
+    const auto shell = KVApplication::getInstance()->shellService();
+    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+        return AnswerNo;
+    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
 }
