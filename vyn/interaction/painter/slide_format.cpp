@@ -114,9 +114,11 @@ public:
         IVynSelectTool *tool = m_control->selectTool();
         if (shift & ShiftKey)
             tool->ExtendSelection(number, false);
+        const bool wasSelected = tool->IsSelected(number);
         const HRESULT result = pasteSlideFormat(
-            tool->IsSelected(number) ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) },
-            m_control->host().undo);
+            wasSelected ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) }, m_control->host().undo);
+        if (!wasSelected)
+            tool->AddToSelection(number, true);
         if (!info->continuous)
             info->clear();
         return result;

@@ -580,7 +580,7 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     startSlideFormatPainter(tools, slide(2), true);
     click(7);
     EXPECT_EQ(looks(), "-x-xx-x-");
-    EXPECT_EQ(click(5), "4: 4 5") << "painted, not selected";
+    EXPECT_EQ(click(5), "5: 5");
     key(KeyEscape);
     EXPECT_EQ(click(8), "8: 8");
     EXPECT_EQ(looks(), "-x-xx-x-");
