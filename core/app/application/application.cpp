@@ -76,6 +76,7 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
         font.setPixelSize(qRound(font.pointSizeF() * 96 / 72 * KQIVStyle::dpi()));
         setFont(font);
     }
+    skin->restoreMode();
     setStyle(new KQIVStyle);
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);

@@ -26,35 +26,42 @@ QHash<int, KxDialogWrapperFactory::Creator> &wrapperCreators()
 
 class Tabs : public zbase::KUnknown<IShellTabs> {
 public:
-    explicit Tabs(QTabWidget *pages)
+    Tabs(QTabWidget *pages, QVector<QWidget *> byNumber)
         : m_pages(pages)
+        , m_byNumber(std::move(byNumber))
     {
     }
     HRESULT Select(int page) override
     {
-        if (!Exists(page))
-            return E_INVALIDARG;
-        m_pages->setCurrentIndex(page);
-        return S_OK;
+        return change(page, [this](int tab) { m_pages->setCurrentIndex(tab); });
     }
     HRESULT Disable(int page, int) override
     {
-        if (!Exists(page))
-            return E_INVALIDARG;
-        m_pages->setTabEnabled(page, false);
-        return S_OK;
+        return change(page, [this](int tab) { m_pages->setTabEnabled(tab, false); });
     }
     HRESULT Remove(int page, int) override
     {
-        if (!Exists(page))
-            return E_INVALIDARG;
-        m_pages->removeTab(page);
-        return S_OK;
+        return change(page, [this](int tab) { m_pages->removeTab(tab); });
     }
-    int Exists(int page) override { return m_pages && page >= 0 && page < m_pages->count(); }
+    int Exists(int page) override { return tabOf(page) >= 0; }
 
 private:
+    int tabOf(int page) const
+    {
+        QWidget *widget = m_byNumber.value(page);
+        return m_pages && widget ? m_pages->indexOf(widget) : -1;
+    }
+    template <class Do> HRESULT change(int page, Do apply)
+    {
+        const int tab = tabOf(page);
+        if (tab < 0)
+            return E_INVALIDARG;
+        apply(tab);
+        return S_OK;
+    }
+
     QPointer<QTabWidget> m_pages;
+    const QVector<QWidget *> m_byNumber;
 };
 
 template <class T>
@@ -252,11 +259,19 @@ void KxShellDialogRefless::attachApiWrapper(KDialogWrapperBase *wrapper)
     m_wrapper = wrapper;
 }
 
+void KxShellDialogRefless::registerPageControl(QTabWidget *pages, QVector<QWidget *> byNumber)
+{
+    m_pages = pages;
+    m_byNumber = std::move(byNumber);
+    for (int i = 0; m_byNumber.size() < pages->count(); ++i)
+        m_byNumber.append(pages->widget(i));
+}
+
 HRESULT KxShellDialogRefless::Get_Tabs(IShellTabs **tabs)
 {
     if (!tabs)
         return E_POINTER;
-    *tabs = m_pages ? new Tabs(m_pages) : nullptr;
+    *tabs = m_pages ? new Tabs(m_pages, m_byNumber) : nullptr;
     return m_pages ? S_OK : E_FAIL;
 }
 

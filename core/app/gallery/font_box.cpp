@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_widgets.h"
+#include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
@@ -265,7 +266,7 @@ void KCmdFontPreviewer::registerService(KComboBox *box, uint32_t, bool livePrevi
 bool KCmdFontPreviewer::startPreviewTrans()
 {
     IKTransactionTool *tool = getCurrentDocTransTool();
-    if (m_transOpen || !tool || FAILED(tool->StartTrans(1)))
+    if (m_transOpen || !KTransPreview::isWanted() || !tool || FAILED(tool->StartTrans(1)))
         return false;
     m_transOpen = true;
     return true;

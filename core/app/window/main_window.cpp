@@ -5,6 +5,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/popup/popup.h"
+#include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
@@ -121,6 +122,7 @@ void KMainWindow::buildCommands()
         return;
     m_commands = new KCommands(this);
     m_commands->load(path);
+    RibbonCustomization::load().applyTo(m_commands);
     m_header->setCommands(m_commands);
     m_shortcuts = new KShortcuts(m_commands, this);
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
@@ -139,6 +141,14 @@ void KMainWindow::buildCommands()
     }
     if (KCommand *fonts = m_commands->findCommand(QStringLiteral("FontMissRemind")))
         _CreateFontMissRemind(fonts);
+}
+
+void KMainWindow::customizeRibbon(const RibbonCustomization &wishes)
+{
+    if (!m_commands)
+        return;
+    wishes.applyTo(m_commands);
+    m_header->setCommands(m_commands);
 }
 
 void KxMainWindow::buildCommands()
@@ -243,7 +253,6 @@ KxMainWindow::KxMainWindow(KxApplication *application, IKMainWindow *core, bool)
 
 KxMainWindow::~KxMainWindow()
 {
-    delete m_ribbonConfig;
 }
 
 HRESULT KxMainWindow::QueryInterface(const GUID &id, void **out)
@@ -344,13 +353,6 @@ void KxMainWindow::setLastState(const QString &name, int value)
 int KxMainWindow::lastState(const QString &name, int otherwise) const
 {
     return windowSettings().value(name, otherwise).toInt();
-}
-
-KxCustomRibbonConfig *KxMainWindow::getCustomRibbonCfg()
-{
-    if (!m_ribbonConfig)
-        m_ribbonConfig = new KxCustomRibbonConfig;
-    return m_ribbonConfig;
 }
 
 /// The frame that stands for a core window: the first sink that registered on it.

@@ -15,7 +15,6 @@ class KRbTabWidget;
 class KStatusBar;
 class KSubWindow;
 class KxApplication;
-class KxCustomRibbonConfig;
 class KxFileMenuWidget;
 class KxFormatGetter;
 class KxMainWindow;
@@ -25,6 +24,7 @@ class KShortcuts;
 class QDockWidget;
 class QMainWindow;
 struct IKApplication;
+struct RibbonCustomization;
 
 class KMainWindow : public QWidget, public KCommandBarsCoreNotify {
     Q_OBJECT
@@ -59,6 +59,8 @@ public:
     virtual KStatusBar *createStatusBar(KCommand *command);
     virtual void refreshToolBarGroup(bool) { }
     virtual void _CreateFontMissRemind(KCommand *) { }
+    /// The ribbon changes at once.
+    void customizeRibbon(const RibbonCustomization &wishes);
     virtual void _CreateQuickHelpBar(KCommand *) { }
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
@@ -158,7 +160,6 @@ public:
     int lastState(const QString &name, int otherwise = 0) const;
 
     void loadCustomRibbonConfig() { }
-    KxCustomRibbonConfig *getCustomRibbonCfg();
     void updateCustomRibbonControl() { }
     void endDelayHeaderBar(bool) { }
     void flushSysEventsAfterRestoredRect() { }
@@ -182,12 +183,6 @@ private:
 
     IKMainWindow *m_core;
     KxTaskPaneContainer *m_taskPanes = nullptr;
-    KxCustomRibbonConfig *m_ribbonConfig = nullptr;
     bool m_printPreview = false;
 };
 
-/// Which places of the ribbon the user changed; nothing can be changed yet.
-class KxCustomRibbonConfig {
-public:
-    void init() { }
-};

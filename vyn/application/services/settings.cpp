@@ -146,11 +146,12 @@ HRESULT ZavSettings::save(int root, const WCHAR *subkey, bool all)
     HRESULT result = S_OK;
     for (uint32_t place = 0; place < Setting::Count && SUCCEEDED(result); ++place) {
         const Entry &entry = entries()[place];
-        const Value &value = m_values.at(int(place));
+        Value &value = m_values[int(place)];
         if (!entry.name || !(entry.flags & Setting::Kept) || !(all || value.modified))
             continue;
         result = entry.isText() ? _zav_RegSetValue(root, subkey, entry.name, wstr(value.text))
                                 : _zav_RegSetValueI(root, subkey, entry.name, value.number);
+        value.modified = FAILED(result);
     }
     return result;
 }

@@ -57,6 +57,18 @@ bool KVFindReplaceIterator::hasFound()
     return m_found.length && selected() == m_found;
 }
 
+bool KVFindReplaceIterator::takeSelected(const KFindTextMatcher &what)
+{
+    const Place now = selected();
+    const std::vector<TxBeanGCPRange> matches = what.matchesIn(selectedText());
+    if (!now.length || matches.empty() || matches.front().start || matches.front().length != now.length)
+        return false;
+    m_first = { now.frame, now.start, 0 };
+    m_found = now;
+    m_wrapped = false;
+    return true;
+}
+
 bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
 {
     IPresentation *presentation = selection::presentation();
@@ -217,11 +229,12 @@ class KCommand_FindDlg final : public KCommandPresentation {
     {
         const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
         zbase::tv_stdptr<IShellDialog> dialog;
-        void *mode = id == CmdReplace ? this : nullptr;
         const HRESULT hr =
-            shell ? shell->NewDialog(FindReplaceDialog, nullptr, nullptr, nullptr, mode, dialog.put()) : E_FAIL;
-        if (FAILED(hr))
-            return hr;
+            shell ? shell->NewDialog(FindReplaceDialog, nullptr, nullptr, nullptr, nullptr, dialog.put()) : E_FAIL;
+        const auto control = dialog.query<IVYNFindReplaceControl>();
+        if (!control)
+            return FAILED(hr) ? hr : E_FAIL;
+        id == CmdReplace ? control->ShowReplace() : control->ShowFind();
         dialog->Set_Visible(1);
         return dialog->Activate();
     }

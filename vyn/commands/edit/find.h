@@ -8,6 +8,13 @@
 /// Stays open beside the document. Its user data are null for finding, anything else for replacing.
 constexpr int FindReplaceDialog = 32774;
 
+/// Turns the open dialog to one of both.
+struct IVYNFindReplaceControl : IUnknown {
+    virtual HRESULT ShowFind() = 0;
+    virtual HRESULT ShowReplace() = 0;
+};
+Z_IID(IVYNFindReplaceControl, "8740F81C-3E5A-4A7B-8856-49A0EA6636B3")
+
 /// Selects it in the active window, which turns to its page.
 void showFoundText(const KFoundText &found);
 
@@ -21,6 +28,8 @@ public:
     bool next(const KFindTextMatcher &what);
     /// Something is selected that was found.
     bool hasFound();
+    /// The user selected one without searching, which is as good.
+    bool takeSelected(const KFindTextMatcher &what);
     HRESULT replace(const QString &text);
     /// Where the user sees what is selected; empty without.
     static QRect placeOnScreen();

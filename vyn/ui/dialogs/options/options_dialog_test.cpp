@@ -1,14 +1,15 @@
 #include "core/app/dialog/message_box.h"
 #include "core/runtime/locale.h"
-#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 
 #include <QAbstractButton>
+#include <QCheckBox>
+#include <QComboBox>
 #include <QLineEdit>
-#include <QStackedWidget>
+#include <QTabWidget>
 
 namespace {
 struct OptionsDialogTest : WindowTest {
@@ -30,9 +31,9 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
     {
         KxOptionsDlg dialog;
         ASSERT_EQ(dialog.dialogUpdate(), S_OK);
-        choose(dialog, "Points");
+        dialog.findChild<QComboBox *>("cbxMeasurementUnits")->setCurrentIndex(3);
         choose(dialog, "Right of slide");
-        choose(dialog, "At fixed intervals:");
+        choose(dialog, "Fix interval");
         choose(dialog, "End with black slide");
         dialog.findChild<QLineEdit *>("edit_file")->setText(program->folder.path());
         dialog.accept();
@@ -49,12 +50,38 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
 
     KxOptionsDlg dialog;
     dialog.dialogUpdate();
-    choose(dialog, "Soon after each change");
+    choose(dialog, "Increment Backup");
     dialog.findChild<QLineEdit *>("ledtAutoRecoverFileLocation")->setText("/nowhere");
     prepareTestAnswers({ int(AnswerOk) });
     dialog.accept();
     EXPECT_EQ(dialog.result(), 0) << "the folder isn't there";
-    EXPECT_EQ(dialog.findChild<QStackedWidget *>()->currentIndex(), 3);
+    EXPECT_EQ(dialog.findChild<QTabWidget *>("tabWidget")->currentIndex(), 3);
     EXPECT_EQ(program->application->getBackupMode(), IKDisableBackup::TimedBackup) << "nothing is half done";
     zrt::locale::setMeasurementUnit(unit);
+}
+
+TEST_F(OptionsDialogTest, eachBoxIsKept)
+{
+    QMap<QString, bool> wanted;
+    const auto boxes = [](QDialog &dialog) {
+        QMap<QString, QCheckBox *> all;
+        for (QCheckBox *box : dialog.findChildren<QCheckBox *>())
+            all[box->objectName()] = box;
+        return all;
+    };
+    for (int round = 0; round < 2; ++round) { // and back
+        KxOptionsDlg dialog, next;
+        dialog.dialogUpdate();
+        const QMap<QString, QCheckBox *> all = boxes(dialog);
+        EXPECT_GT(all.size(), 30);
+        for (auto box = all.begin(); box != all.end(); ++box) {
+            box.value()->click();
+            wanted[box.key()] = box.value()->isChecked();
+        }
+        dialog.accept();
+        next.dialogUpdate();
+        const QMap<QString, QCheckBox *> kept = boxes(next);
+        for (auto box = kept.begin(); box != kept.end(); ++box)
+            EXPECT_EQ(box.value()->isChecked(), wanted[box.key()]) << box.key().toStdString();
+    }
 }

@@ -9,7 +9,7 @@ class QPushButton;
 
 /// Finds and replaces text while people go on working in the document. There is one for the program; what was looked
 /// for is remembered as long as it runs.
-class KxFindReplaceDlg : public KxShellDialog {
+class KxFindReplaceDlg : public KxShellDialog, public IVYNFindReplaceControl {
     Q_OBJECT
 public:
     explicit KxFindReplaceDlg(QWidget *parent = nullptr);
@@ -19,8 +19,15 @@ public:
 
     int dialogType() const override;
     HRESULT dialogUpdate() override;
+    HRESULT ShowFind() override;
+    HRESULT ShowReplace() override;
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override { return KxShellDialog::AddRef(); }
+    uint32_t Release() override { return KxShellDialog::Release(); }
 
 protected:
+    bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void reject() override;
@@ -28,6 +35,7 @@ protected:
 
 private:
     void setReplacing(bool on);
+    void clean(KComboBox *box);
     void updateButtons();
     void findNext();
     void replace();
@@ -38,7 +46,7 @@ private:
 
     KComboBox *m_find, *m_replacement;
     QLabel *m_replacementLabel;
-    QCheckBox *m_matchCase, *m_wholeWords;
+    QCheckBox *m_matchCase, *m_wholeWords, *m_matchWidth;
     QPushButton *m_findNext, *m_replace, *m_replaceAll;
     KVFindReplaceIterator m_search;
     bool m_replacing = false;
