@@ -22,6 +22,7 @@
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane.h"
 
@@ -149,7 +150,7 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
             SlideFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
             CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, SignatureAddShareInfo,
-            OsrShareInfo>(m_filterManager.get());
+            OsrShareInfo, KAnimationPainterShareInfo, KTextBoxSampleFilterShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();
 }

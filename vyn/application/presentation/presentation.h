@@ -92,6 +92,7 @@ public:
     KPresentation *coreDocument() const { return m_model.get(); } ///< null after closing
     KVDocumentWindows *documentWindows() const { return m_windows.get(); }
     KVSlideShowWindows *showWindows() const { return m_showWindows.get(); }
+    IKPlayerControl *player() const { return m_player.get(); } ///< of the running show; null without one
     IPresentationEventHost &events() { return m_events; }
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
     KPresentationUndo &undo() { return m_undo; }

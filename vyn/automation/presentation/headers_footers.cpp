@@ -242,5 +242,9 @@ HRESULT KVHeaderFooter::put_Format(int32_t value)
         return isDate() ? E_INVALIDARG : E_FAIL;
     return changeEach(
         "put_Format",
-        [&](HF *settings) { return settings->GetFormatId() == value - 1 ? S_OK : settings->SetFormatId(value - 1); }, value);
+        [&](HF *settings) {
+            const bool hasIt = settings->GetTodayDateFlag() && settings->GetFormatId() == value - 1;
+            return hasIt ? S_OK : settings->SetFormatId(value - 1);
+        },
+        value);
 }

@@ -11,6 +11,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
 #include "vyn/automation/presentation/inspector.h"
@@ -118,12 +119,13 @@ HRESULT ScriptPresentation::get_Fonts(vynoldapi::Fonts **result)
 HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
 {
     return apiCall(
-        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr, { "Presentation", "ApplyTemplate" },
+        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr,
+        { "Presentation", "ApplyTemplate" },
         [&] {
-            std::vector<ISlide *> slides;
+            std::vector<ISlideBase *> slides;
             for (int i = 0; ISlide *slide = coreDocument()->slides()->item(i); ++i)
                 slides.push_back(slide);
-            return applyTemplate(this, bstrToQString(fileName), slides);
+            return applyTemplate(this, bstrToQString(fileName), kDesignOfFile, slides);
         },
         fileName);
 }

@@ -7,15 +7,15 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/painter_ext.h"
-#include "core/paint/vector_file.h"
 #include "core/paint/variant_image.h"
+#include "core/paint/vector_file.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/io/export/picture_file.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <QBuffer>
 #include <QFileInfo>
-#include <QImageWriter>
 #include <QPainter>
 
 using namespace drawing;
@@ -84,13 +84,13 @@ static QRect paintedPart(const QImage &image)
     return part;
 }
 
-HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor)
+HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor, QString format)
 {
     constexpr double TwipsPerPixel = 15, MostPixels = 16384;
     ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
-    const QByteArray format = QFileInfo(path).suffix().toLower().toLatin1();
-    const bool isVector = zpt::isVectorFormat(format);
-    if (!(isVector || QImageWriter::supportedImageFormats().contains(format)) || !(factor > 0))
+    format = (format.isEmpty() ? QFileInfo(path).suffix() : format).toLower();
+    const bool isVector = zpt::isVectorFormat(format.toLatin1());
+    if (!canWritePicture(format) || !(factor > 0))
         return E_INVALIDARG;
     if (!drawing)
         return E_FAIL;
@@ -123,21 +123,22 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         painter.end();
     };
     if (isVector)
-        return writeWholeFile(path, zpt::vectorFile(format, size, paint));
+        return writeWholeFile(path, zpt::vectorFile(format.toLatin1(), size, paint));
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
     paint(&image);
     const QRectF frame = QTransform::fromScale(scale, scale).mapRect(frames.translated(-bounds.topLeft()));
     image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
     // Only some formats have clear parts.
-    if (format != "png" && format != "gif") {
+    if (format != QLatin1String("png")) {
         QImage page(image.size(), QImage::Format_RGB32);
         page.fill(Qt::white);
         QPainter(&page).drawImage(0, 0, image);
         image = page;
     }
     QBuffer picture;
-    return image.save(&picture, format.constData()) ? writeWholeFile(path, picture.data()) : E_FAIL;
+    picture.open(QIODevice::WriteOnly);
+    return writePicture(image, &picture, format) ? writeWholeFile(path, picture.data()) : E_FAIL;
 }
 
 HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
@@ -147,10 +148,9 @@ HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int 
         return E_INVALIDARG;
     if (shapes.isEmpty())
         return E_FAIL;
-    const QString extension = QLatin1Char('.') + QLatin1String(extensions[filter]);
     const QSizeF page = pageSizeOf(shapes.first());
     const double factor = width > 0 && page.width() > 0 ? width / page.width()
         : height > 0 && page.height() > 0               ? height / page.height()
                                                         : 1;
-    return exportPicture(shapes, path.endsWith(extension, Qt::CaseInsensitive) ? path : path + extension, factor);
+    return exportPicture(shapes, path, factor, QLatin1String(extensions[filter]));
 }

@@ -19,6 +19,7 @@ HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &pictur
 
 /// Writes the shapes as people see them. factor 1 is their size on the page at 96 pixels for an inch. The file's
 /// extension says the format; E_INVALIDARG for one that can't be written.
-HRESULT exportPicture(const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor);
+HRESULT exportPicture(
+    const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor, QString format = {});
 /// The same as scripts ask for it. filter: 0 gif, 1 jpg, 2 png, 3 bmp, 4 wmf, 5 emf. The size is that of a whole page.
 HRESULT exportAs(const QList<drawing::AbstractShape *> &shapes, const QString &path, int filter, int width, int height);

@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -81,6 +82,18 @@ HRESULT selectPages(const std::vector<ISlideBase *> &pages)
             hr = info->SelectSlide(notes ? notes->slide() : dynamic_cast<ISlide *>(pages[i]), add);
     }
     return hr;
+}
+
+HRESULT applyPickedUpFormat(const PageRefs &pages)
+{
+    std::vector<ISlideBase *> existing;
+    for (const PageRef &page : pages) {
+        if (page.get())
+            existing.push_back(page.get());
+    }
+    IKDocument *document = existing.empty() ? nullptr : documentOf(existing.front()->getShapeTree());
+    const HRESULT hr = document ? pasteSlideFormat(existing, document->GetTextTransactionTool()) : E_FAIL;
+    return hr == S_FALSE ? E_FAIL : hr;
 }
 
 HRESULT copyPages(const std::vector<ISlideBase *> &pages)

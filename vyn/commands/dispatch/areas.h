@@ -31,6 +31,7 @@
     M(showCommands) \
     M(transitionCommands) \
     M(animationCommands) \
+    M(animationPainterCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \
@@ -51,6 +52,7 @@
     M(markupCommands) \
     M(languageCommands) \
     M(textBoxCommands) \
+    M(animationSchemeCommands) \
     M(macroCommands)
 
 #define AREA(Name) CommandRows Name();

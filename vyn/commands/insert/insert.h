@@ -21,7 +21,14 @@ enum InsertDialog : int {
     ActionSettingsDialog = 0x800E, ///< object: vynoldapi::ActionSettings
     DateTimeDialog = 0x8016, ///< user data: DateTimeChoice
     EditLinksDialog = 0x8045, ///< of the active presentation
-    LinkDialog = 0x8046 ///< object: ILinkTarget
+    LinkDialog = 0x8046, ///< object: ILinkTarget
+    ObjectDisplayDialog = 0x804B ///< user data: ObjectDisplay
+};
+
+/// What is seen of an object of another program.
+struct ObjectDisplay {
+    enum Form { Content, Icon, OnlyPicture } form = Content; ///< OnlyPicture: the file behind it goes
+    QString label; ///< of the icon
 };
 
 /// What the dialog of headers and footers is about.

@@ -12,6 +12,7 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -27,7 +28,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -85,17 +85,6 @@ void offerFirstSlide()
         info->SelectSlide(presentation->slides()->item(0), false);
 }
 
-/// Through the whole show, without a sign of it.
-HRESULT makeMusic(const drawing::AbstractShape *shape)
-{
-    SlideTiming timing(getSlideBase(shape));
-    MediaPlayback playback = mediaPlayback(timing, shape->id());
-    playback.startsByItself = playback.loops = playback.isHidden = true;
-    playback.slides = AllSlides;
-    setMediaPlayback(timing, shape->id(), false, playback, 0);
-    return timing.store();
-}
-
 HRESULT startByItself(const drawing::AbstractShape *shape)
 {
     SlideTiming timing(getSlideBase(shape));
@@ -125,13 +114,10 @@ class KCommand_Media final : public KCommandPresentation {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
-        const QString kinds = kind.isVideo
-            ? QCoreApplication::translate("vyn_vynuil", "Movie Files (*.mp4 *.m4v *.mov *.avi *.mkv *.webm *.wmv *.mpg *.mpeg *.m2ts *.ts *.flv *.ogv)")
-            : QCoreApplication::translate("vyn_vynuil", "Sound Files (*.mp3 *.m4a *.wav *.ogg *.oga *.opus *.flac *.aac *.wma *.aif *.aiff *.mid)");
         QTemporaryDir recording;
         const QString path = id == CmdRecordSound
             ? recordSound(recording)
-            : askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+            : askForFile(nullptr, kind.title.text(), media::fileKinds(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
         if (id == CmdInsertBackgroundMusic) {
@@ -142,23 +128,24 @@ class KCommand_Media final : public KCommandPresentation {
             && runDialog(media::InsertDialog, nullptr, kind.isVideo ? nullptr : const_cast<Kind *>(&kind)) == DialogConfirmed;
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
+        tv_stdptr<oldapi::ZavShape> music;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
             KTransToolGuard step(selection::transactionTool(), kind.step);
-            if (SUCCEEDED(hr))
+            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
+                hr = zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
+            else if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
-            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
-                hr = makeMusic(shapeBehind(added.get()));
-            else if (SUCCEEDED(hr) && startsByItself)
+            if (SUCCEEDED(hr) && startsByItself)
                 hr = startByItself(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
         else
-            added->Select(KVariant(true));
+            (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override

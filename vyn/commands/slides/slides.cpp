@@ -144,8 +144,17 @@ class KCommand_ResetSlide final : public SlidesCommand {
     }
 };
 
-/// In lists of slides; elsewhere the same button paints shapes and texts.
-class KCommand_FormatPainter final : public SlidesCommand {
+/// In lists of slides or masters; elsewhere the same button paints shapes and texts.
+class KCommand_FormatPainter final : public KCommandPresentation {
+    static ISlideBase *source()
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        if (showsSlides())
+            return slides.empty() ? nullptr : slides.front();
+        const std::vector<IMasterBase *> masters =
+            selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
+        return masters.empty() ? nullptr : masters.front();
+    }
     static const IFilterShareInfo *painter()
     {
         return KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareSlideFormatPainter);
@@ -153,20 +162,21 @@ class KCommand_FormatPainter final : public SlidesCommand {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
     {
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
-        const std::vector<ISlide *> slides = selection::slides();
+        ISlideBase *page = source();
         const bool wasOn = painter()->isActive();
         tools->deActive(SharePainters);
         tools->deActive(ShareDrawingTools);
-        if (!slides.empty() && (!wasOn || (option & ExecuteUntilCancelled)))
-            startSlideFormatPainter(tools, slides.front(), option & ExecuteUntilCancelled);
+        if (page && (!wasOn || (option & ExecuteUntilCancelled)))
+            startSlideFormatPainter(tools, page, option & ExecuteUntilCancelled);
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr == S_OK)
-            item->setChecked(painter()->isActive());
-        return hr;
+        if (!item)
+            return NotHandled;
+        item->setEnabled(source() && !isActiveDocumentReadOnly());
+        item->setChecked(painter()->isActive());
+        return S_OK;
     }
 };
 

@@ -44,9 +44,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     setup->setSlideSizeKind(CustomSize);
     const KSlideScale scale(before, size, mode);
     int count = 0;
-    presentation->designs()->getCount(&count);
-    for (int i = 0; i < count; ++i)
-        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));
+    // Masters last: texts of tables take their size from them, and would shrink twice.
     presentation->slides()->getCount(&count);
     for (int i = 0; i < count; ++i) {
         ISlide *slide = presentation->slides()->item(i);
@@ -54,6 +52,9 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
     }
+    presentation->designs()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));
     return S_OK;
 }
 

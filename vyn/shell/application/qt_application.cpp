@@ -5,6 +5,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/shell/application/document_info.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/registration/legacy_command_names.h"
@@ -25,6 +26,7 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     ensureLegacyCommandNames();
     setAppCenterDelegate(new KxAppCenterDelegate(this));
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
+    connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
     KTransPreview::setWanted([] {
         const KVApplication *application = KVApplication::getInstance();
         return !application || application->settings()->number(Setting::EnableLivePreview) != 0;

@@ -17,7 +17,10 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/commands/tables/table_drawing.h"
+#include "vyn/interaction/units/diagram_filter.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
@@ -30,6 +33,7 @@
 #include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
+#include "vyn/ui/online/beautify/beautify_tool.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -129,6 +133,9 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);
+    ViewTools::get().shapeFilters.push_back(createDiagramFilter);
+    ViewTools::get().shapeFilters.push_back(createShapePicker);
+    ViewTools::get().shapeFilters.push_back(createMediaCovers);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
@@ -136,6 +143,7 @@ int run(KxVynApplication &application)
     }
     application.setCoreApplication(KVApplication::getInstance());
     KxVynPlayerCaptureCtrl::instance().init();
+    const beautify::BeautifyToolImpl designs(KVApplication::getInstance());
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();

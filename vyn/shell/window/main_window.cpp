@@ -24,6 +24,7 @@
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
+#include "vyn/ui/online/beautify/diagram_help_bar.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -59,6 +60,12 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
 }
 
 KxVynMainWindow::~KxVynMainWindow() = default;
+
+void KxVynMainWindow::buildCommands()
+{
+    KxMainWindow::buildCommands();
+    createDiagramBars(this);
+}
 
 bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
 {
@@ -144,7 +151,6 @@ void KxVynMainWindow::onDocumentsChanged()
     if (m_startPage)
         m_startPage->setVisible(empty && !m_closing);
     updateTitle();
-    updateTaskPaneEnabled();
     followDisplayMode();
 }
 

@@ -26,6 +26,7 @@ public:
     /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
     void setDisplayMode(int number) override;
     void startPendingShows() override;
+    void buildCommands() override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
@@ -80,7 +81,6 @@ private:
     void updateStatusBar();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
-    void updateTaskPaneEnabled();
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;

@@ -181,6 +181,7 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
         KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Clear", "ObjTable_Clear"));
         clearTexts(table(), cells);
         step.done = 1;
+        placeCaret(cells.firstRow, cells.firstCol, true);
         return S_OK;
     }
     default:

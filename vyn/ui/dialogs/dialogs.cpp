@@ -30,6 +30,7 @@
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 #include "vyn/ui/dialogs/format/bullets_dialog.h"
+#include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
 #include "vyn/ui/dialogs/format/format_dialogs.h"
 #include "vyn/ui/dialogs/format/format_table_dialog.h"
 #include "vyn/ui/dialogs/format/line_break_dialogs.h"
@@ -40,6 +41,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
@@ -115,6 +117,7 @@ constexpr struct {
     { BulletsNumberingDialog, make<KxBulletsNumberingDlg> },
     { WordArtTextDialog, make<KxEditWordArtTextDlg> },
     { FormatTableDialog, make<KxFormatTableDlg> },
+    { CompressPicturesDialog, make<KxCompressPicturesDlg> },
     { tables::InsertTableDialog, makeInsertTableDialog },
     { tables::SplitCellsDialog, makeSplitCellsDialog },
 
@@ -134,6 +137,7 @@ constexpr struct {
     { RecordSoundDialog, makeRecordSoundDialog },
     { WebPageDialog, makeWebPageDialog },
     { SignatureDialog, make<KxSignatureDlg> },
+    { ObjectDisplayDialog, make<KxObjectDisplayDlg> },
 
     { RenameSectionDialog, make<KxRenameSectionDlg> },
     { InvolvedTemplateDialog, make<KxInvolvedTemplateDlg> },

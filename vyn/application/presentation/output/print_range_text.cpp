@@ -135,5 +135,7 @@ bool KPrintRangeParser::confirmEndPageEmpty() const
         : text("The print range you set is \"specified slide: %1\", where \"%2\" prints %3 from %4 to the last page of the "
                "document. Do you want to continue printing?")
               .arg(m_text, open, respectively, from);
-    return m_presentation->application()->showMessage(question.simplified(), BoxYesNo | BoxQuestion) == AnswerYes;
+    return zMessageBox(dialogParent(), question.simplified(), text("Will print from %1 to the last page of the document").arg(m_openStarts.first()),
+               BoxOkCancel | BoxQuestion, { text("Print"), text("Cancel") })
+        == AnswerOk;
 }

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/formats/form_formats.h"
 
 #include "core/api/shape.h"
+#include "core/drawing/adjust_handle.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/geometry_program.h"
 #include "core/drawing/shape_place.h"
@@ -74,6 +75,50 @@ HRESULT KVynAdjustments::put_Item(int32_t index, float value)
             return S_OK;
         },
         index, value);
+}
+
+static zbase::tv_stdptr<IKAdjustHandles> handlesOf(AbstractShape *shape)
+{
+    zbase::tv_stdptr<IKAdjustHandles> handles;
+    const auto source = zbase::queryInterface<IKAdjustHandleSource>(static_cast<IKShape *>(shape));
+    if (source)
+        source->GetHandles(handles.put());
+    return handles;
+}
+
+HRESULT KVynAdjustments::GetControlPointCount(int32_t *count)
+{
+    const auto handles = documentOf(m_shape.get()) ? handlesOf(m_shape.get()) : nullptr;
+    return !count ? E_INVALIDARG : handles ? handles->GetCount(count) : E_FAIL;
+}
+
+HRESULT KVynAdjustments::GetAdjustHandle(int32_t index, IZavAdjustHandle **out)
+{
+    const auto handles = documentOf(m_shape.get()) ? handlesOf(m_shape.get()) : nullptr;
+    zbase::tv_stdptr<IKAdjustHandle> handle;
+    if (!out || !handles || FAILED(handles->GetHandle(index, handle.put())))
+        return out ? E_FAIL : E_INVALIDARG;
+    const auto adjustment = zbase::adoptPtr(zbase::KComObject<KAdjustment>::create());
+    const HRESULT hr = adjustment->Init(m_shape.get(), handle.get());
+    if (SUCCEEDED(hr))
+        *out = zbase::tv_stdptr<IZavAdjustHandle>(adjustment.get()).detach();
+    return hr;
+}
+
+HRESULT KVynAdjustments::SetAdjustValues(const std::vector<std::optional<int32_t>> &values)
+{
+    if (values.size() > GetCount())
+        return E_INVALIDARG;
+    return apiCall(this, documentOf(m_shape.get()), { "KAdjustmentsBase", "SetAdjustValues" }, [&] {
+        m_shape->notifyModelChanging(ChangeHint::Geometry);
+        for (size_t i = 0; i < values.size(); ++i) {
+            if (values[i])
+                m_shape->mutableGeometry().setAdjustValue(defaultsOf(m_shape.get())[i].first.value(), *values[i]);
+        }
+        m_shape->notifyModelChanged(ChangeHint::Geometry);
+        KConnectHelper2::UpdateAllConnections(m_shape.get());
+        return S_OK;
+    });
 }
 
 HRESULT createAdjustments(IKCoreObject *parent, AbstractShape *shape, ZavAdjustments **out)

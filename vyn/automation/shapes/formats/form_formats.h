@@ -3,12 +3,14 @@
 #include "core/api/shape_formats.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/format_faces.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 
 /// The numbers behind the yellow handles, as fractions of the shape. Counted from 1.
-class KVynAdjustments : public KCoreObject<oldapi::ZavAdjustments> {
+class KVynAdjustments : public KCoreObject<oldapi::ZavAdjustments>, public IZavAdjustHandlesEx {
     Z_MAP_BEGIN(KVynAdjustments)
     Z_ITEM(oldapi::ZavAdjustments)
+    Z_ITEM(IZavAdjustHandlesEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -19,6 +21,10 @@ public:
     Z_GETTER(int32_t, Count)
     HRESULT get_Item(int32_t index, float *result) override;
     HRESULT put_Item(int32_t index, float value) override;
+
+    HRESULT GetControlPointCount(int32_t *count) override;
+    HRESULT GetAdjustHandle(int32_t index, IZavAdjustHandle **out) override;
+    HRESULT SetAdjustValues(const std::vector<std::optional<int32_t>> &values) override;
 
 private:
     ObjectRef<drawing::AbstractShape> m_shape;

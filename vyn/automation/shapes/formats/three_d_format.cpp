@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/three_d_format.h"
 
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame_property.h"
@@ -317,6 +318,37 @@ HRESULT KVynThreeDFormat::put_Visible(ZavTriState value)
             return hr == S_OK ? item.setScene(scene) : hr;
         },
         value);
+}
+
+HRESULT KVynThreeDFormat::Has3DProperties(int32_t *has)
+{
+    if (!has)
+        return E_INVALIDARG;
+    *has = 0;
+    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        *has |= !item.shape3D().isNull() || !item.scene().isNull();
+        return S_OK;
+    });
+    return hr;
+}
+
+HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
+{
+    constexpr int32_t NeedsDepth = 3, Others = 12;
+    if (!mask)
+        return E_INVALIDARG;
+    *mask = 0;
+    bool isDiagram = false;
+    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        const AbstractShape *host = item.host();
+        isDiagram |= host && host->hasSmartArt();
+        if (host && !host->hasMedia())
+            *mask |= host->geometry2D().extrusionOK() ? Others | NeedsDepth : Others;
+        return S_OK;
+    });
+    if (isDiagram)
+        *mask = 0;
+    return hr;
 }
 
 // ---- Colours ----

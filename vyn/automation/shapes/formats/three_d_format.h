@@ -52,6 +52,8 @@ public:
     HRESULT GetShape3D(drawing::Shape3D *shape) override { return readPart(shape); }
     HRESULT SetShape3D(const drawing::Shape3D &shape) override;
     HRESULT Reset() override { return setBoth("Reset", {}, {}); }
+    HRESULT Has3DProperties(int32_t *has) override;
+    HRESULT GetThreeDCapabilities(int32_t *mask) override;
 
 protected:
     const char *apiName() const override { return "KThreeDFormatBase"; }

@@ -6,6 +6,7 @@
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/masters/office_theme.h"
 #include "vyn/automation/slides/masters/text_styles.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -83,6 +84,19 @@ template <class Interface> HRESULT KMasterObject<Interface>::Copy()
 {
     ISlideBase *own = this->page().get();
     return own ? copyPages({ own }) : E_FAIL;
+}
+
+template <class Interface> HRESULT KMasterObject<Interface>::PickUpFormat()
+{
+    ISlideBase *own = this->page().get();
+    if (own)
+        copySlideFormat(own);
+    return own ? S_OK : E_FAIL;
+}
+
+template <class Interface> HRESULT KMasterObject<Interface>::ApplyFormat()
+{
+    return applyPickedUpFormat({ this->page() });
 }
 
 template class KMasterObject<vynoldapi::_Master>;

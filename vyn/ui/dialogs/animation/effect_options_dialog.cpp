@@ -20,6 +20,7 @@
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
 #include "vyn/ui/registration.h"
+#include "vyn/ui/usage/animation_usage.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -726,12 +727,40 @@ bool KxVynAnimationOptionsDlg::readRepeats()
     return true;
 }
 
+void KxVynAnimationOptionsDlg::reportUsage() const
+{
+    static constexpr struct {
+        Setting setting;
+        int usage;
+    } events[] = { { Variant, OptionsDirection }, { PathLock, OptionsPath }, { SmoothStart, OptionsSmooth }, { SmoothEnd, OptionsSmooth + 1 },
+        { TurnsBack, OptionsSmooth + 2 }, { Sound, OptionsSound }, { Letters, OptionsText }, { LetterDelay, OptionsText + 1 }, { Delay, OptionsDelay },
+        { Speed, OptionsSpeed }, { Repeats, OptionsRepeat } };
+    for (const auto &event : events) {
+        if (m_writes.count(event.setting))
+            postAnimationUsageEvent(event.usage);
+    }
+    const auto start = m_writes.find(Start);
+    const AnimationEffect *first = m_timing.find(m_ids.front());
+    if (start != m_writes.end() && first) {
+        AnimationEffect changed = *first;
+        start->second(changed);
+        postAnimationUsageEvent(OptionsStart + changed.start() - 1);
+    }
+    if (m_triggerEdited) {
+        postAnimationUsageEvent(OptionsTrigger);
+        postAnimationUsageEvent(OptionsTriggerKind + m_onClickOf->isChecked());
+    }
+    if (m_buildEdited)
+        postAnimationUsageEvent(OptionsTextGroup);
+}
+
 void KxVynAnimationOptionsDlg::accept()
 {
     if (!readSpeed() || !readRepeats())
         return;
     if (m_writes.empty() && !m_chosenSound && !m_triggerEdited && !m_buildEdited)
         return reject();
+    reportUsage();
     std::vector<int> chosen = m_ids;
     const HRESULT hr = animations::change([&](SlideTiming &timing) {
         for (const int id : m_ids) {
@@ -769,6 +798,7 @@ void showEffectOptions(QWidget *parent, int page)
 {
     if (!animations::canChange() || animations::selected().empty())
         return;
+    postAnimationUsageEvent(OptionsShown + page);
     KxVynAnimationOptionsDlg dialog(parent->window());
     dialog.setPage(page);
     runModal(&dialog);

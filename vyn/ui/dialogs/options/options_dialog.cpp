@@ -33,8 +33,9 @@ constexpr struct {
     { 9, QT_TR_NOOP("Trust Center"), makeTrustOptions, false },
     { 10, QT_TR_NOOP("Customize Ribbon"), makeRibbonOptions, false },
     { 11, QT_TR_NOOP("Quick Access Toolbar"), makeQuickAccessOptions, false },
+    { 13, QT_TR_NOOP("Services"), makeServicesOptions, false },
 };
-constexpr int PageNumbers = 13;
+constexpr int PageNumbers = 14;
 /// The dialog opens where it was closed.
 int s_lastPage = 0;
 

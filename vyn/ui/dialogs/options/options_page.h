@@ -52,3 +52,4 @@ OptionsPage *makeSecurityOptions(KVPresentation *presentation);
 OptionsPage *makeTrustOptions(KVPresentation *presentation);
 OptionsPage *makeRibbonOptions(KVPresentation *presentation);
 OptionsPage *makeQuickAccessOptions(KVPresentation *presentation);
+OptionsPage *makeServicesOptions(KVPresentation *presentation);
