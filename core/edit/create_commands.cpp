@@ -16,6 +16,7 @@
 #include "core/layer/shell_service.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -271,7 +272,6 @@ private:
 // ---- Pictures ----
 
 constexpr int OpenFileBox = 0x3000;
-constexpr const char *SeveralFiles = "0x84206", *OneFile = "0x84006";
 QString s_folder;
 
 IKShellService *shellOf(IKApplication *application)
@@ -290,15 +290,14 @@ QStringList askForPictures(IKApplication *application, bool several)
         return {};
     if (s_folder.isEmpty())
         s_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    KROStringsMapImpl parameters;
-    parameters.addString(
-        "Title", QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle")));
-    parameters.addString("Filter",
-        QString::fromUtf16(zrt::kCachedTr("zav_dguil", "All Pictures", "DgUil_AllPictures")) + QLatin1Char('|')
-            + zpt::picturePatterns(zpt::PictureFormat::Shown, QLatin1Char(';')));
-    parameters.addString("FilterIndex", "1");
-    parameters.addString("Options", several ? SeveralFiles : OneFile);
-    parameters.addString("InitialDir", s_folder);
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle"));
+    wishes.filter = QString::fromUtf16(zrt::kCachedTr("zav_dguil", "All Pictures", "DgUil_AllPictures")) + QLatin1Char('|')
+        + zpt::picturePatterns(zpt::PictureFormat::Shown, QLatin1Char(';'));
+    wishes.options = several ? KOpenSaveDlgParams::SeveralFiles : 0;
+    wishes.folder = s_folder;
+    KOpenSaveDlgParams parameters;
+    parameters.initOpenParams(wishes);
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != 1)
         return {};

@@ -14,6 +14,10 @@ public:
     Thesaurus();
     static Thesaurus *instance();
     bool hasLanguage(int language) const;
+    /// Those that it has lists of, as system numbers.
+    QVector<int> languages() const;
+    /// Both are served by one list.
+    bool isSameList(int one, int other) const;
     /// Empty for a word that it doesn't know.
     QVector<Meaning> meanings(const QString &word, int language);
     /// Where lists are looked for, instead of the system's folders.

@@ -3,11 +3,11 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
-#include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/text/font_table.h"
@@ -191,12 +191,13 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
     const auto current
         = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), text("Save As"));
-    parameters.addString(QStringLiteral("InitialDir"), SaveFolder::of(presentation));
-    parameters.addString(QStringLiteral("DefaultFileName"), proposedName(presentation));
-    parameters.addString(QStringLiteral("Filter"), saveFilter(types));
-    parameters.addString(QStringLiteral("FilterIndex"), QString::number(index + 1));
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.folder = SaveFolder::of(presentation);
+    wishes.defaultFileName = proposedName(presentation);
+    wishes.filter = saveFilter(types);
+    wishes.filterIndex = index + 1;
+    KOpenSaveDlgParams parameters;
+    parameters.initSaveParams(wishes);
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
@@ -345,15 +346,16 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 
 /// What the user picks; empty for nothing.
 static QStringList chooseFiles(
-    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, int options)
+    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, uint32_t options)
 {
     const auto shell = application->shellService();
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), title);
-    parameters.addString(QStringLiteral("InitialDir"), folder);
-    parameters.addString(QStringLiteral("Filter"),
-        QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|')));
-    parameters.addString(QStringLiteral("Options"), QString::number(options));
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = title;
+    wishes.folder = folder;
+    wishes.filter = QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|'));
+    wishes.options = options;
+    KOpenSaveDlgParams parameters;
+    parameters.initOpenParams(wishes);
     tv_stdptr<IROStringsMap> answer;
     if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
@@ -370,9 +372,8 @@ static QString lastFolder(KVApplication *application)
 
 HRESULT openByUser(KVApplication *application)
 {
-    constexpr int SeveralFiles = 0x200;
     const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
-        openPatterns().join(QLatin1Char(';')), SeveralFiles);
+        openPatterns().join(QLatin1Char(';')), KOpenSaveDlgParams::SeveralFiles);
     for (const QString &path : paths) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
         application->presentations()->startOpening(path, {});

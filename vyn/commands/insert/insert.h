@@ -1,5 +1,6 @@
 #pragma once
 // Links, actions, dates, numbers, headers and footers.
+#include "core/base/ptr.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QImage>
@@ -10,6 +11,9 @@ class AbstractLayerControl;
 struct IKMsgHandler;
 struct IPresentation;
 struct ISlideBase;
+namespace vynoldapi {
+struct ActionSetting;
+}
 
 /// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
 IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
@@ -53,7 +57,8 @@ struct LinkValue {
     bool returns = false; ///< after the show
     QString tip;
     QString text;
-    bool hasOwnText = false; ///< of a shape: it can't be changed
+    bool hasOwnText = false; ///< of a shape, or of several lines: it can't be changed
+    int page = -1; ///< of the dialog; -1: that which the link needs
 };
 
 /// The text or shape that gets a link.
@@ -65,6 +70,12 @@ struct ILinkTarget : IUnknown {
     virtual IPresentation *presentation() = 0;
 };
 Z_NAMED_IID(ILinkTarget)
+
+// What a click or the mouse does, as a link.
+LinkValue linkOf(vynoldapi::ActionSetting *setting);
+HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value);
+/// For callers that have no selection.
+zbase::tv_stdptr<ILinkTarget> linkTargetOf(vynoldapi::ActionSetting *setting);
 
 /// Asks for a page of the web. User data: a ChosenWebPage.
 constexpr int WebPageDialog = 20644;

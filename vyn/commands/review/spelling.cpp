@@ -64,13 +64,20 @@ bool SpellingWalk::next()
     return false;
 }
 
-QString SpellingWalk::paragraph(int *start) const
+QString SpellingWalk::paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const
 {
     AbstractTextStream *text = m_texts[m_text]->textstream();
     const QString all = text->text();
     const int begin = all.lastIndexOf(QChar(TxParagraphMark), qMax(0, m_mistake.range.start - 1)) + 1;
+    const int end = all.indexOf(QChar(TxParagraphMark), begin);
     *start = m_mistake.range.start - begin;
-    return all.mid(begin, all.indexOf(QChar(TxParagraphMark), begin) - begin);
+    for (SpellChecker::Mistake mistake : SpellChecker::instance()->mistakesIn(text, SpellChecker::Wait)) {
+        if (mistake.range.start < begin || mistake.range.start >= end)
+            continue;
+        mistake.range.start -= begin;
+        mistakes->append(mistake);
+    }
+    return all.mid(begin, end - begin);
 }
 
 HRESULT SpellingWalk::change(const QString &text)

@@ -11,7 +11,7 @@ class AbstractTextFrame;
 constexpr int TextLanguageDialog = 20640;
 constexpr int SpellingDialog = 32802;
 constexpr int WordListsDialog = 20621;
-constexpr int ThesaurusDialog = 20643;
+constexpr int ThesaurusDialog = 32823;
 
 /// Leads from mistake to mistake through the active presentation, once round from where the user is. Nothing else may
 /// change the presentation meanwhile.
@@ -21,8 +21,8 @@ public:
     /// Selects the next mistake; false when all is checked.
     bool next();
     const SpellChecker::Mistake &mistake() const { return m_mistake; }
-    /// The paragraph of the mistake, which begins at `start` in it.
-    QString paragraph(int *start) const;
+    /// The paragraph of the mistake, which begins at `start` in it, and all that is wrong there.
+    QString paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const;
     /// Each is one undo step. An empty text takes the word away.
     HRESULT change(const QString &text);
     int changeAll(const QString &text);

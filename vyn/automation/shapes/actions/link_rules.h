@@ -14,8 +14,11 @@ enum ShowAction : int {
     LastSlideViewed,
     EndShow,
     OpenLink,
-    RunProgram = 9,
-    CustomShow = 10
+    RunMacro,
+    RunProgram,
+    CustomShow,
+    RunVerb,
+    PlayMedium
 };
 
 /// The kinds of links that old files tell apart.

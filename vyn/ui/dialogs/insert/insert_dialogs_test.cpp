@@ -19,6 +19,7 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTabWidget>
@@ -156,10 +157,29 @@ TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
         auto *over = dialog->findChild<QTabWidget *>()->widget(1);
         find<QRadioButton>(over, "Hyperlink to:")->setChecked(true);
         auto *target = over->findChildren<QComboBox *>()[0];
-        target->setCurrentIndex(target->findText("Last Slide"));
+        target->setCurrentIndex(target->findText("Last slide"));
         target->activated(target->currentIndex());
         find<QPushButton>(dialog, "OK")->click();
     }));
     EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
     EXPECT_EQ(linkOf(shape.get(), 2), "4  -1,-1,LAST");
+
+    // The next time that page is open, where something is set. A slide is picked from a list.
+    tv_stdptr<ISlide> other;
+    ASSERT_EQ(S_OK, duplicateSlide(slides()->item(0), 1, other.put()));
+    other->getSlideId(&id);
+    const KDialogScript choose = [](QDialog *dialog) {
+        auto *target = dialog->findChild<QComboBox *>("m_overHyperlinkCombo");
+        EXPECT_TRUE(target->isVisible());
+        target->activated(target->findText("Slide..."));
+        find<QPushButton>(dialog, "OK")->click();
+    };
+    const KDialogScript pick = [](QDialog *dialog) {
+        dialog->findChild<QListWidget *>()->setCurrentRow(1);
+        dialog->accept();
+    };
+    prepareTestAnswers({ QVariant::fromValue(choose), QVariant::fromValue(pick) });
+    EXPECT_EQ(S_OK, run(ActionSetting));
+    EXPECT_EQ(linkOf(shape.get(), 2), QStringLiteral("7  %1,2,Slide 2").arg(id & 0xFFFFFF));
+    EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
 }

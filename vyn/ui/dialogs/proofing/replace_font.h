@@ -1,5 +1,6 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
+#include "vyn/api/interfaces/presentation_info.h"
 
 class KComboBox;
 class QPushButton;
@@ -18,6 +19,7 @@ private:
     void replace();
     void updateButton();
 
+    zbase::tv_stdptr<IKPresentationInfo> m_presentation;
     KComboBox *m_from, *m_to;
     QPushButton *m_replace;
 };
