@@ -7,6 +7,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/selected_formats.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
@@ -19,9 +20,12 @@
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/copy_text.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
+#include "core/text/text_selection.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -223,11 +227,13 @@ public:
         item->setChecked(false);
         return S_OK;
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         ShapeTreeControl *drawing = drawingOf(paneOf(this));
         if (!drawing || !drawing->canEdit())
             return E_FAIL;
+        const TextTarget selected = application ? selectedTexts(application->activeView()) : TextTarget();
+        const bool isText = !selected.isEmpty() && dynamic_cast<TextSelection *>(selected.range()) && selected.length();
         AbstractShape *box = nullptr;
         {
             KTransToolGuard step(
@@ -235,10 +241,16 @@ public:
             const std::unique_ptr<KDynamicShapeFactory> factory(drawing->getShapeTree()->createDynamicShapeFactory());
             box = factory->createTextBox(ShapeRect, true, false);
             ShapeVisual *visual = drawing->visualOf(box);
-            if (!visual || !write(box))
+            if (!visual || !write(box, isText ? &selected.first() : nullptr))
                 return E_FAIL;
             const QPointF centre = pageOf(drawing).center();
             visual->setAnchorRect({ centre - QPointF(Width, Height) / 2, QSizeF(Width, Height) });
+            if (isText && visual->textFrameVisual()) {
+                visual->textFrameVisual()->autoFit(0);
+                QRectF place = visual->getAnchorRect();
+                place.moveCenter(centre);
+                visual->setAnchorRect(place);
+            }
             step.done = 1;
         }
         drawing->shapeSelection()->selectModel(box, ReplaceSelection);
@@ -249,13 +261,15 @@ private:
     static constexpr double Width = 7200, Height = 1400; // twips, about what the text takes
     static constexpr int FontSize = 54 * 20;
 
-    static bool write(AbstractShape *box)
+    static bool write(AbstractShape *box, const TextPiece *selected)
     {
         AbstractTextFrameProperty *property = box->makeTextFrameProperty();
         if (!property)
             return false;
         property->setTextWrap(TextWrapEnum::None);
         property->setAutoFit(TextAutoFit::ShapeToText);
+        if (selected && copySelectionTextToFrame(box->textFrame(), *selected) == S_OK)
+            return true;
         AbstractTextStream *stream = box->textFrame()->ensureTextStream();
         tv_stdptr<IKTextRange> range;
         if (!stream || FAILED(box->textFrame()->GetTextRange(range.put())))
@@ -445,7 +459,9 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
     QStringList files;
     KVariant given;
     if (arguments && SUCCEEDED(arguments->getNamedParam(u"FileNames", &given)) && given.vt == VT_BSTR)
-        files = toQString(given.bstrVal).split(';', Qt::SkipEmptyParts);
+        // A name may hold what stands between several.
+        files = QFileInfo::exists(toQString(given.bstrVal)) ? QStringList(toQString(given.bstrVal))
+                                                            : toQString(given.bstrVal).split(';', Qt::SkipEmptyParts);
     if (files.isEmpty())
         files = askForPictures(drawing->getApplication(), true);
     if (files.isEmpty())

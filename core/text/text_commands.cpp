@@ -147,7 +147,8 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdChangeSpace, { CmdIncreaseSpace, CmdDecreaseSpace }, { StateEnabled } },
         { &KDgTxCmds::GetCmdChangeIndent, { CmdIncreaseIndent, CmdDecreaseIndent }, { StateEnabled } },
         { &KDgTxCmds::GetCmdAlignment,
-            { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify, CmdFormatAlignDistributed },
+            { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify, CmdFormatAlignDistributed,
+                CmdFormatAlignmentThaiDistributed },
             { StateEnabled, StateChecked } },
         { &KDgTxCmds::GetCmdFontAlignment, { CmdFontAlignment }, { StateEnabled, StateValue } },
         { &KDgTxCmds::GetCmdBaseLineAlignment, { CmdBaseLine }, { StateEnabled, StateValue } },
@@ -188,7 +189,7 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const T
     KTransToolGuard step(m_control->getTransactionTool(), name);
     const TextTarget text = texts(true);
     if (text.isEmpty())
-        return E_FAIL;
+        return NotHandled;
     const HRESULT hr = text.editAndFit([&] { return edit(text); });
     if (FAILED(hr))
         return hr;
@@ -453,10 +454,15 @@ static bool commonPara(const TextTarget &text, uint32_t id, int *out)
     }) == S_OK;
 }
 
+static int alignmentOf(ULONG id)
+{
+    const int command = int(id & 0xFFFF);
+    return command == CmdFormatAlignmentThaiDistributed ? int(TxAlignThaiDistribute) : TxAlignLeft + command - CmdFormatAlignLeft;
+}
+
 HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"),
-        [&](KTextParaBase *para) { return para->SetAlignment(TxAlignLeft + int(id - CmdFormatAlignLeft)); });
+    return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"), [=](KTextParaBase *para) { return para->SetAlignment(alignmentOf(id)); });
 }
 
 HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -465,8 +471,7 @@ HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return NotHandled;
     int align = 0;
     if (enable(m_cmds, item))
-        item->setChecked(commonPara(m_cmds->texts(), Pap::Alignment, &align)
-            && align == TxAlignLeft + int(id - CmdFormatAlignLeft));
+        item->setChecked(commonPara(m_cmds->texts(), Pap::Alignment, &align) && align == alignmentOf(id));
     return S_OK;
 }
 
@@ -538,29 +543,10 @@ HRESULT KDgTxCmdChangeSpace::Get(ULONG, void *, IKApplication *, ICommandItem *i
     return S_OK;
 }
 
-/// All paragraphs change their level, or none: titles have one only.
-static bool mayChangeLevels(const TextTarget &text, int by)
-{
-    return text.stored().readParas([by](KTextParaBase *para, const TextPiece &where) {
-        int level = 0;
-        para->GetOutline(&level);
-        const int kind = where.stream()->GetTextHeader();
-        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle;
-        return !isTitle && level + by >= 0 && level + by <= TxMaxLevel ? S_OK : S_FALSE;
-    }) == S_OK;
-}
-
 HRESULT KDgTxCmdChangeIndent::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const int by = id == CmdIncreaseIndent ? 1 : -1;
-    if (!mayChangeLevels(m_cmds->texts(), by))
-        return S_FALSE;
-    const WCHAR *name = by > 0 ? text("Increase Indent", "VyINCREASEINDENT") : text("Decrease Indent", "VyDECREASEINDENT");
-    return m_cmds->setParagraphs(name, [by](KTextParaBase *para) {
-        int level = 0;
-        para->GetOutline(&level);
-        return para->SetOutline(level + by);
-    });
+    return m_cmds->change(txLevelStepName(by), [by](const TextTarget &text) { return txChangeLevels(text, by); });
 }
 
 HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -568,7 +554,7 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
     if (!item)
         return NotHandled;
     if (enable(m_cmds, item))
-        item->setEnabled(mayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
+        item->setEnabled(txMayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
     return S_OK;
 }
 

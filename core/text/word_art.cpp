@@ -208,6 +208,12 @@ QVector<PresetStyles::ItemPara> buildAll(const Look (&looks)[N])
     return all;
 }
 
+/// What a style leaves open fits anything.
+template <class Part> bool fits(const Part &style, const Part &look)
+{
+    return style.isNull() || style == look;
+}
+
 class TextStyleHelper : public IKTextStyleHelper {
     Z_MAP_BEGIN(TextStyleHelper)
     Z_ITEM(IKTextStyleHelper)
@@ -226,7 +232,8 @@ public:
         // The gallery's own first: some of the older ones look the same.
         for (int preset = PresetStyles::Count - 1; preset >= 0; --preset) {
             const PresetStyles::ItemPara &style = *PresetStyles::style(preset);
-            if (style.fill == look.fill && style.outline == look.outline && style.effects == look.effects)
+            if (fits(style.fill, look.fill) && fits(style.effects, look.effects) && fits(style.outline, look.outline)
+                && fits(style.scene, look.scene) && fits(style.shape, look.shape))
                 return preset;
         }
         return -1;

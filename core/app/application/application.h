@@ -206,8 +206,6 @@ public:
     void coreInitComplete();
     bool isCoreInited() const { return m_coreInited; }
     KxStartup *startupInfo() const { return m_startup; }
-    KPyrelChildProcess *childProcess() const { return nullptr; }
-    KxAppCenterDelegate *getAppCenterDelegate() const { return m_appCenter; }
     HWND getHWND(int kind, const QString &name1, const QString &name2);
     /// Reads the description of the commands, which all windows share.
     bool setupXmlFromSettings(const QString &path, bool reload);
@@ -230,40 +228,22 @@ public:
     static int currentLanguage();
 
     int getStartupObjectId(const QString &) const { return 0; }
-    int GetAppShellMode() const { return 0; }
-    bool isInPreviewMode() const { return false; }
-    bool hasAeroStyledBackground() const { return false; }
-    bool IsVbaReady() const { return false; }
-    bool IsJdeReady() const { return false; }
-    bool IsJdeMode() const { return false; }
-    bool isNeedDelayLoadAddin() const { return false; }
-    bool IsStartUpInForceLoginMode() const { return false; }
-    bool IsStartUpInGDPRPopUpMode() const { return false; }
-    bool isNeedBlockLeaveModalActivatePyrel() const { return false; }
-    void setBlockModalActivatePyrel(bool) { }
-    bool ShowDevelopLanguage() const { return false; }
-    void SetDevelopLanguageDisplay(int) { }
     /// How add-ons for designed slides and the program reach each other. Not owned.
     IAiBeautifyTool *GetAiBeautifyTool() const { return m_beautifyTool; }
     void setAiBeautifyTool(IAiBeautifyTool *tool) { m_beautifyTool = tool; }
-    bool OpenPyrelBrowser(const QString &) { return false; }
-    void EnsureLoadOfficespace() { }
     static void CoreLogMsg(const QString &category, const QString &text);
 
     virtual void getAutoSaveFilePath(zbase::tv_wstring *path) { }
     virtual void setAutoSaveFilePath(const QString &) { }
     virtual void setBackupMode(int mode, int minutes) { }
-    virtual void setBackupOptionFlag(int, bool) { }
     virtual int GetBackupKeepCacheDays() { return 0; }
     virtual void setBackupKeepCacheDays(int) { }
 
     // The file menu's list of recent files; the program keeps it.
     virtual QStringList recentFileList() { return {}; }
     virtual void openRecentFile(const QString &path) { openDocumentFromParams(path, {}); }
-    virtual void openRecentFileAt(int index) { openRecentFile(recentFileList().value(index)); }
     virtual void removeRecentFile(const QString &) { }
     virtual void setRecentFilesMaximum(int) { }
-    virtual QVariantMap recentFileParams(const QString &) { return {}; }
     virtual void openDocumentFromParams(const QString &path, const QMap<QString, QString> &parameters) { }
 
     bool nativeEventFilter(const QByteArray &, void *, long *) override { return false; }

@@ -111,6 +111,8 @@ public:
     /// byNumber: for dialogs whose pages have numbers of their own; null where there is none.
     void registerPageControl(QTabWidget *pages, QVector<QWidget *> byNumber = {});
     int pageNumber(QWidget *page) const { return m_byNumber.indexOf(page); }
+    /// Null when there is none.
+    QWidget *pageOf(int number) const { return m_byNumber.value(number); }
 
     HRESULT QueryInterface(const GUID &id, void **out) override;
     uint32_t AddRef() override { return 2; }

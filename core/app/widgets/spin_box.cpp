@@ -126,61 +126,6 @@ void KDoubleSpinBoxBase::focusOutEvent(QFocusEvent *event)
         clear();
 }
 
-KSecondsEdit::KSecondsEdit(QWidget *parent)
-    : KLiteSpinEditor(parent)
-{
-    setSeconds(0);
-    connect(this, &QAbstractSpinBox::editingFinished, this, &KSecondsEdit::checkAndSetText);
-}
-
-void KSecondsEdit::setSeconds(double seconds)
-{
-    m_seconds = qBound(0.0, seconds, 99 * 60 + 59.99);
-    lineEdit()->setText(convertSecondsToText(m_seconds));
-}
-
-QString KSecondsEdit::convertSecondsToText(double seconds)
-{
-    const int hundredths = qRound(seconds * 100);
-    QString text = QStringLiteral("%1:%2")
-                       .arg(hundredths / 6000, 2, 10, QLatin1Char('0'))
-                       .arg(hundredths / 100 % 60, 2, 10, QLatin1Char('0'));
-    if (hundredths % 100)
-        text += QStringLiteral(".%1").arg(hundredths % 100, 2, 10, QLatin1Char('0'));
-    return text;
-}
-
-double KSecondsEdit::convertTextToSeconds(const QString &text)
-{
-    const QStringList parts = text.trimmed().split(QLatin1Char(':'));
-    if (parts.size() > 2)
-        return -1;
-    double seconds = 0;
-    for (const QString &part : parts) {
-        bool valid = false;
-        const double value = part.toDouble(&valid);
-        if (!valid || value < 0)
-            return -1;
-        seconds = seconds * 60 + value;
-    }
-    return seconds;
-}
-
-void KSecondsEdit::checkAndSetText()
-{
-    const double typed = convertTextToSeconds(lineEdit()->text());
-    const double before = m_seconds;
-    setSeconds(typed < 0 ? m_seconds : typed);
-    if (m_seconds != before)
-        Q_EMIT secondsChanged(m_seconds);
-}
-
-void KSecondsEdit::stepBy(int steps)
-{
-    setSeconds(m_seconds + steps);
-    Q_EMIT secondsChanged(m_seconds);
-}
-
 // ---- Whole numbers ----
 
 QValidator::State KxHexSpinBox::refuse(const QString &reason) const

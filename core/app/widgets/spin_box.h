@@ -69,23 +69,3 @@ protected:
 private:
     QValidator::State refuse(const QString &reason) const;
 };
-
-/// Minutes and seconds.
-class KSecondsEdit : public KLiteSpinEditor {
-    Q_OBJECT
-public:
-    explicit KSecondsEdit(QWidget *parent = nullptr);
-    double seconds() const { return m_seconds; }
-    void setSeconds(double seconds);
-    static QString convertSecondsToText(double seconds);
-    /// -1 for text that is no time.
-    static double convertTextToSeconds(const QString &text);
-    void checkAndSetText();
-    void stepBy(int steps) override;
-
-Q_SIGNALS:
-    void secondsChanged(double seconds);
-
-private:
-    double m_seconds = 0;
-};

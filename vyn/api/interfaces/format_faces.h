@@ -7,6 +7,8 @@
 
 #include <QImage>
 #include <QMargins>
+#include <QPoint>
+#include <QRect>
 
 #include <optional>
 #include <vector>
@@ -151,6 +153,20 @@ struct IZavColorFormatEx : IUnknown {
     virtual drawing::Color GetColor() = 0;
 };
 Z_IID(IZavColorFormatEx, "667D1D05-F5BE-4A0C-BBE6-A81648218324")
+
+/// Where a connector may begin or end. Twips.
+struct ZavRouteEnd {
+    QPoint point;
+    QRect shape; ///< null: it ends freely
+    std::optional<double> angle; ///< in which it leaves; by itself towards the other end
+};
+/// Ways of a single connector, found without changing it.
+struct IZavConnectorFormatEx : IUnknown {
+    /// Gives the connector the way that was found last.
+    virtual HRESULT ApplyConnectorRoute() = 0;
+    virtual HRESULT RouteConnector(const ZavRouteEnd &begin, const ZavRouteEnd &end, std::vector<QPoint> *way) = 0;
+};
+Z_NAMED_IID(IZavConnectorFormatEx)
 
 /// The yellow handles, which the values of ZavAdjustments stand behind.
 struct IZavAdjustHandlesEx : IUnknown {

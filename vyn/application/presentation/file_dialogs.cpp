@@ -10,7 +10,7 @@
 #include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
-#include "core/text/font_table.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
@@ -25,6 +25,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/used_fonts.h"
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
@@ -207,20 +208,25 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
 }
 
-/// Fonts that came with a document are nowhere else: whoever opens this one without them sees other letters.
+/// Of those that its texts use.
+static QStringList fontsOfOtherDocuments(KPresentation *document)
+{
+    QStringList names;
+    for (const QString &name : TxEmbeddedFonts::hasAny() ? usedFonts(document) : QStringList()) {
+        if (!TxEmbeddedFonts::familyFor(name).isEmpty())
+            names.append(name);
+    }
+    return names;
+}
+
+/// They are gone when the program ends: whoever opens this one without them sees other letters.
 static void askToEmbedFonts(KVPresentation *presentation)
 {
-    IPresentation *document = presentation->model();
-    tv_stdptr<IKFontTable> fonts;
-    if (document->embedFonts() || FAILED(document->getFontTable(fonts.put())))
+    KPresentation *document = presentation->coreDocument();
+    bool &isSettled = presentation->saving().areFontsSettled;
+    if (document->embedFonts() || isSettled || fontsOfOtherDocuments(document).isEmpty())
         return;
-    bool hasPrivate = false;
-    for (int i = 0; i < fonts->Count(); ++i) {
-        TxFontFamilyName name;
-        hasPrivate |= SUCCEEDED(fonts->GetAt(i, &name)) && KFontTable::_IsPrivateFont(name.faceName);
-    }
-    if (!hasPrivate)
-        return;
+    isSettled = true;
     IKSettings *settings = presentation->application()->settings();
     const auto shell = presentation->application()->shellService();
     tv_stdptr<IShellDialog> question;
@@ -368,6 +374,11 @@ static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
     return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+}
+
+QString chooseAnyFile(KVApplication *application, const QString &title)
+{
+    return chooseFiles(application, title, lastFolder(application), text("All files"), QStringLiteral("*.*"), 0).value(0);
 }
 
 HRESULT openByUser(KVApplication *application)

@@ -270,6 +270,7 @@ protected:
 private:
     friend class KPresentationSaving;
     bool queryPart(const GUID &id, void **out);
+    HRESULT keptService(const GUID &id, void **out);
     HRESULT initModel();
 
     // Opening
@@ -318,6 +319,7 @@ private:
     zbase::tv_stdptr<IKPermission> m_permission;
     zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
     zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
+    std::vector<std::pair<GUID, zbase::tv_stdptr<IUnknown>>> m_services; ///< of setDocumentService
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one

@@ -10,6 +10,7 @@
 #include "core/layer/document_rights.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/statistics.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
@@ -324,6 +325,7 @@ HRESULT runCommand(const CommandCall &call)
         return route(call);
 
     s_outermost = &call;
+    StatisticsManager::getInstance().count("commands", int(call.id));
     const auto told = listeners(); // they may stop listening meanwhile
     for (CommandListener *listener : told)
         listener->commandBegins(call);

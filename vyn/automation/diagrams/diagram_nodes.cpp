@@ -221,6 +221,31 @@ HRESULT KVynDiagramNode::beside(int step, Node **result)
     return list && next >= 0 && next < int(list->size()) ? make<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
 }
 
+HRESULT KVynDiagramNode::_AboveNode(Node **result)
+{
+    Diagram diagram(group());
+    const Item *above = diagram.isValid() ? diagram.model.parent(m_id) : nullptr;
+    return above && above != &diagram.model.root ? make<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::_UnderNode(Node **result)
+{
+    Diagram diagram(group());
+    const Item *own = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
+    return own && !own->children.empty() ? make<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
+{
+    return with("MoveToSubNode", target, [&](DataModel &model, const QString &other) {
+        if (isBelow(*model.find(m_id), other))
+            return false;
+        Item item = take(model, m_id);
+        model.find(other)->children.push_back(std::move(item));
+        return true;
+    });
+}
+
 HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
 {
     return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;

@@ -41,6 +41,9 @@ public:
     HRESULT _TransferChildren(Node *receiver) override;
     HRESULT _NextNode(Node **result) override { return beside(1, result); }
     HRESULT _PrevNode(Node **result) override { return beside(-1, result); }
+    HRESULT _AboveNode(Node **result) override;
+    HRESULT _UnderNode(Node **result) override;
+    HRESULT _MoveToSubNode(Node *target) override;
     Z_GETTER(oldapi::_ZavDiagramNodeChildren *, _Children)
     Z_GETTER(oldapi::ZavShape *, _Shape)
     Z_GETTER(oldapi::_ZavDiagram *, _Diagram)

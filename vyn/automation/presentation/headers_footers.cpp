@@ -248,3 +248,15 @@ HRESULT KVHeaderFooter::put_Format(int32_t value)
         },
         value);
 }
+
+HRESULT KVHeaderFooter::get_Language(int32_t *result)
+{
+    return isDate() ? common(result, [](HF *settings) { return settings->GetDateLanguage(); }) : E_NOTIMPL;
+}
+
+HRESULT KVHeaderFooter::put_Language(int32_t value)
+{
+    if (!isDate() || value <= 0)
+        return isDate() ? E_INVALIDARG : E_NOTIMPL;
+    return changeEach("put_Language", [&](HF *settings) { return settings->SetDateLanguage(value); }, value);
+}

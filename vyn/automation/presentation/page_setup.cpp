@@ -8,6 +8,7 @@ namespace {
 
 constexpr double TwipsPerPoint = 20;
 constexpr float LeastSide = 72, MostSide = 4032;
+bool isSide(float length) { return length >= LeastSide && length <= MostSide; }
 constexpr int CustomSize = 7, Widescreen = 101, TallWidescreen = 102;
 
 /// Twips.
@@ -185,6 +186,19 @@ HRESULT KVPageSetup::put_SlideSize(int32_t value)
 HRESULT KVPageSetup::SetSlideSizeKeepOrientation(int32_t type)
 {
     return setSize("SetSlideSizeKeepOrientation", type, true);
+}
+
+HRESULT KVPageSetup::SetSlideDimensions(float width, float height, int32_t scaling)
+{
+    if (!isSide(width) || !isSide(height) || scaling < int(ScaleSlideMode::EnsureFit) || scaling > int(ScaleSlideMode::Fit))
+        return E_INVALIDARG;
+    return change(
+        { "PageSetup", "SetSlideDimensions" },
+        [&](KPresentation *own) {
+            const QSizeF wanted(qRound(width * TwipsPerPoint), qRound(height * TwipsPerPoint));
+            return wanted == slideSize(own) ? S_FALSE : resizeSlides(own, wanted, ScaleSlideMode(scaling));
+        },
+        width, height, scaling);
 }
 
 HRESULT KVPageSetup::get_FirstSlideNumber(int32_t *result)

@@ -19,6 +19,7 @@ public:
     /// One of the sizes that have a number; 7 is any other.
     Z_PROPERTY(int32_t, SlideSize)
     HRESULT SetSlideSizeKeepOrientation(int32_t type) override;
+    HRESULT SetSlideDimensions(float width, float height, int32_t scaling) override;
     Z_PROPERTY(int32_t, NotesOrientation)
     Z_PROPERTY(int32_t, SlideOrientation)
     Z_PROPERTY(float, NotesHeight)

@@ -222,8 +222,8 @@ TEST_F(ShapeContentsTest, ShapesAreExportedAsTheyLook)
     const QString path = program.file("shape.png");
     ASSERT_EQ(S_OK, shape->ExportImage(tv_bstr(path).get()));
     const QImage image(path);
-    EXPECT_NEAR(96, image.width(), 4);
-    EXPECT_NEAR(48, image.height(), 4);
+    EXPECT_NEAR(150, image.width(), 6);
+    EXPECT_NEAR(75, image.height(), 6);
     EXPECT_EQ(255, qAlpha(image.pixel(image.width() / 2, image.height() / 2)));
     EXPECT_LT(shape->ExportImage(tv_bstr(program.file("shape.doc")).get()), 0);
 }

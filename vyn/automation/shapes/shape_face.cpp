@@ -475,10 +475,12 @@ MEMBER(HRESULT)::get_ConnectorFormat(ZavConnectorFormat **result)
 {
     if (!result)
         return E_INVALIDARG;
-    const ShapeList all = shapes();
-    const bool isConnector = std::all_of(
-        all.begin(), all.end(), [](const AbstractShape *shape) { return shape->isConnector(); });
-    return !all.isEmpty() && isConnector ? createConnectorFormat(this, range(), result) : E_INVALIDARG;
+    ShapeList connectors; // what lies among them is passed over
+    for (AbstractShape *shape : shapes()) {
+        if (shape->isConnector())
+            connectors.append(shape);
+    }
+    return connectors.isEmpty() ? E_INVALIDARG : createConnectorFormat(this, rangeOf(connectors).get(), result);
 }
 
 MEMBER(HRESULT)::get_ConnectionSiteCount(int32_t *result)

@@ -59,6 +59,8 @@ HRESULT getPageName(const PageRef &page, BSTR *result);
 /// In the window that people work in. They are of one kind; notes pages stand for their slides. E_FAIL when nobody sees
 /// the document, or slides where masters or layouts are wanted.
 HRESULT selectPages(const std::vector<ISlideBase *> &pages);
+/// For masters or layouts: that window turns to them first.
+HRESULT showMasters(const std::vector<ISlideBase *> &pages);
 /// What that window shows and has selected of the pages.
 ItemState stateOfPages(IKDocument *document, const std::vector<ISlideBase *> &pages);
 /// Of the page whose format was picked up last; E_FAIL without one.

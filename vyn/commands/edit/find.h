@@ -5,16 +5,6 @@
 
 #include <QRect>
 
-/// Stays open beside the document. Its user data are null for finding, anything else for replacing.
-constexpr int FindReplaceDialog = 32774;
-
-/// Turns the open dialog to one of both.
-struct IVYNFindReplaceControl : IUnknown {
-    virtual HRESULT ShowFind() = 0;
-    virtual HRESULT ShowReplace() = 0;
-};
-Z_IID(IVYNFindReplaceControl, "8740F81C-3E5A-4A7B-8856-49A0EA6636B3")
-
 /// Selects it in the active window, which turns to its page.
 void showFoundText(const KFoundText &found);
 

@@ -3,12 +3,14 @@
 #include "core/base/ptr.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <QColor>
 #include <QImage>
 #include <QString>
 #include <QUrl>
 
 class AbstractLayerControl;
 struct IKMsgHandler;
+struct IKTextRange;
 struct IPresentation;
 struct ISlideBase;
 namespace vynoldapi {
@@ -48,6 +50,9 @@ struct DateTimeChoice {
     bool updates = false;
 };
 
+/// In place of what the range holds, within the caller's step.
+HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice);
+
 /// Where a link leads, and what stands for it.
 struct LinkValue {
     enum Jump { ToAddress = 7, ToNextSlide = 1, ToPreviousSlide, ToFirstSlide, ToLastSlide, ToShow = 10 };
@@ -60,6 +65,15 @@ struct LinkValue {
     bool hasOwnText = false; ///< of a shape, or of several lines: it can't be changed
     int page = -1; ///< of the dialog; -1: that which the link needs
 };
+
+/// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
+struct KVynHyperLinkData {
+    QColor linkColor, visitedLinkColor;
+    bool isUnderlined = true;
+    bool applyToAll = false; ///< else only the link that is edited
+};
+/// userData: KVynHyperLinkData
+constexpr int LinkColorDialog = 20617;
 
 /// The text or shape that gets a link.
 struct ILinkTarget : IUnknown {

@@ -6,6 +6,7 @@
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
+#include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -17,6 +18,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -40,6 +42,32 @@ struct Kind {
     NamedText title, step, failure;
 };
 
+bool isMusicCommand(ULONG id)
+{
+    return id == CmdInsertBackgroundMusic || id == CmdLinkBackgroundMusic;
+}
+
+/// What other parts of the program have a file for already; empty for a file that isn't there.
+QString givenFile(ULONG id, IDataPump *arguments)
+{
+    const WCHAR *name = id == CmdInsertOnlineSoundFile ? u"soundFilePath" : id == CmdInsertLocalVideo ? u"customVideoFilePath" : nullptr;
+    KVariant given;
+    if (!name || !arguments || FAILED(arguments->getNamedParam(name, given.put())) || given.vt != VT_BSTR)
+        return {};
+    const QString path = toQString(given.bstrVal);
+    return QFile::exists(path) ? path : QString();
+}
+
+/// Where pages of the web can play, the command for films from everywhere takes the place of that for files.
+bool takesOnlineVideo()
+{
+    static const bool on = [] {
+        KxSettings store;
+        return store.value(QStringLiteral("Application Settings/EnableOnlineVideo"), true).toBool();
+    }();
+    return on;
+}
+
 Kind kindOf(ULONG id)
 {
     static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
@@ -53,8 +81,8 @@ Kind kindOf(ULONG id)
         noSound { "vyn_vynuil",
             "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertSound" };
-    const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertBackgroundMusic && id != CmdRecordSound;
-    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound, isVideo ? movieTitle : id == CmdInsertBackgroundMusic ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
+    const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertOnlineSoundFile && !isMusicCommand(id) && id != CmdRecordSound;
+    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound || id == CmdLinkBackgroundMusic, isVideo ? movieTitle : isMusicCommand(id) ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
         isVideo ? noMovie : noSound };
 }
 
@@ -107,7 +135,7 @@ QString recordSound(const QTemporaryDir &folder)
 }
 
 class KCommand_Media final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const Kind kind = kindOf(id);
         auto page = selection::slide();
@@ -115,16 +143,18 @@ class KCommand_Media final : public KCommandPresentation {
         if (!page || !presentation)
             return E_FAIL;
         QTemporaryDir recording;
-        const QString path = id == CmdRecordSound
-            ? recordSound(recording)
+        const QString given = givenFile(id, arguments);
+        const QString path = id == CmdRecordSound ? recordSound(recording)
+            : !given.isEmpty() || id == CmdInsertOnlineSoundFile
+            ? given
             : askForFile(nullptr, kind.title.text(), media::fileKinds(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
-        if (id == CmdInsertBackgroundMusic) {
+        if (isMusicCommand(id)) {
             offerFirstSlide();
             page = selection::slide();
         }
-        const bool startsByItself = id != CmdInsertBackgroundMusic
+        const bool startsByItself = !isMusicCommand(id)
             && runDialog(media::InsertDialog, nullptr, kind.isVideo ? nullptr : const_cast<Kind *>(&kind)) == DialogConfirmed;
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
@@ -138,21 +168,23 @@ class KCommand_Media final : public KCommandPresentation {
             else if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
-            if (SUCCEEDED(hr) && startsByItself)
+            if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
+                hr = playThroughShow(shapeBehind(added.get()));
+            else if (SUCCEEDED(hr) && startsByItself)
                 hr = startByItself(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
-        else
+        if (SUCCEEDED(hr) && drawingForNewObjects())
             (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
-        item->setVisible(true);
+        item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
         // Nothing plays on notes pages and handouts.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
         const bool canPlay = kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
@@ -167,7 +199,8 @@ CommandRows mediaCommands()
 {
     static KCommand_Media command;
     CommandRows rows;
-    for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound })
+    for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound,
+             CmdLinkBackgroundMusic, CmdInsertOnlineSoundFile })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
     return rows;
 }

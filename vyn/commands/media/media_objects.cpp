@@ -70,9 +70,45 @@ class KCommand_ChangeMedium final : public CommandHandler {
 
 QStringList media::fileKinds(bool isVideo)
 {
-    const QString name = isVideo ? QCoreApplication::translate("vyn_vynuil", "Movie Files") : QCoreApplication::translate("vyn_vynuil", "Sound Files");
-    return { name + QLatin1String(" (*.") + mediumEndings(isVideo).join(QLatin1String(" *.")) + QLatin1Char(')'),
-        QCoreApplication::translate("vyn_vynuil", "All Files (*)") };
+    // No playlists: whoever plays them asks the servers that they name.
+    struct Kind {
+        const char *name, *patterns;
+    };
+    static constexpr Kind movies[] = {
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media File"), "*.asf *.dvr-ms *.wm" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Video File"), "*.avi" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "QuickTime Movie File"), "*.mov" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP4 Video"), "*.mp4 *.m4v *.mp4v *.3gp2" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MPEG Movie File"), "*.mpeg *.mpg *.m1v *.mpe *.m2v *.mod *.mpv *.mpv2 *.mp2v *.mpa" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MPEG-2 TS Video File"), "*.m2ts *.m2t *.ts *.tts" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Video File"), "*.wmv" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Flash Video"), "*.flv *.f4v" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "DVD Video File"), "*.vob" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "WebM Video File"), "*.webm" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Matroska and Ogg Video"), "*.mkv *.ogv" },
+    };
+    static constexpr Kind sounds[] = {
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "AIFF Audio File"), "*.aif *.aifc *.aiff" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "AU Audio File"), "*.au *.snd" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MIDI File"), "*.mid *.midi *.rmi" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP3 Audio File"), "*.mp3 *.mp2" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP4 Audio"), "*.m4a *.aac" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Audio File"), "*.wav" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Audio File"), "*.wma" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Ogg and FLAC Audio"), "*.ogg *.oga *.opus *.flac" },
+    };
+    QStringList kinds, all;
+    const auto add = [&](const Kind &kind) {
+        kinds.append(QCoreApplication::translate("vyn_vynuil", kind.name) + QStringLiteral(" (%1)").arg(QLatin1String(kind.patterns)));
+        all.append(QLatin1String(kind.patterns));
+    };
+    if (isVideo)
+        std::for_each(std::begin(movies), std::end(movies), add);
+    else
+        std::for_each(std::begin(sounds), std::end(sounds), add);
+    kinds.prepend((isVideo ? QCoreApplication::translate("vyn_vynuil", "Movie Files") : QCoreApplication::translate("vyn_vynuil", "Sound Files"))
+        + QStringLiteral(" (%1)").arg(all.join(QLatin1Char(' '))));
+    return kinds << QCoreApplication::translate("vyn_vynuil", "All Files (*)");
 }
 
 CommandRows mediaObjectCommands()

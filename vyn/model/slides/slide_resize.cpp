@@ -52,6 +52,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
     }
+    scale.changeNotespageImageSlidePh(presentation->notesMaster()); // for notes to come
     presentation->designs()->getCount(&count);
     for (int i = 0; i < count; ++i)
         scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));

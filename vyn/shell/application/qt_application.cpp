@@ -60,12 +60,6 @@ HRESULT KxVynApplication::dialogGetValue(const QString &key, QVariant &out) cons
     return S_OK;
 }
 
-void KxVynApplication::recentEventTypes(uint32_t *types)
-{
-    for (size_t i = 0; i < m_events.size(); ++i)
-        types[i] = m_events[(m_nextEvent + i) % m_events.size()];
-}
-
 void *KxVynApplication::editLockCluster()
 {
     if (!m_lockWishes)
@@ -107,8 +101,6 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
 
 bool KxVynApplication::event(QEvent *event)
 {
-    m_events[m_nextEvent] = uint32_t(event->type());
-    m_nextEvent = (m_nextEvent + 1) % m_events.size();
     if (int(event->type()) == QuitRequestEvent) {
         if (getMainWindowUpdateMsgCount() <= 1)
             quit();

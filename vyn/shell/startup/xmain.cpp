@@ -18,6 +18,7 @@
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
 #include "vyn/interaction/painter/shape_picker.h"
@@ -26,6 +27,7 @@
 #include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
+#include "vyn/shell/startup/exit_watcher.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
@@ -77,6 +79,8 @@ private:
     bool m_done = false;
     std::thread m_thread;
 };
+
+std::future<void> s_watch; ///< looks for runs that ended badly
 
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
@@ -136,6 +140,7 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createDiagramFilter);
     ViewTools::get().shapeFilters.push_back(createShapePicker);
     ViewTools::get().shapeFilters.push_back(createMediaCovers);
+    ViewTools::get().shapeFilters.push_back(createInkDrawing);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
@@ -157,6 +162,7 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    s_watch = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
     if (!application.startupInfo()->getFilm().isEmpty())
         return makeFilm(application.startupInfo()->getFilm());
@@ -199,6 +205,10 @@ int xmain(int argc, char **argv, void *)
         application->cleanUpMainWindow();
         application->setCoreApplication(nullptr);
         TVGetCoreGlobalEntry()->Terminate();
+        if (s_watch.valid()) {
+            s_watch.wait();
+            forgetRun(VynProduct);
+        }
         application->startupInfo()->term();
         zrt::settings::flush();
         // Pixmaps and fonts that were kept must go before the toolkit does.

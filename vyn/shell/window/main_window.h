@@ -27,6 +27,7 @@ public:
     void setDisplayMode(int number) override;
     void startPendingShows() override;
     void buildCommands() override;
+    void _CreateFontMissRemind(KCommand *command) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
@@ -85,6 +86,7 @@ private:
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
+    QTimer *m_moving = nullptr; ///< runs while people drag the window or its edges
     int m_mode = EditMode;
     bool m_closing = false;
     bool m_hadDocument = false;

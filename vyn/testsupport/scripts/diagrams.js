@@ -47,6 +47,8 @@ const changes = [
     [() => old("a").TransferChildren(old("c")), "a c -b d"],
     [() => old("d").ReplaceNode(old("c")), "a -b d"],
     [() => old("a").Children.AddNode(1, 1), "a - -b c d"],
+    [() => old("d").MoveToSubNode(old("a")), "a -b -d c"],
+    [() => old("b").AboveNode().MoveNode(old("d"), 2), "c d a -b"],
 ];
 for (const [change, expected, steps = 1] of changes) {
     change();

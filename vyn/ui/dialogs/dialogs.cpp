@@ -41,6 +41,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/link_color_dialog.h"
 #include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
@@ -51,6 +52,7 @@
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
+#include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
@@ -98,10 +100,10 @@ constexpr struct {
     { CompatibilityDialog, makeCompatibilityDialog },
     { EmbedFontsDialog, makeEmbedFontsDialog },
 
-    { FindReplaceDialog, makeFindReplaceDialog },
+    { FindReplaceDialog, KxModelessDialog::openOrNew<KxFindReplaceDlg> },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
     { KxFontSubstitutionDlg::Id, make<KxFontSubstitutionDlg> },
-    { SpellingDialog, make<KxCheckSpellingDlg> },
+    { SpellingDialog, KxModelessDialog::openOrNew<KxCheckSpellingDlg> },
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
@@ -122,6 +124,7 @@ constexpr struct {
     { tables::SplitCellsDialog, makeSplitCellsDialog },
 
     { LinkDialog, makeLinkDialog },
+    { LinkColorDialog, make<KxHyperlinkColorDlg> },
     { EditLinksDialog, make<KxEditLinksDlg> },
     { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/app/taskpane/format_fields.h"
 
+#include <array>
+
 /// Where shapes stand on the slide, from its top left corner or from its centre.
 class KxVynFormatGroupContent_Position : public KFormatFieldsContent {
     Q_OBJECT
@@ -8,7 +10,11 @@ public:
     explicit KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent = nullptr);
     void initUi() override;
 
+public Q_SLOTS:
+    void onUpdateDataRequest() override;
+
 private:
-    std::shared_ptr<bool> m_fromCenter;
-    KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent, std::shared_ptr<bool> fromCenter);
+    using Origins = std::shared_ptr<std::array<bool, 2>>; ///< the centre, across and down
+    Origins m_fromCenter;
+    KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent, Origins fromCenter);
 };

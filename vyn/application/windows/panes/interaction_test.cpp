@@ -5,12 +5,14 @@
 #include "core/drawing/web_page_medium.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/drop_target.h"
+#include "core/layer/share_info.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
@@ -20,6 +22,7 @@
 #include "vyn/application/windows/window_registration.h"
 #include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/registration.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/painter/shape_picker.h"
@@ -35,6 +38,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
+#include "vyn/model/textedit/text_edit_filter.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -59,6 +63,7 @@ struct InteractionTest : testing::Test {
     InteractionTest()
     {
         registerWindows();
+        ViewTools::get().shapeFilters = { createInkDrawing };
         program = std::make_unique<TestProgram>();
         presentation = program->addPresentation();
         KTransToolGuard step(&presentation->undo(), u"add");
@@ -72,6 +77,7 @@ struct InteractionTest : testing::Test {
     {
         program.reset();
         windowMakers() = {};
+        ViewTools::get().shapeFilters.clear();
     }
 
     void use(int kind)
@@ -246,6 +252,38 @@ TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
     EXPECT_GT(shapes->selectedShapes().size(), 1);
 }
 
+TEST_F(InteractionTest, inkIsDrawnAndErasedByHand)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    auto *tool = static_cast<DrawInkShareInfo *>(program->application->getGlobalFilterMgr()->getShareInfo(ShareDrawInk));
+    const auto stroke = [&](bool erases, const QPointF &from, const QPointF &to) {
+        tool->erases = erases;
+        tool->setActive();
+        const auto mouse = [&](uint32_t action, const QPointF &at) {
+            const QPointF twips = shapes->getLayerTransform().map(at);
+            POINT point { qRound(twips.x()), qRound(twips.y()) };
+            pane->LPtoDP(&point, 1);
+            pane->OnMouse(int(action & 0xFFFF), int(action >> 16), LeftButton, point.x, point.y);
+        };
+        mouse(MousePress, from);
+        mouse(MouseMove, to);
+        mouse(MouseRelease, to);
+        return presentation->undo().GetUndoCount();
+    };
+    const int steps = presentation->undo().GetUndoCount(), before = shapes->getShapeTree()->getChildCount();
+    EXPECT_EQ(steps + 1, stroke(false, { 2000, 2000 }, { 6000, 4000 }));
+    EXPECT_EQ(before + 1, shapes->getShapeTree()->getChildCount());
+    const drawing::AbstractShape *ink = shapes->getShapeTree()->childAt(before);
+    ASSERT_TRUE(ink && ink->hasInk());
+    EXPECT_NEAR(4000 * 635, ink->extents().width(), 20 * 635);
+    EXPECT_EQ(steps + 1, stroke(true, { 2000, 4000 }, { 3000, 4000 })) << "nothing lies there";
+    EXPECT_EQ(steps + 2, stroke(true, { 4000, 4000 }, { 4000, 2000 }));
+    EXPECT_EQ(before, shapes->getShapeTree()->getChildCount());
+    tool->clear();
+}
+
 TEST_F(InteractionTest, keysWalkThroughSections)
 {
     divide();
@@ -390,6 +428,29 @@ TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
     int count = 0;
     presentation->coreDocument()->slides()->getCount(&count);
     EXPECT_EQ(count, 9);
+}
+
+TEST_F(InteractionTest, servicesOfDocumentsHearOfWriting)
+{
+    struct Listener : zbase::KUnknown<ITextEditEvents> {
+        HRESULT onTextEditEntered() override { return hear('('); }
+        HRESULT onTextEdited() override { return hear('.'); }
+        HRESULT onTextEditLeft() override { return hear(')'); }
+        HRESULT hear(char what)
+        {
+            heard += what;
+            return S_OK;
+        }
+        std::string heard;
+    };
+    static const auto listener = zbase::adoptPtr(new Listener);
+    setDocumentService(iidOf<ITextEditEvents>(),
+        [](KVPresentation *, void **out) { return listener->QueryInterface(iidOf<ITextEditEvents>(), out); });
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ("(.)", listener->heard);
 }
 
 TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)

@@ -482,7 +482,7 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
 HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
     float width, float height, Shape **result)
 {
-    const QString path = bstrToQString(fileName);
+    const QString path = resolveDocumentRelativePath(document(), bstrToQString(fileName));
     const bool isLinked = linkToFile != zavFalse, isStored = saveWithDocument != zavFalse;
     if (!document() || !isFinite({ left, top, width, height }) || !(isLinked || isStored))
         return document() ? E_INVALIDARG : E_FAIL;
@@ -544,7 +544,7 @@ HRESULT KVynShapes::AddBackgroundSound(const WCHAR *fileName, ZavShape **out)
 HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
     TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, Shape **result)
 {
-    const QString path = bstrToQString(fileName);
+    const QString path = resolveDocumentRelativePath(document(), bstrToQString(fileName));
     const QFileInfo file(path);
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
@@ -639,6 +639,7 @@ HRESULT KVynShapes::InsertDefaultTextBox(bool isTheme, int index, ZavShape **out
     const HRESULT hr = add("InsertDefaultTextBox", out ? &object : nullptr, [&](KDynamicShapeFactory &) {
         AbstractShape *box = TextBoxDataMgr::copyTo(m_tree.get(), wanted);
         if (box) {
+            fitLetters(box, m_tree->getSlide()->getPresentation());
             const QRectF place = placeOfTypedTextBox(m_tree->getSlide(), box, box->transform2D() ? box->transform2D()->rect() : QRectF());
             box->setOffset(place.topLeft());
             box->setExtents(place.size());

@@ -2,10 +2,13 @@
 
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/text_face.h"
+#include "core/text/text_target.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -151,4 +154,17 @@ QRectF placeOfTypedTextBox(ISlideBase *slide, const AbstractShape *box, QRectF r
         i = -1;
     }
     return rect;
+}
+
+void fitLetters(AbstractShape *box, IPresentation *presentation)
+{
+    constexpr double UsualHeight = 10800, Unseen = 0.01; // twips
+    const double ratio = slideSize(presentation).height() / UsualHeight;
+    if (std::abs(ratio - 1) <= Unseen)
+        return;
+    TextTarget({ wholeText(box->makeTextFrame()) }).changeRuns([ratio](IKTextFont *font, const TextPiece &run) {
+        int size = 0;
+        run.font()->GetSize(&size);
+        return font->SetSize(qRound(size * ratio));
+    });
 }

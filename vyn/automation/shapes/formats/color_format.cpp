@@ -302,8 +302,16 @@ HRESULT KVynColorFormat::get_ObjectThemeColor(ZavThemeColorIndex *result)
 
 HRESULT KVynColorFormat::put_ObjectThemeColor(ZavThemeColorIndex value)
 {
-    const Color color = themeColor(value);
-    return color.isEmpty() ? E_INVALIDARG : replaceColor("put_ObjectThemeColor", color, value);
+    const Color fresh = themeColor(value);
+    if (fresh.isEmpty())
+        return E_INVALIDARG;
+    const bool isStop = m_kind == ColorOfFillStop || m_kind == ColorOfLineStop;
+    return changeColor(replacing(), "put_ObjectThemeColor", [&](Color &color) {
+        if (!color.isEmpty() && color.type() == Color::TypeScheme && !isStop)
+            color.setScheme(fresh.getScheme()); // as bright as before
+        else
+            color = color.isEmpty() ? fresh : Imp_Helper::_getColorWithAlpha(fresh, color);
+    }, value);
 }
 
 HRESULT KVynColorFormat::get_Brightness(float *result)

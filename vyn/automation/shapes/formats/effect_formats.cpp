@@ -117,8 +117,33 @@ SHADOW(RotateWithShape, ZavTriState, value != zavTriStateMixed, triState(s.rotat
     s.rotateWithShape = wantedState(value, s.rotateWithShape))
 EFFECT(KVynShadowFormat, Visible, ZavTriState, true, triState(Shadow(e).kind != Shadow::None),
     wantedState(value, Shadow(e).kind != Shadow::None) ? Shadow(e).store(e) : Shadow::remove(e))
-EFFECT(KVynShadowFormat, Type, ZavShadowType, value >= 1 && value <= OldShadows + shadows().count(), shadowTypeOf(e),
-    setShadowType(e, value))
+
+HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
+{
+    return read<EffectList>(result, [](const EffectList &e) { return ZavShadowType(shadowTypeOf(e)); });
+}
+
+HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
+{
+    constexpr int Embossed = 17, Engraved = 18; // light and dark edges stand for the outline
+    if (value < 1 || value > OldShadows + shadows().count())
+        return E_INVALIDARG;
+    return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
+        HRESULT hr = changeAll(*m_target, reachOf<EffectList>(), [&](FormatItem &item) {
+            EffectList effects = startOf(item, static_cast<const EffectList *>(nullptr));
+            setShadowType(effects, value);
+            return setPart(item, effects);
+        });
+        if (SUCCEEDED(hr) && (value == Embossed || value == Engraved)) {
+            hr = changeAll(*m_target, FormatReach::Members, [](FormatItem &item) {
+                Outline line = item.ownLine();
+                line.setFill(Fill::No);
+                return item.fill().type() == FillNone ? S_OK : item.setLine(line);
+            });
+        }
+        return hr;
+    }, value);
+}
 
 // Shadows are never seen through their shapes.
 HRESULT KVynShadowFormat::get_Obscured(ZavTriState *result)

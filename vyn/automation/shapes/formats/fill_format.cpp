@@ -10,6 +10,7 @@
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 #include "vyn/automation/shapes/formats/patterns.h"
 #include "vyn/automation/shapes/formats/picture_effects.h"
+#include "vyn/automation/shapes/pictures.h"
 
 #include <QFileInfo>
 
@@ -174,10 +175,11 @@ IKPictureStore *KVynFillFormat::pictures()
     return pictureStoreOf(firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
 }
 
-HRESULT KVynFillFormat::pictureFrom(const QString &path, BlipAtomPtr &blip)
+HRESULT KVynFillFormat::pictureFrom(const QString &name, BlipAtomPtr &blip)
 {
     constexpr int FileOfThisComputer = 1;
     IKPictureStore *store = pictures();
+    const QString path = store ? resolveDocumentRelativePath(documentOf(m_target->owner()), name) : QString();
     return store ? store->createFromFile(FileOfThisComputer, path, blip.put()) : E_FAIL;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 // Formats of a shape's form: adjust values, and where connectors dock.
 #include "core/api/shape_formats.h"
-#include "core/drawing/shape.h"
+#include "core/drawing/connector.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/format_faces.h"
 #include "vyn/automation/shapes/formats/format_object.h"
@@ -31,9 +31,10 @@ private:
 };
 
 /// Ends of connectors. Sites count from 1; -1 is a free end.
-class KVynConnectorFormat : public KFormatObject<oldapi::ZavConnectorFormat> {
+class KVynConnectorFormat : public KFormatObject<oldapi::ZavConnectorFormat>, public IZavConnectorFormatEx {
     Z_MAP_BEGIN(KVynConnectorFormat)
     Z_ITEM(oldapi::ZavConnectorFormat)
+    Z_ITEM(IZavConnectorFormatEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -48,16 +49,21 @@ public:
     HRESULT get_BeginConnectionSite(int32_t *result) override { return site(true, result); }
     HRESULT get_EndConnectionSite(int32_t *result) override { return site(false, result); }
     Z_PROPERTY(oldapi::ZavConnectorType, Type)
+    HRESULT ApplyConnectorRoute() override;
+    HRESULT RouteConnector(const ZavRouteEnd &begin, const ZavRouteEnd &end, std::vector<QPoint> *way) override;
 
 protected:
     const char *apiName() const override { return "KConnectorFormatBase"; }
 
 private:
+    drawing::AbstractShape *single();
     HRESULT connect(bool begin, oldapi::ZavShape *shape, int site);
     HRESULT disconnect(bool begin);
     HRESULT isConnected(bool begin, oldapi::ZavTriState *result);
     HRESULT connectedShape(bool begin, oldapi::ZavShape **result);
     HRESULT site(bool begin, int32_t *result);
+
+    std::optional<KConnectRouter2> m_router; ///< once a way was found
 };
 
 HRESULT createAdjustments(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavAdjustments **out);

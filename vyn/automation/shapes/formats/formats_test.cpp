@@ -5,8 +5,10 @@
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
 #include "core/drawing/adjust_handle.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
+#include "core/text/copy_text.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
@@ -234,7 +236,8 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
 {
     QFile file(program.file("icon.svg"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
+    file.write(
+        "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
     file.close();
     tv_stdptr<vynoldapi::Shape> icon;
     const zbase::tv_bstr path(file.fileName());
@@ -244,7 +247,8 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
     icon->get_Fill(fill.put());
     fill->get_ForeColor(color.put());
     KEEPS(color, RGB, 0x0000FF);
-    const drawing::Fill drawn = drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
+    const drawing::Fill drawn =
+        drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
     for (const IKBlipAtom *atom : { drawn.blip().blipAtom(), drawn.blip().blipSvg().getSvgBilpAtom() })
         EXPECT_EQ(qRgb(255, 0, 0), atom->image().toImage().pixel(20, 20));
 }
@@ -275,7 +279,9 @@ TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
         EXPECT_EQ(S_OK, fill->get_PictureEffects(effects.put()));
         return effects;
     };
-    const auto colorOf = [](const drawing::AbstractShape *one) { return QColor(one->picID()->image().toImage().pixel(50, 50)); };
+    const auto colorOf = [](const drawing::AbstractShape *one) {
+        return QColor(one->picID()->image().toImage().pixel(50, 50));
+    };
     constexpr auto Saturation = ZavPictureEffectType(24), Pencil = ZavPictureEffectType(20);
     const auto effects = effectsOf(shape.get());
     tv_stdptr<ZavPictureEffect> effect;
@@ -332,4 +338,68 @@ TEST_F(FormatsTest, yellowHandlesAreHandedOutWithTheirValues)
     tv_stdptr<IZavAdjustHandle> handle;
     ASSERT_EQ(S_OK, more->GetAdjustHandle(1, handle.put()));
     EXPECT_LT(more->GetAdjustHandle(2, handle.put()), 0);
+}
+
+TEST_F(FormatsTest, aWayIsFoundBeforeAConnectorTakesIt)
+{
+    tv_stdptr<vynoldapi::Shape> line;
+    ASSERT_EQ(S_OK, shapes->AddConnector(zavConnectorElbow, 50, 50, 60, 60, line.put()));
+    tv_stdptr<ZavConnectorFormat> format;
+    ASSERT_EQ(S_OK, line->get_ConnectorFormat(format.put()));
+    const auto router = zbase::queryInterface<IZavConnectorFormatEx>(format.get());
+    EXPECT_EQ(E_FAIL, router->ApplyConnectorRoute());
+
+    // Both ends leave upwards, so the way goes above them.
+    const ZavRouteEnd begin { { 0, 2000 }, {}, 270. }, end { { 4000, 2000 }, {}, 270. };
+    std::vector<QPoint> way;
+    ASSERT_EQ(S_OK, router->RouteConnector(begin, end, &way));
+    ASSERT_EQ(4u, way.size());
+    EXPECT_LT(way[1].y(), 2000);
+
+    constexpr double EmuPerPoint = 12700;
+    const drawing::AbstractShape &connector = *shapeBehind(line.get());
+    const auto place = [&] {
+        return drawing::ownToParent(connector).mapRect(QRectF({}, drawing::placeOf(connector).size()));
+    };
+    EXPECT_NEAR(50, place().left() / EmuPerPoint, 1);
+    EXPECT_EQ(S_OK, router->ApplyConnectorRoute());
+    EXPECT_NEAR(0, place().left() / EmuPerPoint, 1);
+    EXPECT_NEAR(200, place().width() / EmuPerPoint, 1);
+}
+
+TEST_F(FormatsTest, readyBodiesAreRecognisedWithTheirTurns)
+{
+    tv_stdptr<ZavThreeDFormat> body;
+    ASSERT_EQ(S_OK, first->get_ThreeD(body.put()));
+    ZavTriState perspective = zavTrue;
+    EXPECT_EQ(S_OK, body->get_Perspective(&perspective));
+    EXPECT_EQ(-2, perspective) << "flat";
+    ASSERT_EQ(S_OK, body->put_BevelTopType(3));
+    for (int number = 1; number <= 20; ++number) {
+        ZavPresetThreeDFormat found {};
+        EXPECT_EQ(S_OK, body->SetThreeDFormat(ZavPresetThreeDFormat(number)));
+        EXPECT_EQ(S_OK, body->get_PresetThreeDFormat(&found));
+        EXPECT_EQ(number, found);
+    }
+    int32_t bevel = 0;
+    float turn = 0;
+    body->get_BevelTopType(&bevel);
+    EXPECT_EQ(3, bevel);
+    body->SetThreeDFormat(ZavPresetThreeDFormat(6));
+    body->get_RotationY(&turn);
+    EXPECT_FLOAT_EQ(-25, turn);
+    EXPECT_EQ(E_INVALIDARG, body->put_RotationZ(360));
+}
+
+TEST_F(FormatsTest, selectedWordsGoLargeIntoANewFrame)
+{
+    ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(first.get())->SetText(u"one two\rthree\r"));
+    const TextPiece text = wholeText(shapeBehind(first.get())->textFrame());
+    drawing::AbstractTextFrame *to = shapeBehind(second.get())->makeTextFrame();
+    EXPECT_NE(S_OK, copySelectionTextToFrame(to, text.part({ 13, 1 }))) << "only a mark";
+    ASSERT_EQ(S_OK, copySelectionTextToFrame(to, text.part({ 4, 10 })));
+    EXPECT_EQ("two\rthree", wholeText(to).text());
+    int size = 0;
+    wholeText(to).font()->GetSize(&size);
+    EXPECT_EQ(defaultInsertedTextFontSize() * 20, size);
 }

@@ -60,5 +60,8 @@ protected:
 
 private:
     HRESULT setBoth(const char *method, const drawing::Shape3D &shape, const drawing::Scene3D &scene);
+    /// change: (Shape3D &, Scene3D &). Flat shapes become solid first.
+    template <class Change, class T>
+    HRESULT changeBody(const char *method, Change &&change, T argument);
     HRESULT turn(const char *method, int drawing::Rotation::*axis, float increment);
 };

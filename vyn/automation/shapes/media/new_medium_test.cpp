@@ -5,21 +5,6 @@
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
-#include <QtEndian>
-
-/// A tenth of a second of silence.
-static QByteArray silence()
-{
-    const auto number = [](auto value) {
-        const auto little = qToLittleEndian(value);
-        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
-    };
-    const QByteArray samples(800, char(0x80));
-    return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1))
-        + number(quint32(8000)) + number(quint32(8000)) + number(quint16(1)) + number(quint16(8)) + "data" + number(quint32(samples.size()))
-        + samples;
-}
-
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
 {
     const QString path = program.file("beep.wav"), text = program.file("notes.txt"), saved = program.file("saved.pptx");

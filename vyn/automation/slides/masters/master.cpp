@@ -77,7 +77,7 @@ template <class Interface> HRESULT KMasterObject<Interface>::get_MasterBaseIndex
 template <class Interface> HRESULT KMasterObject<Interface>::Select()
 {
     ISlideBase *own = this->page().get();
-    return own ? selectPages({ own }) : E_FAIL;
+    return own ? showMasters({ own }) : E_FAIL;
 }
 
 template <class Interface> HRESULT KMasterObject<Interface>::Copy()
@@ -153,8 +153,8 @@ HRESULT KVMaster::get_Index(int32_t *result)
 {
     auto *own = page().as<IMaster>();
     int count = 0;
-    if (!own)
-        return E_FAIL;
+    if (!own) // there is one for notes, and one for handouts
+        return page().get() ? answer(result, 1) : E_FAIL;
     IDesigns *designs = own->getPresentation()->designs();
     designs->getCount(&count);
     for (int i = 0; i < count; ++i) {

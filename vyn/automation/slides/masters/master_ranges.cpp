@@ -132,7 +132,7 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::put_Name(BSTR va
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Select()
 {
-    return selectPages(existing());
+    return showMasters(existing());
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Copy()

@@ -425,10 +425,6 @@ void KxExportPDFDlg::accept()
         savePermissions();
     if (m_isOfd)
         m_presentation->application()->settings()->SetValue(Setting::OfdEmbedFont, m_form.cbEmbedFont->isChecked());
-    enum { PdfFonts = 2, OfdFonts = 3 };
-    const auto shell = m_presentation->application()->shellService();
-    if (shell && !shell->RestrictEmbedFont(objParam(), m_isOfd ? OfdFonts : PdfFonts, false, false))
-        return reject();
     KxShellDialog::accept();
     if (handBack())
         return;

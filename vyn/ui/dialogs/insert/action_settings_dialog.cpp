@@ -7,7 +7,7 @@
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
-#include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/sound_list.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -15,6 +15,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/ui/dialogs/insert/place_pickers.h"
 #include "vyn/ui/dialogs/insert/places.h"
+#include "vyn/ui/dialogs/media/sound_file.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -145,13 +146,11 @@ KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawi
     for (QWidget *widget : std::initializer_list<QWidget *> { m_kind->button(GoesTo), m_kind->button(RunsProgram), m_plays })
         widget->setEnabled(!isMedium);
 
-    m_sound->addItem(tr("[No Sound]"), NoSound);
-    m_sound->addItem(tr("[Stop Previous Sound]"), StopsSound);
-    for (const SlideSound &sound : ownSounds(presentation))
-        m_sound->addItem(sound.name, sound.name);
-    for (const BuiltInSound &sound : builtInSounds())
-        m_sound->addItem(sound.name.text(), QLatin1String(sound.file));
-    m_sound->addItem(tr("Other Sound..."), OtherSound);
+    const SoundListHolder sounds(presentation);
+    for (int i = 0; i < sounds.count(); ++i) {
+        const bool isPlayed = i >= SoundListHolder::FirstSound && i != sounds.otherSound();
+        m_sound->addItem(sounds.name(i), isPlayed ? QVariant(sounds.name(i)) : QVariant(std::min<int>(i, OtherSound)));
+    }
 
     for (QAbstractButton *button : m_kind->buttons())
         connect(button, &QAbstractButton::toggled, this, &KActionPage::refresh);
@@ -252,10 +251,7 @@ void KActionPage::askForSound(int index)
     if (m_sound->itemData(index) != QVariant(int(OtherSound)))
         return;
     const QString file = askForFile(window(), tr("Add Sound"), { tr("Sound Files (*.wav)") });
-    const bool isSound = !file.isEmpty() && soundOfFile(file).kind == SlideSound::Plays;
-    if (!file.isEmpty() && !isSound)
-        zMessageBox(window(), tr("“%1” is no sound in the format WAV.").arg(QFileInfo(file).fileName()), {}, BoxWarning);
-    if (!isSound)
+    if (file.isEmpty() || !CheckSoundFile(window(), file))
         return m_sound->setCurrentIndex(0);
     const int place = m_sound->findData(StopsSound) + 1;
     m_sound->insertItem(place, QFileInfo(file).fileName(), file);
@@ -302,7 +298,7 @@ void KActionPage::readSound(vynoldapi::ActionSetting *setting)
     }
     m_plays->setChecked(type != NoSound);
     const BuiltInSound *known = findBuiltInSound(name.toQString());
-    const QVariant data = type == OtherSound ? QVariant(known ? QString(QLatin1String(known->file)) : name.toQString()) : QVariant(type);
+    const QVariant data = type == OtherSound ? QVariant(known ? known->name.text() : name.toQString()) : QVariant(type);
     m_sound->setCurrentIndex(qMax(0, m_sound->findData(data)));
 }
 

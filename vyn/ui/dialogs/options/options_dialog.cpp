@@ -115,6 +115,8 @@ HRESULT KxOptionsDlg::dialogUpdate()
         m_list->setCurrentRow(m_pages->currentIndex());
         m_list->setFocus();
     }
+    if (const auto *number = static_cast<const int *>(userData()))
+        m_pages->setCurrentIndex(qMax(0, m_pages->indexOf(pageOf(*number))));
     for (OptionsPage *page : pages())
         page->load();
     return S_OK;

@@ -4,6 +4,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/widgets/widgets.h"
 #include "core/paint/printer.h"
+#include "vyn/commands/view/preview_options.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -14,6 +15,8 @@ static QString text(const char *source)
 {
     return QCoreApplication::translate("KxPrinter", source);
 }
+
+static const auto s_known = askForPrinterProperties = showPrinterProperties;
 
 bool showPrinterProperties(const QString &printer, KDeviceMode *mode, QWidget *parent)
 {

@@ -4,7 +4,6 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/maths/math_tree.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/ui/dialogs/dialogs.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -12,7 +11,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QLocale>
-#include <QPointer>
 #include <QPushButton>
 
 namespace {
@@ -23,19 +21,12 @@ constexpr int MostTexts = 5;
 struct Remembered {
     QStringList found, replacements;
     bool matchCase = false, wholeWords = false, matchWidth = false;
-    QPoint place;
 };
 
 Remembered &remembered()
 {
     static Remembered values;
     return values;
-}
-
-QPointer<KxFindReplaceDlg> &openDialog()
-{
-    static QPointer<KxFindReplaceDlg> dialog;
-    return dialog;
 }
 
 QStringList textsOf(const KComboBox *box)
@@ -57,26 +48,17 @@ void addToHistory(KComboBox *box)
     box->setCurrentIndex(0);
 }
 
-}
-
 /// Only these scripts have letters of both widths.
-static bool hasWideLetters()
+bool hasWideLetters()
 {
     const QLocale::Language language = QLocale::system().language();
     return language == QLocale::Chinese || language == QLocale::Japanese || language == QLocale::Korean;
 }
 
-KxFindReplaceDlg *KxFindReplaceDlg::instance(QWidget *parent)
-{
-    if (!openDialog())
-        openDialog() = new KxFindReplaceDlg(parent);
-    else
-        openDialog()->AddRef();
-    return openDialog();
 }
 
 KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
-    : KxShellDialog(parent)
+    : KxModelessDialog(parent)
     , m_find(new KComboBox(this))
     , m_replacement(new KComboBox(this))
     , m_replacementLabel(new QLabel(tr("Re&place with:"), this))
@@ -174,7 +156,7 @@ HRESULT KxFindReplaceDlg::ShowReplace()
 HRESULT KxFindReplaceDlg::QueryInterface(const GUID &id, void **out)
 {
     if (!out || id != iidOf<IVYNFindReplaceControl>())
-        return KxShellDialog::QueryInterface(id, out);
+        return KxModelessDialog::QueryInterface(id, out);
     *out = static_cast<IVYNFindReplaceControl *>(this);
     AddRef();
     return S_OK;
@@ -257,18 +239,7 @@ void KxFindReplaceDlg::replaceAll()
 
 void KxFindReplaceDlg::remember()
 {
-    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked(), pos() };
-}
-
-void KxFindReplaceDlg::showEvent(QShowEvent *event)
-{
-    KxShellDialog::showEvent(event);
-    if (event->spontaneous() || m_holdsItself)
-        return;
-    m_holdsItself = true;
-    AddRef();
-    if (!remembered().place.isNull())
-        move(remembered().place);
+    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked() };
 }
 
 bool KxFindReplaceDlg::event(QEvent *event)
@@ -276,35 +247,20 @@ bool KxFindReplaceDlg::event(QEvent *event)
     // People may come back from another document.
     if (event->type() == QEvent::WindowActivate)
         updateButtons();
-    return KxShellDialog::event(event);
-}
-
-void KxFindReplaceDlg::reject()
-{
-    close();
+    return KxModelessDialog::event(event);
 }
 
 void KxFindReplaceDlg::closeEvent(QCloseEvent *event)
 {
     remember();
-    event->accept();
-    if (!std::exchange(m_holdsItself, false))
-        return;
-    // The next one is made anew.
-    openDialog() = nullptr;
-    Release();
+    KxModelessDialog::closeEvent(event);
 }
 
 bool KxFindReplaceDlg::eventFilter(QObject *watched, QEvent *event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     if ((key != Qt::Key_Return && key != Qt::Key_Enter) || !m_findNext->isEnabled())
-        return KxShellDialog::eventFilter(watched, event);
+        return KxModelessDialog::eventFilter(watched, event);
     m_findNext->click();
     return true;
-}
-
-IShellDialogInit *makeFindReplaceDialog(QWidget *parent)
-{
-    return KxFindReplaceDlg::instance(parent);
 }

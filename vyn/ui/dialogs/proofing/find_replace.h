@@ -1,21 +1,19 @@
 #pragma once
-#include "core/app/dialog/shell_dialog.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/edit/find.h"
+#include "vyn/ui/dialogs/modeless_dialog.h"
 
 class KComboBox;
 class QCheckBox;
 class QLabel;
 class QPushButton;
 
-/// Finds and replaces text while people go on working in the document. There is one for the program; what was looked
-/// for is remembered as long as it runs.
-class KxFindReplaceDlg : public KxShellDialog, public IVYNFindReplaceControl {
+/// Finds and replaces text. What was looked for is remembered as long as the program runs.
+class KxFindReplaceDlg : public KxModelessDialog, public IVYNFindReplaceControl {
     Q_OBJECT
 public:
     explicit KxFindReplaceDlg(QWidget *parent = nullptr);
     ~KxFindReplaceDlg() override;
-    /// The open one, or a new one. With a reference.
-    static KxFindReplaceDlg *instance(QWidget *parent);
 
     int dialogType() const override;
     HRESULT dialogUpdate() override;
@@ -23,14 +21,12 @@ public:
     HRESULT ShowReplace() override;
 
     HRESULT QueryInterface(const GUID &id, void **out) override;
-    uint32_t AddRef() override { return KxShellDialog::AddRef(); }
-    uint32_t Release() override { return KxShellDialog::Release(); }
+    uint32_t AddRef() override { return KxModelessDialog::AddRef(); }
+    uint32_t Release() override { return KxModelessDialog::Release(); }
 
 protected:
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
-    void showEvent(QShowEvent *event) override;
-    void reject() override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
@@ -50,5 +46,4 @@ private:
     QPushButton *m_findNext, *m_replace, *m_replaceAll;
     KVFindReplaceIterator m_search;
     bool m_replacing = false;
-    bool m_holdsItself = false; ///< while it is open
 };

@@ -27,6 +27,27 @@ void kxVynColorModel::updateDynamicPart()
         _addNoColor(m_noColor);
 }
 
+KPaletteColorModel::KPaletteColorModel(int type, int columns, std::vector<QRgb> colors)
+    : KxColorModel(KxApplication::coreApplication(), nullptr)
+    , m_type(type)
+    , m_colors(std::move(colors))
+{
+    setColumns(columns);
+}
+
+bool KPaletteColorModel::prepareItems()
+{
+    for (size_t i = count() ? m_colors.size() : 0; i < m_colors.size(); ++i) {
+        auto *item = new KxColorItem(this);
+        const QColor color(0xFF000000 | m_colors[i]);
+        item->setColor(color);
+        item->setToNewLine(i % size_t(columns()) == 0);
+        item->setDetail(colorName(color.rgba()));
+        addElement(item);
+    }
+    return true;
+}
+
 KxVynHighlightColorModel::KxVynHighlightColorModel()
     : KxColorModel(KxApplication::coreApplication(), nullptr)
 {

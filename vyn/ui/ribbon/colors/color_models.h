@@ -33,6 +33,14 @@ public:
     }
 };
 
+class KxVynTableBorderColorModel : public kxVynColorModel {
+public:
+    KxVynTableBorderColorModel()
+        : kxVynColorModel(TableBorder, false, tr("No Line"))
+    {
+    }
+};
+
 /// Its recent colours are those of texts.
 class KxVynFontColorModel : public kxVynColorModel {
 public:
@@ -64,6 +72,20 @@ public:
         : kxVynColorModel(ThreeD, false, tr("No Color"))
     {
     }
+};
+
+/// A few colours that never change.
+class KPaletteColorModel : public KxColorModel {
+public:
+    KPaletteColorModel(int type, int columns, std::vector<QRgb> colors);
+    int modelType() const override { return m_type; }
+    bool isFixedSize() const override { return true; }
+    bool prepareItems() override;
+    void updateDynamicPart() override { prepareItems(); }
+
+private:
+    const int m_type;
+    const std::vector<QRgb> m_colors;
 };
 
 /// Fifteen marker colours.
