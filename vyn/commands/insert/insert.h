@@ -17,8 +17,6 @@ namespace vynoldapi {
 struct ActionSetting;
 }
 
-/// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
-IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
 

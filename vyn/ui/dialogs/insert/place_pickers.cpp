@@ -26,8 +26,10 @@ void KSlidePreview::showSlide(ISlide *slide)
 {
     if (!slide)
         return clear();
-    const QSize room = contentsRect().size(), size = getSlideSizeF(slide->getPresentation()).scaled(room, Qt::KeepAspectRatio).toSize();
-    setPixmap(QPixmap::fromImage(paintSlide(slide, size)));
+    const QSizeF room = QSizeF(contentsRect().size()) * devicePixelRatioF();
+    QPixmap picture = QPixmap::fromImage(paintSlide(slide, getSlideSizeF(slide->getPresentation()).scaled(room, Qt::KeepAspectRatio).toSize()));
+    picture.setDevicePixelRatio(devicePixelRatioF());
+    setPixmap(picture);
 }
 
 KPlacePicker::KPlacePicker(const QString &title, const QString &label, const QStringList &names, QWidget *parent)

@@ -41,6 +41,31 @@ static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
     return shows;
 }
 
+static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
+{
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    if (SUCCEEDED(presentation->getSlideShowSettings(settings.put())) && settings)
+        settings->GetNamedSlideShows(shows.put());
+    return shows;
+}
+
+ISlide *slideOfLink(IPresentation *presentation, const LinkValue &link)
+{
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    const int number = link.jump == LinkValue::ToAddress && link.address.isEmpty() ? link.place.section(',', 0, 0).toInt() : 0;
+    for (int i = 0; ISlide *slide = number ? presentation->slides()->item(i) : nullptr; ++i) {
+        int id = 0;
+        if (SUCCEEDED(slide->getSlideId(&id)) && (id & int(SlideNumberMask)) == number)
+            return slide;
+    }
+    return !count                                  ? nullptr
+        : link.jump == LinkValue::ToFirstSlide ? presentation->slides()->item(0)
+        : link.jump == LinkValue::ToLastSlide  ? presentation->slides()->item(count - 1)
+                                               : nullptr;
+}
+
 QStringList customShows(IPresentation *presentation)
 {
     QStringList names;
