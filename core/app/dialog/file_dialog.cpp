@@ -5,7 +5,9 @@
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
 
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QGridLayout>
 #include <QHash>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
@@ -112,6 +114,13 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (!name.isEmpty())
         dialog.selectFile(name);
 
+    QCheckBox *readOnly = nullptr;
+    // The desktop's own dialog has no room for it.
+    if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && !value(parameters, u"OffersReadOnly").isEmpty()) {
+        readOnly = new QCheckBox(QFileDialog::tr("Open as &read-only"), &dialog);
+        layout->addWidget(readOnly, layout->rowCount(), 0, 1, -1);
+    }
+
     QStringList chosen;
     int chosenFilter = filterIndex;
     const QVariant prepared = takeTestAnswer(dialog.windowTitle());
@@ -139,6 +148,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         auto *map = new KAnswerMap;
         map->addString(folder ? QStringLiteral("PathName") : QStringLiteral("FileNames"), chosen.join(QLatin1Char(';')));
         map->addString(QStringLiteral("FilterIndex"), QString::number(chosenFilter));
+        map->addString(QStringLiteral("Options"), QString::number(readOnly && readOnly->isChecked()));
         map->addString(QStringLiteral("OpenSavedFile"), QStringLiteral("0"));
         map->addString(QStringLiteral("NeverCheckFormat"), QStringLiteral("0"));
         *answer = map;

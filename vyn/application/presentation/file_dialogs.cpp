@@ -29,6 +29,7 @@
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -350,44 +351,73 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
-/// What the user picks; empty for nothing.
-static QStringList chooseFiles(
-    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, uint32_t options)
+/// Where somebody opened a file last, else what administrators or the options name.
+static QString lastFolder(KVApplication *application)
+{
+    const QString last = application->settings()->text(Setting::LastOpenFilePath);
+    if (QFileInfo(last).isDir())
+        return last;
+    zbase::tv_bstr usual;
+    _zav_RegQueryValue(RootProduct, u"Local", u"DefOpenSaveDir", usual.put());
+    return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
+}
+
+/// Everything, all presentations, then kind by kind.
+static QString openFilter()
+{
+    QStringList entries { text("All files"), QStringLiteral("*.*"), text("Presentations"), openPatterns().join(QLatin1Char(';')) };
+    for (const FileType *type : openedTypes())
+        entries << text(type->description) << type->patterns().join(QLatin1Char(';'));
+    return entries.join(QLatin1Char('|'));
+}
+
+namespace {
+struct ChosenFiles {
+    QStringList paths; ///< empty for nothing
+    bool readOnly = false;
+};
+}
+
+static ChosenFiles askForFiles(KVApplication *application, const KOpenSaveDlgParams::Wishes &wishes, bool offersReadOnly = false)
 {
     const auto shell = application->shellService();
-    KOpenSaveDlgParams::Wishes wishes;
-    wishes.title = title;
-    wishes.folder = folder;
-    wishes.filter = QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|'));
-    wishes.options = options;
     KOpenSaveDlgParams parameters;
     parameters.initOpenParams(wishes);
+    if (offersReadOnly)
+        parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
     tv_stdptr<IROStringsMap> answer;
     if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
     const QString chosen = mapValue(answer.get(), u"FileNames");
+    constexpr int AsReadOnly = 1;
     // A name may hold what stands between several.
-    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
-}
-
-static QString lastFolder(KVApplication *application)
-{
-    const QString last = application->settings()->text(Setting::LastOpenFilePath);
-    return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+    return { QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts),
+        bool(mapValue(answer.get(), u"Options").toInt() & AsReadOnly) };
 }
 
 QString chooseAnyFile(KVApplication *application, const QString &title)
 {
-    return chooseFiles(application, title, lastFolder(application), text("All files"), QStringLiteral("*.*"), 0).value(0);
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = title;
+    wishes.folder = lastFolder(application);
+    wishes.filter = text("All files") + QStringLiteral("|*.*");
+    return askForFiles(application, wishes).paths.value(0);
 }
 
 HRESULT openByUser(KVApplication *application)
 {
-    const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
-        openPatterns().join(QLatin1Char(';')), KOpenSaveDlgParams::SeveralFiles);
-    for (const QString &path : paths) {
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = text("Open");
+    wishes.folder = lastFolder(application);
+    wishes.filter = openFilter();
+    wishes.filterIndex = 2;
+    wishes.options = KOpenSaveDlgParams::SeveralFiles;
+    const ChosenFiles chosen = askForFiles(application, wishes, true);
+    VynOpenArgs args;
+    args.readOnly = chosen.readOnly;
+    for (const QString &path : chosen.paths) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
-        application->presentations()->startOpening(path, {});
+        application->presentations()->startOpening(path, args);
     }
-    return paths.isEmpty() ? S_FALSE : S_OK;
+    return chosen.paths.isEmpty() ? S_FALSE : S_OK;
 }
