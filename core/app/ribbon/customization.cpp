@@ -11,8 +11,10 @@
 #include <QSaveFile>
 #include <QXmlStreamWriter>
 
+#include <algorithm>
+
 static const QString Macro = QStringLiteral("macro:");
-static const char Standard[] = "standardEntries", Own[] = "ownTab";
+static const char Standard[] = "standardEntries", StandardKeys[] = "standardShortcut", Own[] = "ownTab";
 
 static QString filePath()
 {
@@ -56,6 +58,8 @@ RibbonCustomization RibbonCustomization::load()
         eachChild(element, QStringLiteral("group"), [&](const QDomElement &group) { tab.groups.append({ group.attribute(QStringLiteral("text")), refs(group) }); });
         wishes.tabs.append(tab);
     });
+    eachChild(document.documentElement().firstChildElement(QStringLiteral("shortcuts")), QStringLiteral("use"),
+        [&](const QDomElement &use) { wishes.shortcuts.insert(use.attribute(QStringLiteral("ref")), use.attribute(QStringLiteral("keys"))); });
     return wishes;
 }
 
@@ -95,6 +99,13 @@ bool RibbonCustomization::save() const
         }
         xml.writeEndElement();
     }
+    xml.writeEndElement();
+    xml.writeStartElement(QStringLiteral("shortcuts"));
+    for (auto entry = shortcuts.begin(); entry != shortcuts.end(); ++entry) {
+        xml.writeEmptyElement(QStringLiteral("use"));
+        xml.writeAttribute(QStringLiteral("ref"), entry.key());
+        xml.writeAttribute(QStringLiteral("keys"), entry.value());
+    }
     xml.writeEndDocument();
     return file.commit();
 }
@@ -128,8 +139,34 @@ QStringList RibbonCustomization::standardQuickAccess(const KCommands *commands)
     return names;
 }
 
+QString RibbonCustomization::standardShortcut(const KCommand *command)
+{
+    const QVariant standard = command->property(StandardKeys);
+    return (standard.isValid() ? standard : command->property("shortcut")).toString();
+}
+
+/// Keys that people gave to one command leave the one that had them.
+static void applyShortcuts(const QMap<QString, QString> &wishes, KCommands *commands)
+{
+    const QStringList taken = wishes.values();
+    for (KCommand *command : commands->all()) {
+        const QString standard = RibbonCustomization::standardShortcut(command);
+        QString keys = wishes.value(command->commandName());
+        if (!wishes.contains(command->commandName())) {
+            QStringList left = standard.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+            left.erase(std::remove_if(left.begin(), left.end(), [&](const QString &one) { return taken.contains(one.trimmed()); }), left.end());
+            keys = left.join(QLatin1Char(';'));
+        }
+        if (keys == command->property("shortcut").toString())
+            continue;
+        command->setProperty(StandardKeys, standard);
+        command->setProperty("shortcut", keys);
+    }
+}
+
 void RibbonCustomization::applyTo(KCommands *commands) const
 {
+    applyShortcuts(shortcuts, commands);
     if (KListCommand *quick = commands->section(QStringLiteral("quickAccess"))) {
         const QStringList standard = standardQuickAccess(commands);
         quick->setProperty(Standard, standard);

@@ -1,5 +1,6 @@
 #pragma once
-// What people changed in the ribbon and in the quick access bar. It stands in a file of their own.
+// What people changed in the ribbon, in the quick access bar and among the keys. It stands in a file of their own.
+#include <QMap>
 #include <QStringList>
 #include <QVector>
 
@@ -20,6 +21,7 @@ struct RibbonCustomization {
     QStringList quickAccess; ///< names of commands, or "macro:" with the name of a macro
     QStringList hiddenTabs;
     QVector<Tab> tabs; ///< behind those of the program
+    QMap<QString, QString> shortcuts; ///< portable texts by command; empty: it has none
 
     /// Nothing when there is no file, or a damaged one.
     static RibbonCustomization load();
@@ -28,6 +30,8 @@ struct RibbonCustomization {
     void applyTo(KCommands *commands) const;
 
     static QStringList standardQuickAccess(const KCommands *commands);
+    /// As the program has them, several joined by ";".
+    static QString standardShortcut(const KCommand *command);
     /// Null when nothing has this name any more.
     static KCommand *find(KCommands *commands, const QString &name);
 };

@@ -170,6 +170,7 @@ TEST_F(RibbonTest, becomesOnesOwnAndIsTheSameNextTime)
     wishes.quickAccess = QStringList { "All", "Gone since then" };
     wishes.hiddenTabs = QStringList { "CT_Two" };
     wishes.tabs = { { "Mine", { { "Best & most", { "D1" } } } } };
+    wishes.shortcuts = { { "Plain", "Ctrl+B" } };
     EXPECT_TRUE(wishes.save());
     window.customizeRibbon(RibbonCustomization::load());
     qputenv("XDG_DATA_HOME", before);
@@ -181,7 +182,14 @@ TEST_F(RibbonTest, becomesOnesOwnAndIsTheSameNextTime)
     ASSERT_EQ(ribbon->count(), 3);
     EXPECT_EQ(static_cast<KListCommand *>(ribbon->subCommand(2))->subCommand(0)->text(), "Best & most");
 
+    const auto pressKeys = [this] {
+        Q_EMIT window.shortcuts()->shortcutAt("Ctrl+B")->activated();
+        QCoreApplication::processEvents();
+    };
+    pressKeys();
     window.customizeRibbon({});
+    pressKeys();
+    EXPECT_EQ(window.target.run, (std::vector<uint32_t> { 42026, 42025 })) << "Plain, Bold";
     EXPECT_EQ(bar->count(), 2);
     EXPECT_EQ(ribbon->count(), 2);
     EXPECT_TRUE(window.commands()->findCommand("CT_Two")->isVisible());

@@ -149,6 +149,15 @@ void KMainWindow::customizeRibbon(const RibbonCustomization &wishes)
         return;
     wishes.applyTo(m_commands);
     m_header->setCommands(m_commands);
+    m_shortcuts->rebind();
+}
+
+void KMainWindow::customizeAll(const RibbonCustomization &wishes)
+{
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (auto *main = qobject_cast<KMainWindow *>(window))
+            main->customizeRibbon(wishes);
+    }
 }
 
 void KxMainWindow::buildCommands()

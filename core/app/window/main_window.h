@@ -61,6 +61,8 @@ public:
     virtual void _CreateFontMissRemind(KCommand *) { }
     /// The ribbon changes at once.
     void customizeRibbon(const RibbonCustomization &wishes);
+    /// In every window.
+    static void customizeAll(const RibbonCustomization &wishes);
     virtual void _CreateQuickHelpBar(KCommand *) { }
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }

@@ -57,6 +57,8 @@ protected:
     bool addWindowNotify(IKWindow *window, zavNotify *notify) override;
     bool removeWindowNotify(IKWindow *window, zavNotify *notify) override;
     bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
+    /// As after the last document was closed.
+    void offerDocuments();
 
 private:
     enum Mode { EditMode, SorterMode, FullWindow, NotesMode, PreviewMode, FullWindowAlone, ModeCount };

@@ -41,15 +41,6 @@ static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
     return shows;
 }
 
-static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
-{
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
-    if (SUCCEEDED(presentation->getSlideShowSettings(settings.put())) && settings)
-        settings->GetNamedSlideShows(shows.put());
-    return shows;
-}
-
 ISlide *slideOfLink(IPresentation *presentation, const LinkValue &link)
 {
     int count = 0;

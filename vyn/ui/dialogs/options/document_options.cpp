@@ -3,11 +3,13 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/strings.h"
+#include "core/runtime/downloads.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/presentation.h"
@@ -82,6 +84,12 @@ public:
         clear->setObjectName(QStringLiteral("btnClearLocalBackupCacheFiles"));
         group()->addWidget(clear, 0, Qt::AlignLeft);
 
+        addGroup(tr("Cloud backup"), "widget_autoRoaming");
+        m_cloud = addCheck("AutoRoamingCheckboxDisabled_3", tr("&Enable Cloud backup"));
+        auto *see = new QPushButton(tr("View Clo&ud backup"));
+        group()->addWidget(see, 0, Qt::AlignLeft);
+
+        connect(see, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(cloudPage()); });
         connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_folder->edit()->text())); });
         connect(clear, &QPushButton::clicked, this, &BackupOptions::clearBackups);
         connect(m_backsUp, &QCheckBox::toggled, m_modes, &QWidget::setEnabled);
@@ -97,6 +105,8 @@ public:
         m_minutes->setValue(settings->number(Setting::AutoSaveTimeCycle));
         m_days->setValue(settings->number(Setting::BackupKeepCacheDays));
         m_folder->edit()->setText(program()->autoRecoverFolder());
+        m_cloud->setChecked(backup::isCopiedToCloud());
+        m_cloud->parentWidget()->setVisible(!cloudPage().isEmpty());
         m_modes->setEnabled(m_backsUp->isChecked());
         m_minutes->setEnabled(m_timed->isChecked());
     }
@@ -106,12 +116,14 @@ public:
         OptionsPage::apply();
         program()->settings()->SetValue(Setting::EnableBackUp, m_backsUp->isChecked());
         program()->settings()->SetValue(Setting::BackupKeepCacheDays, m_days->value());
+        backup::setCopiedToCloud(m_cloud->isChecked());
         program()->setBackupMode(m_soon->isChecked() ? IKDisableBackup::IncrementalBackup : IKDisableBackup::TimedBackup, m_minutes->value());
         if (m_folder->edit()->text() != program()->autoRecoverFolder())
             program()->options()->put_AutoRecoverFilePath(zbase::tv_bstr(m_folder->edit()->text()).get());
     }
 
 private:
+    static QUrl cloudPage() { return KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("backup")); }
     void clearBackups()
     {
         const QString question = tr("This will delete all backup files in your computer. Sure to delete ?");
@@ -119,7 +131,7 @@ private:
             backup::clearAll(program()->autoRecoverFolder());
     }
 
-    QCheckBox *m_backsUp;
+    QCheckBox *m_backsUp, *m_cloud;
     QWidget *m_modes;
     QRadioButton *m_soon, *m_timed;
     QSpinBox *m_minutes, *m_days;

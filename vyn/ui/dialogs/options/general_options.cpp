@@ -10,11 +10,13 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/services/options.h"
+#include "vyn/application/services/start_choice.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/options/folder_field.h"
 #include "vyn/ui/dialogs/options/options_page.h"
+#include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 
 #include <QButtonGroup>
@@ -234,6 +236,17 @@ public:
         parts->addWidget(m_whole);
         group()->addLayout(parts);
         addRows({ { "cbSaveEmbRemind", "Remind &Me When Save", Setting::SaveEmbedFontsRemind } });
+
+        addGroup(tr("Start with"), "gbStartWith");
+        auto *starts = new QHBoxLayout;
+        group()->addLayout(starts);
+        m_start = choice(starts, { { 0, tr("Start pa&ge") }, { 1, tr("New Doc&ument") } });
+        starts->addStretch();
+
+        addGroup(tr("Shortcuts"), "gbShortcut");
+        auto *keys = new QPushButton(tr("&Shortcuts..."));
+        group()->addWidget(keys, 0, Qt::AlignLeft);
+        connect(keys, &QPushButton::clicked, this, [] { runDialog(KxCustomShortCutDlg::Id, nullptr); });
         connect(m_documents, qOverload<int>(&QComboBox::currentIndexChanged), this, &GeneralOptions::loadEmbFontsOption);
         for (QRadioButton *part : { m_used, m_whole })
             connect(m_embeds, &QCheckBox::toggled, part, &QWidget::setEnabled);
@@ -247,6 +260,7 @@ public:
         m_initials->setText(read(&KVOptions::get_UserDetail));
         m_format->setCurrentIndex(qMax(0, m_format->findData(settings->number(Setting::SaveFilesAs))));
         m_folder->edit()->setText(settings->text(Setting::DefaultFileLocation));
+        check(m_start, start::isBlank());
         // The one in front is the first.
         m_documents->clear();
         const auto add = [this](KVPresentation *presentation) {
@@ -269,6 +283,7 @@ public:
         options->put_UserDetail(zbase::tv_bstr(m_initials->text()).get());
         program()->settings()->SetValue(Setting::SaveFilesAs, m_format->currentData().toInt());
         program()->settings()->setText(Setting::DefaultFileLocation, m_folder->edit()->text());
+        start::setBlank(m_start->checkedId());
         if (IPresentation *document = chosen(); document && m_embeds->isEnabled()) {
             document->setEmbedFonts(m_embeds->isChecked());
             document->setEmbedUsedCharactersOnly(m_used->isChecked());
@@ -297,6 +312,7 @@ private:
     KFolderField *m_folder;
     QCheckBox *m_embeds;
     QRadioButton *m_used, *m_whole;
+    QButtonGroup *m_start;
 };
 
 }

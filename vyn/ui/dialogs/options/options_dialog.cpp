@@ -15,8 +15,7 @@
 
 namespace {
 
-/// By the numbers that other parts of the program open them with. Some numbers belong to pages of services that this
-/// program doesn't have.
+/// By the numbers that other parts of the program open them with.
 constexpr struct {
     int number;
     const char *title;
@@ -30,6 +29,8 @@ constexpr struct {
     { 4, QT_TR_NOOP("Print"), makePrintOptions, true },
     { 5, QT_TR_NOOP("Spell Check"), makeSpellingOptions, false },
     { 6, QT_TR_NOOP("Security"), makeSecurityOptions, true },
+    { 7, QT_TR_NOOP("Feedback"), makeFeedbackOptions, false },
+    { 8, QT_TR_NOOP("Language"), makeLanguageOptions, false },
     { 9, QT_TR_NOOP("Trust Center"), makeTrustOptions, false },
     { 10, QT_TR_NOOP("Customize Ribbon"), makeRibbonOptions, false },
     { 11, QT_TR_NOOP("Quick Access Toolbar"), makeQuickAccessOptions, false },

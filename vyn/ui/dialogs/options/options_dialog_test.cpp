@@ -1,16 +1,21 @@
+#include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/window/shortcuts.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/locale.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 
 #include <QAbstractButton>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QKeySequenceEdit>
 #include <QLineEdit>
 #include <QTabWidget>
+#include <QTreeWidget>
 
 namespace {
 struct OptionsDialogTest : WindowTest {
@@ -88,4 +93,27 @@ TEST_F(OptionsDialogTest, eachBoxIsKept)
         for (auto box = kept.begin(); box != kept.end(); ++box)
             EXPECT_EQ(box.value()->isChecked(), wanted[box.key()]) << box.key().toStdString();
     }
+}
+
+TEST_F(OptionsDialogTest, keysGoFromOneCommandToAnother)
+{
+    const auto find = [](QDialog &dialog, const QString &name) {
+        return dialog.findChild<QTreeWidget *>()->findItems(name, Qt::MatchExactly).value(0);
+    };
+    KxCustomShortCutDlg dialog(window);
+    QTreeWidgetItem *bold = find(dialog, "Bold"), *italic = find(dialog, "Italic");
+    ASSERT_TRUE(bold && italic);
+    dialog.findChild<QTreeWidget *>()->setCurrentItem(italic);
+    dialog.findChild<QKeySequenceEdit *>()->setKeySequence(QKeySequence("Ctrl+B"));
+    choose(dialog, "Assign");
+    EXPECT_EQ(bold->text(1), "");
+    EXPECT_EQ(italic->text(1), "Ctrl+B");
+    dialog.accept();
+    EXPECT_EQ(window->commands()->findCommand("Italic")->property("shortcut").toString(), "Ctrl+B");
+    EXPECT_FALSE(window->shortcuts()->shortcutAt("Ctrl+I"));
+
+    KxCustomShortCutDlg again(window);
+    choose(again, "Reset All");
+    again.accept();
+    EXPECT_EQ(window->commands()->findCommand("Bold")->property("shortcut").toString(), "Ctrl+B");
 }

@@ -52,4 +52,6 @@ OptionsPage *makeSecurityOptions(KVPresentation *presentation);
 OptionsPage *makeTrustOptions(KVPresentation *presentation);
 OptionsPage *makeRibbonOptions(KVPresentation *presentation);
 OptionsPage *makeQuickAccessOptions(KVPresentation *presentation);
+OptionsPage *makeFeedbackOptions(KVPresentation *presentation);
+OptionsPage *makeLanguageOptions(KVPresentation *presentation);
 OptionsPage *makeServicesOptions(KVPresentation *presentation);

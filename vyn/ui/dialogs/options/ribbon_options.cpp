@@ -10,7 +10,6 @@
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/ui/dialogs/options/options_page.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QTreeWidget>
 
@@ -191,12 +190,10 @@ private:
 /// Both pages write one file, and the windows follow at once.
 void applyWishes()
 {
-    if (!CustomizePage::wishes().save())
-        return;
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-        if (auto *main = qobject_cast<KMainWindow *>(window))
-            main->customizeRibbon(CustomizePage::wishes());
-    }
+    // Keys have a dialog of their own, which may have been open meanwhile.
+    CustomizePage::wishes().shortcuts = RibbonCustomization::load().shortcuts;
+    if (CustomizePage::wishes().save())
+        KMainWindow::customizeAll(CustomizePage::wishes());
 }
 
 class QuickAccessPage final : public CustomizePage {

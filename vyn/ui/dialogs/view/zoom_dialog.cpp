@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "vyn/commands/view/view_types.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
