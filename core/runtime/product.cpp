@@ -8,6 +8,7 @@
 #include "core/runtime/usage_file.h"
 
 #include <QDir>
+#include <QFile>
 #include <QMutex>
 #include <QSet>
 

@@ -106,9 +106,14 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
     core->get_Width(&width);
     EXPECT_NEAR(300, width, 1);
     const auto place = zbase::queryInterface<IKWindow>(core);
-    place->GetPosition(&x, nullptr);
-    place->GetSize(&pixels, nullptr);
-    EXPECT_EQ(QPoint(x, pixels), QPoint((*show)->x(), (*show)->width()));
+    const auto isPlaced = [&] {
+        place->GetPosition(&x, nullptr);
+        place->GetSize(&pixels, nullptr);
+        return QPoint(x, pixels) == QPoint((*show)->x(), (*show)->width());
+    };
+    for (int i = 0; i < 100 && !isPlaced(); ++i)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20); // the system moves windows when it likes
+    EXPECT_TRUE(isPlaced());
 }
 
 TEST_F(DeskTest, takesMouseAndPenForTheAudience)
