@@ -3,11 +3,10 @@
 #include "core/runtime/downloads.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
+#include "vyn/application/services/upload.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
 #include <QElapsedTimer>
-#include <QFile>
 #include <QFileInfo>
 #include <QHash>
 
@@ -28,28 +27,17 @@ void backup::copyToCloud(const QString &path, const QString &document)
     constexpr int Pause = 10 * 60 * 1000;
     static QHash<QString, QElapsedTimer> sent;
     const QString service = QStringLiteral("backup");
-    QString address = KDomainMgr::getInstance()->getDomainUrl(service);
+    if (!isCopiedToCloud() || KDomainMgr::getInstance()->getDomainUrl(service).isEmpty())
+        return;
     QElapsedTimer &last = sent[document];
-    QFile file(path);
-    if (!isCopiedToCloud() || address.isEmpty() || (last.isValid() && last.elapsed() < Pause) || !file.open(QIODevice::ReadOnly))
+    if (last.isValid() && last.elapsed() < Pause)
         return;
     last.start();
-    if (!address.endsWith(QLatin1Char('/')))
-        address += QLatin1Char('/');
-    // Presentations of the same name lie in several folders.
-    const QByteArray folder = QCryptographicHash::hash(document.toUtf8(), QCryptographicHash::Sha1).toHex().left(8);
-    const QString name = QFileInfo(document).completeBaseName() + QLatin1Char('.') + QFileInfo(path).suffix();
-    ZDownloadParams params;
-    params.permit = NetworkPermit::forService(service);
-    params.url = QUrl(address + QString::fromLatin1(folder + '/' + QUrl::toPercentEncoding(name)));
-    params.verb = "PUT";
-    params.body = file.readAll();
-    auto *task = new ZDownloadTask(params, QCoreApplication::translate("vyn_vyncore", "Sending a backup"), qApp);
-    QObject::connect(task, &ZDownloadTask::onSuccess, task, &QObject::deleteLater);
-    QObject::connect(task, &ZDownloadTask::onError, task, [task, document](TASKID, const ZDownloadErrorInfo &error) {
+    const QString title = QCoreApplication::translate("vyn_vyncore", "Sending a backup");
+    uploadFile(service, path, uploadPath(document, QFileInfo(path).suffix()), title, qApp, [document](const QString &, const QString &error) {
+        if (error.isEmpty())
+            return;
         sent.remove(document);
-        zrt::reportProblem(QCoreApplication::translate("vyn_vyncore", "The backup in the cloud failed: %1").arg(error.message));
-        task->deleteLater();
+        zrt::reportProblem(QCoreApplication::translate("vyn_vyncore", "The backup in the cloud failed: %1").arg(error));
     });
-    task->run();
 }

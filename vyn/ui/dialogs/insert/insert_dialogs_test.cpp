@@ -5,10 +5,13 @@
 #include "core/base/variant.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
+#include "core/runtime/downloads.h"
+#include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
@@ -19,6 +22,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QAction>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
@@ -131,6 +135,34 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
         find<QPushButton>(dialog, "Apply")->click();
     }));
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
+}
+
+TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
+{
+    const auto shape = box();
+    ServerForTests server;
+    const QString path = program->file("notes.txt");
+    QFile file(path);
+    file.open(QIODevice::WriteOnly);
+    file.write("Notes");
+    file.close();
+    const QString request = "PUT /" + uploadPath(path, "txt");
+    server.answers = { { request, { 204, "" } } };
+    KDomainMgr::getInstance()->setDomainUrl("attachments", server.url().toString());
+    EXPECT_EQ(S_OK, run(Link, [&](QDialog *dialog) {
+        for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
+            if (edit->placeholderText() != "https://")
+                continue;
+            edit->setText(path);
+            edit->actions().value(0)->trigger();
+            for (int looks = 0; edit->text() == path && looks < 100; ++looks)
+                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        }
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    KDomainMgr::getInstance()->setDomainUrl("attachments", {});
+    EXPECT_EQ(server.bodies[request], "Notes");
+    EXPECT_EQ(linkOf(shape.get()), "7 " + server.url(uploadPath(path, "txt")).toString() + " ");
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)

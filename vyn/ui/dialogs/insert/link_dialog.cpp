@@ -1,14 +1,19 @@
 // The program's part of the dialog for links: the places in the presentation, and where links are written.
+#include "core/app/application/application.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
+#include "core/runtime/downloads.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/application/services/upload.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/insert/place_pickers.h"
 #include "vyn/ui/dialogs/insert/places.h"
 
+#include <QAction>
 #include <QCheckBox>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -67,6 +72,7 @@ public:
     void loadPageFields(const VARIANT *, int page, QString &screenTip, QLineEdit *address, QLineEdit *mail, QLineEdit *subject) override
     {
         screenTip = m_old.tip;
+        offerUpload(address);
         if (page == LinkToFile)
             address->setText(m_old.place.isEmpty() || m_old.address.isEmpty() ? m_old.address : m_old.address + '#' + m_old.place);
         QString to, about;
@@ -117,6 +123,25 @@ public:
     }
 
 private:
+    /// Files that lie on this machine only lead others nowhere.
+    void offerUpload(QLineEdit *address)
+    {
+        const QString service = QStringLiteral("attachments");
+        if (KDomainMgr::getInstance()->getDomainUrl(service).isEmpty() || !address->actions().isEmpty())
+            return;
+        QAction *upload = address->addAction(KApplication::loadIcon(QStringLiteral("SaveAs")), QLineEdit::TrailingPosition);
+        upload->setToolTip(tr("Upload this file and link to it there"));
+        connect(upload, &QAction::triggered, this, [this, service, address] {
+            const QFileInfo file(address->text());
+            uploadFile(service, file.absoluteFilePath(), uploadPath(file.absoluteFilePath(), file.suffix()), tr("Uploading a file"), this,
+                [address](const QString &there, const QString &error) {
+                    if (error.isEmpty())
+                        address->setText(there);
+                    else
+                        KxApplication::messageBox(error);
+                });
+        });
+    }
     /// A slide's title goes without its number.
     QString textOfPlace() const
     {

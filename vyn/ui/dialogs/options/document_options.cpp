@@ -12,6 +12,7 @@
 #include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/services/options.h"
 #include "vyn/automation/macros/macro_security.h"
@@ -142,6 +143,7 @@ private:
 class PrintOptionsPage final : public OptionsPage {
 public:
     explicit PrintOptionsPage(KVPresentation *presentation)
+        : m_presentation(presentation)
     {
         presentation->get_PrintOptions(m_options.put());
         addGroup(tr("Default print setting for this document"), "line_print");
@@ -207,11 +209,13 @@ public:
             m_options->put_FrameSlides(triState(m_frame));
             m_options->put_PrintHiddenSlides(triState(m_hidden));
             m_options->put_FitToPage(triState(m_fit));
+            reportPrintSettings(m_presentation);
         }
         _zav_RegSetValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, m_dialog->isChecked());
     }
 
 private:
+    KVPresentation *const m_presentation;
     zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
     QRadioButton *m_recent, *m_own;
     QWidget *m_settings;

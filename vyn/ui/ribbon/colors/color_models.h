@@ -7,11 +7,16 @@ class kxVynColorModel : public KxColorModel {
 public:
     int modelType() const override { return m_type; }
     void updateDynamicPart() override;
+    void on_galleryView_show() override { report("listdisplay"); }
+    bool clickIndex(int index) override;
 
 protected:
     kxVynColorModel(int type, bool gradients, const QString &noColor);
 
 private:
+    /// For the operation log, see ZDcInfoC.
+    void report(const char *event, int index = -1) const;
+
     int m_type;
     bool m_gradients;
     QString m_noColor;

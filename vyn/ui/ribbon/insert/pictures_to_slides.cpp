@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/shape_face.h"
 #include "core/edit/shape_commands.h"
+#include "core/runtime/services.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -71,6 +72,7 @@ public:
                 return;
         }
         step.done = true;
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
     }
 };
 
