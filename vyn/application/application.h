@@ -359,7 +359,7 @@ private:
     bool m_tellsSmartDocuments = false;
     int m_backupState = 0;
     int m_alerts = AllAlerts;
-    bool m_selectContains = true;
+    bool m_selectContains = false;
     bool m_checksMainWindows = true;
 };
 

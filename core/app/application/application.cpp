@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -82,7 +83,7 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
         font.setPixelSize(qRound(font.pointSizeF() * 96 / 72 * KQIVStyle::dpi()));
         setFont(font);
     }
-    skin->restoreMode();
+    restoreSkinMode();
     setStyle(new KQIVStyle);
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);

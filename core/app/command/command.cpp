@@ -89,7 +89,7 @@ void KCommand::setCustomTip(const QString &key)
 
 void KCommand::setCustomTip2(const QString &key)
 {
-    m_customTip2 = key;
+    setCustomTip(key);
 }
 
 void KCommand::setShortHint(const QString &hint)
@@ -207,7 +207,6 @@ void KCommand::copyProperties(KCommand *target)
 {
     const KCommandChangedBlockHelpObject block(target);
     target->m_name = m_name;
-    target->m_customTip2 = m_customTip2;
     target->m_iconName = m_iconName;
     target->m_iconGuessed = m_iconGuessed;
     target->m_icon = m_icon;

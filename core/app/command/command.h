@@ -66,8 +66,6 @@ public:
     virtual void setDetail(const QString &detail);
     QString customTip() const { return m_customTip; }
     virtual void setCustomTip(const QString &key);
-    /// Shown where a button of another form stands for the command.
-    QString customTip2() const { return m_customTip2.isEmpty() ? m_customTip : m_customTip2; }
     virtual void setCustomTip2(const QString &key);
     QString shortHint() const { return m_shortHint; }
     void setShortHint(const QString &hint);
@@ -166,7 +164,7 @@ private:
     friend class KCommandChangedBlockHelpObject;
 
     QPointer<QObject> m_host;
-    QString m_factoryName, m_name, m_text, m_detail, m_customTip, m_customTip2, m_shortHint, m_iconName, m_entrance;
+    QString m_factoryName, m_name, m_text, m_detail, m_customTip, m_shortHint, m_iconName, m_entrance;
     mutable QIcon m_icon;
     mutable int m_iconSkin = 0;
     QSize m_iconSize;

@@ -27,10 +27,14 @@ QHash<int, KxDialogWrapperFactory::Creator> &wrapperCreators()
 
 class Tabs : public zbase::KUnknown<IShellTabs> {
 public:
-    Tabs(QTabWidget *pages, QVector<QWidget *> byNumber)
+    explicit Tabs(QTabWidget *pages)
         : m_pages(pages)
-        , m_byNumber(std::move(byNumber))
     {
+        // Pages keep their numbers when others are removed. Some have numbers of their own.
+        for (int i = 0; i < pages->count(); ++i) {
+            if (!pages->widget(i)->property(Number).isValid())
+                pages->widget(i)->setProperty(Number, i);
+        }
     }
     HRESULT Select(int page) override
     {
@@ -49,8 +53,11 @@ public:
 private:
     int tabOf(int page) const
     {
-        QWidget *widget = m_byNumber.value(page);
-        return m_pages && widget ? m_pages->indexOf(widget) : -1;
+        for (int i = m_pages ? m_pages->count() : 0; i--;) {
+            if (m_pages->widget(i)->property(Number) == page)
+                return i;
+        }
+        return -1;
     }
     template <class Do> HRESULT change(int page, Do apply)
     {
@@ -61,8 +68,8 @@ private:
         return S_OK;
     }
 
+    static constexpr char Number[] = "pageNumber";
     QPointer<QTabWidget> m_pages;
-    const QVector<QWidget *> m_byNumber;
 };
 
 template <class T>
@@ -261,19 +268,11 @@ void KxShellDialogRefless::attachApiWrapper(KDialogWrapperBase *wrapper)
     m_wrapper = wrapper;
 }
 
-void KxShellDialogRefless::registerPageControl(QTabWidget *pages, QVector<QWidget *> byNumber)
-{
-    m_pages = pages;
-    m_byNumber = std::move(byNumber);
-    for (int i = 0; m_byNumber.size() < pages->count(); ++i)
-        m_byNumber.append(pages->widget(i));
-}
-
 HRESULT KxShellDialogRefless::Get_Tabs(IShellTabs **tabs)
 {
     if (!tabs)
         return E_POINTER;
-    *tabs = m_pages ? new Tabs(m_pages, m_byNumber) : nullptr;
+    *tabs = m_pages ? new Tabs(m_pages) : nullptr;
     return m_pages ? S_OK : E_FAIL;
 }
 

@@ -45,7 +45,7 @@ struct IShellDialogInit : IShellDialog {
 };
 Z_NAMED_IID(IShellDialogInit)
 
-/// The pages of a tabbed dialog, from 0. They keep their numbers when others are removed.
+/// The pages of a tabbed dialog, from 0.
 struct IShellTabs : IUnknown {
     virtual HRESULT Select(int page) = 0;
     virtual HRESULT Disable(int page, int) = 0;
@@ -108,11 +108,7 @@ public:
     IUnknown *envParam() const { return m_environment.get(); }
     void *userData() const { return reinterpret_cast<void *>(m_userData); }
     KDialogWrapperBase *apiWrapper() const { return m_wrapper; }
-    /// byNumber: for dialogs whose pages have numbers of their own; null where there is none.
-    void registerPageControl(QTabWidget *pages, QVector<QWidget *> byNumber = {});
-    int pageNumber(QWidget *page) const { return m_byNumber.indexOf(page); }
-    /// Null when there is none.
-    QWidget *pageOf(int number) const { return m_byNumber.value(number); }
+    void registerPageControl(QTabWidget *pages) { m_pages = pages; }
 
     HRESULT QueryInterface(const GUID &id, void **out) override;
     uint32_t AddRef() override { return 2; }
@@ -155,7 +151,6 @@ private:
     zbase::tv_stdptr<IUnknown> m_object, m_environment;
     zbase::tv_stdptr<IGeneralEvent> m_event;
     QPointer<QTabWidget> m_pages;
-    QVector<QWidget *> m_byNumber;
     KDialogWrapperBase *m_wrapper = nullptr;
     QVector<QPair<QPointer<QWidget>, QString>> m_errors;
     ZVALUE m_userData = 0;

@@ -2,10 +2,14 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/window/main_window.h"
+#include "core/app/window/shortcuts.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QDomDocument>
 #include <QSaveFile>
@@ -203,5 +207,22 @@ void RibbonCustomization::applyTo(KCommands *commands) const
             tab->addSubCommand(group);
         }
         ribbon->addSubCommand(tab);
+    }
+}
+
+void RibbonCustomization::applyTo(KMainWindow *window) const
+{
+    if (!window->commands())
+        return;
+    applyTo(window->commands());
+    window->headerBar()->setCommands(window->commands());
+    window->shortcuts()->rebind();
+}
+
+void RibbonCustomization::applyToAllWindows() const
+{
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (auto *main = qobject_cast<KMainWindow *>(window))
+            applyTo(main);
     }
 }

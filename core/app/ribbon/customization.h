@@ -6,6 +6,7 @@
 
 class KCommand;
 class KCommands;
+class KMainWindow;
 class QObject;
 
 struct RibbonCustomization {
@@ -28,6 +29,9 @@ struct RibbonCustomization {
     bool save() const;
     /// Changes the sections of the description. May come again with other wishes.
     void applyTo(KCommands *commands) const;
+    /// Its ribbon and keys change at once.
+    void applyTo(KMainWindow *window) const;
+    void applyToAllWindows() const;
 
     static QStringList standardQuickAccess(const KCommands *commands);
     /// As the program has them, several joined by ";".

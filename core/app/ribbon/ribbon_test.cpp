@@ -172,7 +172,7 @@ TEST_F(RibbonTest, becomesOnesOwnAndIsTheSameNextTime)
     wishes.tabs = { { "Mine", { { "Best & most", { "D1" } } } } };
     wishes.shortcuts = { { "Plain", "Ctrl+B" } };
     EXPECT_TRUE(wishes.save());
-    window.customizeRibbon(RibbonCustomization::load());
+    RibbonCustomization::load().applyTo(&window);
     qputenv("XDG_DATA_HOME", before);
 
     const KListCommand *bar = window.commands()->section("quickAccess"), *ribbon = window.commands()->section("ribbon");
@@ -187,7 +187,7 @@ TEST_F(RibbonTest, becomesOnesOwnAndIsTheSameNextTime)
         QCoreApplication::processEvents();
     };
     pressKeys();
-    window.customizeRibbon({});
+    RibbonCustomization().applyTo(&window);
     pressKeys();
     EXPECT_EQ(window.target.run, (std::vector<uint32_t> { 42026, 42025 })) << "Plain, Bold";
     EXPECT_EQ(bar->count(), 2);

@@ -2,7 +2,6 @@
 
 #include "core/app/application/resource_file.h"
 #include "core/app/style/icon_loader.h"
-#include "core/runtime/settings.h"
 
 #include <QApplication>
 #include <QJsonArray>
@@ -67,17 +66,6 @@ void KAppSkin::setMode(Mode mode)
     load();
     KIconLoader::instance()->setDark(m_dark);
     Q_EMIT skinChanged();
-}
-
-void KAppSkin::chooseMode(Mode mode)
-{
-    _zav_RegSetValueI(RootCommon, u"Application Settings", u"Appearance", int(mode));
-    setMode(mode);
-}
-
-void KAppSkin::restoreMode()
-{
-    setMode(Mode(qBound(0, _zav_RegQueryValueI(RootCommon, u"Application Settings", u"Appearance", 0), int(Mode::Dark))));
 }
 
 void KAppSkin::load()

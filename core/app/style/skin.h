@@ -36,10 +36,6 @@ public:
     Mode mode() const { return m_mode; }
     /// Loads another theme file, clears the icon cache and tells every registered widget.
     void setMode(Mode mode);
-    /// The same, and so at each later start.
-    void chooseMode(Mode mode);
-    /// As it was chosen last.
-    void restoreMode();
     bool isDarkSkin() const { return m_dark; }
 
     /// Value of a class and key, else that of the class it inherits from, else of the class "common"; invalid when none.

@@ -143,23 +143,6 @@ void KMainWindow::buildCommands()
         _CreateFontMissRemind(fonts);
 }
 
-void KMainWindow::customizeRibbon(const RibbonCustomization &wishes)
-{
-    if (!m_commands)
-        return;
-    wishes.applyTo(m_commands);
-    m_header->setCommands(m_commands);
-    m_shortcuts->rebind();
-}
-
-void KMainWindow::customizeAll(const RibbonCustomization &wishes)
-{
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-        if (auto *main = qobject_cast<KMainWindow *>(window))
-            main->customizeRibbon(wishes);
-    }
-}
-
 void KxMainWindow::buildCommands()
 {
     KMainWindow::buildCommands();
@@ -262,6 +245,7 @@ KxMainWindow::KxMainWindow(KxApplication *application, IKMainWindow *core, bool)
 
 KxMainWindow::~KxMainWindow()
 {
+    delete m_ribbonConfig;
 }
 
 HRESULT KxMainWindow::QueryInterface(const GUID &id, void **out)
@@ -362,6 +346,13 @@ void KxMainWindow::setLastState(const QString &name, int value)
 int KxMainWindow::lastState(const QString &name, int otherwise) const
 {
     return windowSettings().value(name, otherwise).toInt();
+}
+
+KxCustomRibbonConfig *KxMainWindow::getCustomRibbonCfg()
+{
+    if (!m_ribbonConfig)
+        m_ribbonConfig = new KxCustomRibbonConfig;
+    return m_ribbonConfig;
 }
 
 /// The frame that stands for a core window: the first sink that registered on it.

@@ -15,6 +15,7 @@ class KRbTabWidget;
 class KStatusBar;
 class KSubWindow;
 class KxApplication;
+class KxCustomRibbonConfig;
 class KxFileMenuWidget;
 class KxFormatGetter;
 class KxMainWindow;
@@ -24,7 +25,6 @@ class KShortcuts;
 class QDockWidget;
 class QMainWindow;
 struct IKApplication;
-struct RibbonCustomization;
 
 class KMainWindow : public QWidget, public KCommandBarsCoreNotify {
     Q_OBJECT
@@ -59,10 +59,6 @@ public:
     virtual KStatusBar *createStatusBar(KCommand *command);
     virtual void refreshToolBarGroup(bool) { }
     virtual void _CreateFontMissRemind(KCommand *) { }
-    /// The ribbon changes at once.
-    void customizeRibbon(const RibbonCustomization &wishes);
-    /// In every window.
-    static void customizeAll(const RibbonCustomization &wishes);
     virtual void _CreateQuickHelpBar(KCommand *) { }
     /// 1 is the ordinary one.
     virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
@@ -162,6 +158,7 @@ public:
     int lastState(const QString &name, int otherwise = 0) const;
 
     void loadCustomRibbonConfig() { }
+    KxCustomRibbonConfig *getCustomRibbonCfg();
     void updateCustomRibbonControl() { }
     void endDelayHeaderBar(bool) { }
     void flushSysEventsAfterRestoredRect() { }
@@ -185,6 +182,12 @@ private:
 
     IKMainWindow *m_core;
     KxTaskPaneContainer *m_taskPanes = nullptr;
+    KxCustomRibbonConfig *m_ribbonConfig = nullptr;
     bool m_printPreview = false;
 };
 
+/// Which places of the ribbon the user changed; nothing can be changed yet.
+class KxCustomRibbonConfig {
+public:
+    void init() { }
+};

@@ -27,12 +27,6 @@ struct IKPresentationInfo : IUnknown {
     virtual HRESULT HasHiddenSlide(int *out) = 0;
     /// Fonts that its texts had when it was opened, but this machine hasn't, as far as they are still in use.
     virtual QStringList missingFonts() = 0;
-    /// Those that its texts have, by name.
-    virtual QStringList documentFonts() = 0;
-    /// In all texts, themes and styles; one undo step. S_FALSE when nothing has the font.
-    virtual HRESULT ReplaceDocumentFont(const QString &name, const QString &replacement) = 0;
-    /// Every text is laid out anew.
-    virtual void RefreshMasterLayers() = 0;
 
     // While something runs that must not be disturbed; nests.
     virtual HRESULT EnterBusy() = 0;

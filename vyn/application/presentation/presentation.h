@@ -181,9 +181,6 @@ public:
     bool isXmlFormat() override;
     HRESULT HasHiddenSlide(int *out) override;
     QStringList missingFonts() override;
-    QStringList documentFonts() override;
-    HRESULT ReplaceDocumentFont(const QString &name, const QString &replacement) override;
-    void RefreshMasterLayers() override;
     HRESULT EnterBusy() override;
     HRESULT LeaveBusy() override;
     bool IsBusy() override { return m_busy > 0; }

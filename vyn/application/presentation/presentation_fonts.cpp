@@ -1,7 +1,7 @@
-// The fonts of a whole presentation.
+#include "vyn/application/presentation/presentation_fonts.h"
+
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
@@ -10,32 +10,32 @@
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/used_fonts.h"
 
-QStringList KVPresentation::documentFonts()
+QStringList documentFonts(KVPresentation *presentation)
 {
-    return model() ? usedFonts(model()) : QStringList();
+    return presentation->model() ? usedFonts(presentation->model()) : QStringList();
 }
 
-HRESULT KVPresentation::ReplaceDocumentFont(const QString &name, const QString &replacement)
+HRESULT replaceDocumentFont(KVPresentation *presentation, const QString &name, const QString &replacement)
 {
     static const NamedText kStep { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
-    if (!model())
+    if (!presentation->model())
         return E_FAIL;
-    KTransToolGuard step(GetTextTransactionTool(), kStep);
-    const HRESULT hr = replaceFont(model(), name, replacement);
+    KTransToolGuard step(presentation->GetTextTransactionTool(), kStep);
+    const HRESULT hr = replaceFont(presentation->model(), name, replacement);
     step.done = hr == S_OK;
     return hr;
 }
 
-void KVPresentation::RefreshMasterLayers()
+void refreshTexts(KVPresentation *presentation)
 {
-    if (!model())
+    if (!presentation->model())
         return;
     const auto refresh = [](ISlideBase *page) {
         if (page)
             page->getSlideLayer()->onThemeChanged();
     };
-    for (int i = 0; IMaster *master = model()->designs()->masterItem(i); ++i)
+    for (int i = 0; IMaster *master = presentation->model()->designs()->masterItem(i); ++i)
         refresh(master);
-    refresh(model()->notesMaster());
-    refresh(model()->handoutMaster());
+    refresh(presentation->model()->notesMaster());
+    refresh(presentation->model()->handoutMaster());
 }

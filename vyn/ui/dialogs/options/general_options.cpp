@@ -1,4 +1,5 @@
 // What people see, how they edit, who they are.
+#include "core/app/style/chosen_mode.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
 #include "core/base/strings.h"
@@ -115,7 +116,7 @@ public:
         program()->setThumbnailAndOutlinePos(m_side->checkedId());
         _zav_RegSetValueI(RootVyn, OwnSettings, u"FontMissRemind", m_missing->isChecked());
         _zav_RegSetValueI(RootCommon, OwnSettings, u"HideRibbonWithTab", m_folds->isChecked());
-        KAppSkin::instance()->chooseMode(KAppSkin::Mode(m_look->currentIndex()));
+        chooseSkinMode(KAppSkin::Mode(m_look->currentIndex()));
     }
 
 private:

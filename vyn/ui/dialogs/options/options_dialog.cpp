@@ -36,7 +36,7 @@ constexpr struct {
     { 11, QT_TR_NOOP("Quick Access Toolbar"), makeQuickAccessOptions, false },
     { 13, QT_TR_NOOP("Services"), makeServicesOptions, false },
 };
-constexpr int PageNumbers = 14;
+constexpr char PageNumber[] = "pageNumber"; // see IShellTabs
 /// The dialog opens where it was closed.
 int s_lastPage = 0;
 
@@ -96,7 +96,6 @@ HRESULT KxOptionsDlg::dialogUpdate()
     if (!presentation)
         presentation = KVApplication::getInstance()->activePresentation();
     if (!m_pages->count()) {
-        QVector<QWidget *> byNumber(PageNumbers);
         for (const auto &page : kPages) {
             if (page.needsPresentation && !presentation)
                 continue;
@@ -104,23 +103,31 @@ HRESULT KxOptionsDlg::dialogUpdate()
             scroll->setFrameShape(QFrame::NoFrame);
             scroll->setWidgetResizable(true);
             scroll->setWidget(page.make(presentation));
-            byNumber[page.number] = scroll;
+            scroll->setProperty(PageNumber, page.number);
             const QString title = tr(page.title);
             m_pages->addTab(scroll, title);
             m_list->addItem(title);
             m_list->item(m_list->count() - 1)->setSizeHint({ m_list->sizeHintForColumn(0), px(28) });
         }
-        registerPageControl(m_pages, byNumber);
+        registerPageControl(m_pages);
         m_list->setFixedWidth(m_list->sizeHintForColumn(0) + px(32));
-        m_pages->setCurrentIndex(qMax(0, m_pages->indexOf(byNumber[s_lastPage])));
+        showPage(s_lastPage);
         m_list->setCurrentRow(m_pages->currentIndex());
         m_list->setFocus();
     }
     if (const auto *number = static_cast<const int *>(userData()))
-        m_pages->setCurrentIndex(qMax(0, m_pages->indexOf(pageOf(*number))));
+        showPage(*number);
     for (OptionsPage *page : pages())
         page->load();
     return S_OK;
+}
+
+void KxOptionsDlg::showPage(int number)
+{
+    int tab = m_pages->count() - 1;
+    while (tab > 0 && m_pages->widget(tab)->property(PageNumber) != number)
+        --tab;
+    m_pages->setCurrentIndex(tab);
 }
 
 void KxOptionsDlg::accept()
@@ -130,7 +137,7 @@ void KxOptionsDlg::accept()
         page->findFaults(*this);
     if (!checkErrorList())
         return;
-    s_lastPage = pageNumber(m_pages->currentWidget());
+    s_lastPage = m_pages->currentWidget()->property(PageNumber).toInt();
     for (OptionsPage *page : pages())
         page->apply();
     KVApplication::getInstance()->firePresentationsChanged();

@@ -28,6 +28,8 @@ public:
 
 private:
     QVector<OptionsPage *> pages() const;
+    /// The first one when there is none of that number.
+    void showPage(int number);
 
     KxVynOptionsListWidget *m_list;
     QTabWidget *m_pages;

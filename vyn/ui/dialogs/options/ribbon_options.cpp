@@ -193,7 +193,7 @@ void applyWishes()
     // Keys have a dialog of their own, which may have been open meanwhile.
     CustomizePage::wishes().shortcuts = RibbonCustomization::load().shortcuts;
     if (CustomizePage::wishes().save())
-        KMainWindow::customizeAll(CustomizePage::wishes());
+        CustomizePage::wishes().applyToAllWindows();
 }
 
 class QuickAccessPage final : public CustomizePage {

@@ -155,6 +155,6 @@ void KxCustomShortCutDlg::accept()
             wishes.shortcuts.insert(item->data(Name, CommandRole).toString(), keys);
     }
     if (m_commands && wishes.save())
-        KMainWindow::customizeAll(wishes);
+        wishes.applyToAllWindows();
     KxShellDialog::accept();
 }

@@ -9,7 +9,7 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/text/font_replacement.h"
@@ -139,7 +139,7 @@ void KxFontSubstitutionDlg::showChoices()
         table->SetMatchFamilyIndex(table->indexOf(font.key()), table->indexOf(font.value()));
     }
     if (!changed.isEmpty())
-        KVApplication::getInstance()->activePresentation()->RefreshMasterLayers();
+        refreshTexts(KVApplication::getInstance()->activePresentation());
 }
 
 void KxFontSubstitutionDlg::accept()

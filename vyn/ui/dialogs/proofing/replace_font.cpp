@@ -12,7 +12,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_target.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 
@@ -72,12 +72,12 @@ KxReplaceFontDlg::KxReplaceFontDlg(QWidget *parent)
 
 HRESULT KxReplaceFontDlg::dialogUpdate()
 {
-    m_presentation = zbase::queryInterface<IKPresentationInfo>(objParam());
-    setEnabled(m_presentation.get());
+    m_presentation = dynamic_cast<KVPresentation *>(objParam());
+    setEnabled(m_presentation);
     if (!m_presentation)
         return S_OK;
     m_from->clear();
-    m_from->addItems(m_presentation->documentFonts());
+    m_from->addItems(documentFonts(m_presentation));
     // Else those that the machine lacks are the likely ones.
     const int selected = m_from->findText(currentFont(), Qt::MatchFixedString);
     m_from->setCurrentIndex(qMax(0, selected >= 0 ? selected : m_from->findText(m_presentation->missingFonts().value(0), Qt::MatchFixedString)));
@@ -96,7 +96,7 @@ void KxReplaceFontDlg::updateButton()
 void KxReplaceFontDlg::replace()
 {
     const QString from = m_from->currentText(), to = m_to->currentText();
-    if (m_presentation->ReplaceDocumentFont(from, to) != S_OK) {
+    if (replaceDocumentFont(m_presentation, from, to) != S_OK) {
         zMessageBox(this, tr("Document does not have the font %1!").arg(from), {}, BoxWarning);
         return;
     }

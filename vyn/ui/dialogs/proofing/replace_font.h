@@ -1,8 +1,8 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "vyn/api/interfaces/presentation_info.h"
 
 class KComboBox;
+class KVPresentation;
 class QPushButton;
 
 /// Puts one font in the place of another in the whole active presentation, as often as the user likes.
@@ -19,7 +19,7 @@ private:
     void replace();
     void updateButton();
 
-    zbase::tv_stdptr<IKPresentationInfo> m_presentation;
+    KVPresentation *m_presentation = nullptr;
     KComboBox *m_from, *m_to;
     QPushButton *m_replace;
 };
