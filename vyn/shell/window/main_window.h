@@ -37,6 +37,8 @@ public:
     HRESULT Set_ActionTarget(IActionTarget *target) override;
     HRESULT Get_ActionTarget(IActionTarget **target) override;
 
+    /// As after the last document was closed.
+    void offerDocuments();
 protected:
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
@@ -57,8 +59,6 @@ protected:
     bool addWindowNotify(IKWindow *window, zavNotify *notify) override;
     bool removeWindowNotify(IKWindow *window, zavNotify *notify) override;
     bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
-    /// As after the last document was closed.
-    void offerDocuments();
 
 private:
     enum Mode { EditMode, SorterMode, FullWindow, NotesMode, PreviewMode, FullWindowAlone, ModeCount };

@@ -38,7 +38,7 @@ bool kxVynColorModel::clickIndex(int index)
 
 void kxVynColorModel::report(const char *event, int index) const
 {
-    const char *from = m_type == Fill ? "tpdraw" : m_type == Line ? "ptrnd" : m_type == Font ? "tptextfill" : nullptr;
+    const char *from = m_type == Fill ? "tpdraw" : m_type == Line ? "ptrnd" : m_type == Font ? "tptextfill" : m_type == Background ? "floatground" : nullptr;
     if (!from)
         return;
     ZDcInfoC::Fields fields { { "from", from } };
