@@ -8,6 +8,7 @@ class KxVynFormatGroupContent_Position : public KFormatFieldsContent {
     Q_OBJECT
 public:
     explicit KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent = nullptr);
+<<<<<<< HEAD
     void initUi() override;
 
 public Q_SLOTS:
@@ -17,4 +18,13 @@ private:
     using Origins = std::shared_ptr<std::array<bool, 2>>; ///< the centre, across and down
     Origins m_fromCenter;
     KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent, Origins fromCenter);
+=======
+};
+
+/// Also fits pictures to the screen that a show runs on.
+class KxVynFormatGroupContent_Size : public KxFormatGroupContent_Size {
+    Q_OBJECT
+public:
+    explicit KxVynFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent = nullptr);
+>>>>>>> main
 };
