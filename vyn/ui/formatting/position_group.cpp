@@ -1,10 +1,6 @@
 #include "vyn/ui/formatting/position_group.h"
 
-<<<<<<< HEAD
-#include "core/app/widgets/combo_box.h"
 #include "core/drawing/connector.h"
-=======
->>>>>>> main
 #include "core/drawing/format_imp.h"
 #include "core/paint/variant_image.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -31,13 +27,6 @@ double slideExtent(Extent extent)
     return size * TwipEmu;
 }
 
-<<<<<<< HEAD
-KFormatField place(
-    const char *label, Get get, Set set, HRESULT (IPageSetup::*extent)(float *), std::shared_ptr<std::array<bool, 2>> fromCenter, size_t axis)
-{
-    const auto origin = [=] { return (*fromCenter)[axis] ? slideCenter(extent) : 0; };
-    return { label, KFormatField::Length,
-=======
 // ---- Position ----
 
 using Get = HRESULT (*)(AbstractShape *, QVariant &);
@@ -49,7 +38,6 @@ void addPlace(std::vector<KFormatField> &fields, const char *label, const char *
     const auto fromCenter = std::make_shared<bool>(false);
     const auto origin = [=] { return *fromCenter ? slideExtent(extent) / 2 : 0; };
     fields.push_back({ label, KFormatField::Length,
->>>>>>> main
         [=](FormatItem &item) {
             QVariant value;
             return SUCCEEDED(get(item.shape(), value)) ? QVariant(value.toDouble() - origin()) : QVariant();
@@ -134,56 +122,16 @@ std::vector<KFormatField> screenFields()
 }
 
 KxVynFormatGroupContent_Position::KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent)
-<<<<<<< HEAD
-    : KxVynFormatGroupContent_Position(pane, parent, std::make_shared<std::array<bool, 2>>())
-{
-}
-
-KxVynFormatGroupContent_Position::KxVynFormatGroupContent_Position(
-    KxFormattingTp *pane, QWidget *parent, Origins fromCenter)
-    : KFormatFieldsContent(pane, tr("Move Object"),
-        { place(QT_TR_NOOP("Hori&zontal"), Shape_Imp::_get_ShapeLeft, Shape_Imp::_put_ShapeLeft,
-              &IPageSetup::getSlideWidth, fromCenter, 0),
-            place(QT_TR_NOOP("&Vertical"), Shape_Imp::_get_ShapeTop, Shape_Imp::_put_ShapeTop,
-                &IPageSetup::getSlideHeight, fromCenter, 1) },
-        parent)
-    , m_fromCenter(std::move(fromCenter))
-=======
     : KFormatFieldsContent(pane, tr("Move Object"), placeFields(), parent)
->>>>>>> main
 {
     setOfFrames(true);
-}
-
-KxVynFormatGroupContent_Size::KxVynFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent)
-    : KxFormatGroupContent_Size(pane, parent, screenFields())
-{
-<<<<<<< HEAD
-    if (isInitialised())
-        return;
-    KFormatFieldsContent::initUi();
-    auto *grid = static_cast<QGridLayout *>(layout());
-    const QString names[] = { tr("&From, across"), tr("F&rom, down") };
-    for (size_t axis = 0; axis < 2; ++axis) {
-        auto *from = new KFormatComboBox(this);
-        from->addItems({ tr("Top Left Corner"), tr("Center") });
-        auto *label = new QLabel(names[axis], this);
-        label->setBuddy(from);
-        const int row = grid->rowCount();
-        grid->addWidget(label, row, 0);
-        grid->addWidget(from, row, 1, Qt::AlignRight);
-        connect(from, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
-            (*m_fromCenter)[axis] = index == 1;
-            onUpdateDataRequest();
-        });
-    }
 }
 
 void KxVynFormatGroupContent_Position::onUpdateDataRequest()
 {
     KFormatFieldsContent::onUpdateDataRequest();
     // A connector stands where its shapes are.
-    drawing::AbstractShape *shape = selection::singleShape();
+    AbstractShape *shape = selection::singleShape();
     const auto isDocked = [shape](int end) {
         zbase::tv_stdptr<IKShape> other;
         int site = 0;
@@ -191,6 +139,9 @@ void KxVynFormatGroupContent_Position::onUpdateDataRequest()
     };
     if (shape && shape->isConnector() && (isDocked(0) || isDocked(1)))
         setEnabled(false);
-=======
->>>>>>> main
+}
+
+KxVynFormatGroupContent_Size::KxVynFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent)
+    : KxFormatGroupContent_Size(pane, parent, screenFields())
+{
 }

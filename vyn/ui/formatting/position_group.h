@@ -1,24 +1,14 @@
 #pragma once
 #include "core/app/taskpane/format_fields.h"
 
-#include <array>
-
 /// Where shapes stand on the slide, from its top left corner or from its centre.
 class KxVynFormatGroupContent_Position : public KFormatFieldsContent {
     Q_OBJECT
 public:
     explicit KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent = nullptr);
-<<<<<<< HEAD
-    void initUi() override;
 
 public Q_SLOTS:
     void onUpdateDataRequest() override;
-
-private:
-    using Origins = std::shared_ptr<std::array<bool, 2>>; ///< the centre, across and down
-    Origins m_fromCenter;
-    KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent, Origins fromCenter);
-=======
 };
 
 /// Also fits pictures to the screen that a show runs on.
@@ -26,5 +16,4 @@ class KxVynFormatGroupContent_Size : public KxFormatGroupContent_Size {
     Q_OBJECT
 public:
     explicit KxVynFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent = nullptr);
->>>>>>> main
 };
