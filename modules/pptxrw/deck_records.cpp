@@ -38,7 +38,7 @@ static void readMathSettings(xml::Reader &reader, IPresentation *presentation)
         return;
     for (xml::Children rule(reader); rule.next();) {
         for (int i = 0; i < int(std::size(kOperatorBreaks)); ++i) {
-            if (reader.name() == "brkBin"_x && reader.string("val"_x) == QLatin1String(kOperatorBreaks[i]))
+            if (reader.name() == "brkBin"_x && reader.string(xml::Ns::Maths, "val"_x) == QLatin1String(kOperatorBreaks[i]))
                 settings->SetBreakBin(i);
         }
     }
