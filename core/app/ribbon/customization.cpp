@@ -221,8 +221,12 @@ void RibbonCustomization::applyTo(KMainWindow *window) const
 
 void RibbonCustomization::applyToAllWindows() const
 {
+    // A new ribbon takes the menus of the old one along, and they are windows, too.
+    QVector<KMainWindow *> windows;
     for (QWidget *window : QApplication::topLevelWidgets()) {
         if (auto *main = qobject_cast<KMainWindow *>(window))
-            applyTo(main);
+            windows.append(main);
     }
+    for (KMainWindow *window : windows)
+        applyTo(window);
 }
