@@ -45,6 +45,8 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "chartshow", QT_TRANSLATE_NOOP("Services", "&Live charts:"), QT_TRANSLATE_NOOP("Services", "Opened when you click such a chart in a show.") },
         { "3dpresentation", QT_TRANSLATE_NOOP("Services", "&3-D presentations:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
         { "card", QT_TRANSLATE_NOOP("Services", "&Cards:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
+        { "attachments", QT_TRANSLATE_NOOP("Services", "A&ttachments:"), QT_TRANSLATE_NOOP("Services", "Gets files that you upload in the dialog for links.") },
+        { "backup", QT_TRANSLATE_NOOP("Services", "Cloud &backup:"), QT_TRANSLATE_NOOP("Services", "Gets backups of your presentations when you switch that on in Backup Setting.") },
     };
     return all;
 }

@@ -404,18 +404,20 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     return E_NOTIMPL;
 }
 
-/// Photos that were pasted take far more room than slides can show.
-static void offerSmallerPictures(const VynShapeTree *page, const ShapeList &added)
+void offerSmallerPictures(const ShapeList &added)
 {
     constexpr double GoodDpi = 220;
-    constexpr qint64 Large = 5 << 20;
+    constexpr qint64 Large = 2 << 20;
+    KVApplication *program = KVApplication::getInstance();
+    if (added.isEmpty() || !program || !program->settings()->number(Setting::IsShowPicCompressDlg))
+        return;
     qint64 size = 0;
     for (AbstractShape *shape : added) {
         const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
         if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
             size += picture->source()->size();
     }
-    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(added.first()));
     if (presentation && size >= Large)
         presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
 }
@@ -431,7 +433,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
     if (SUCCEEDED(hr) && wish.tellsUser)
-        offerSmallerPictures(tree, *added);
+        offerSmallerPictures(*added);
     return hr;
 }
 
