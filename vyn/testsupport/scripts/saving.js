@@ -45,4 +45,9 @@ const again = Application.ActivePresentation;
 for (const name of ["pages.pdf", "text.txt", "pictures.png", "page.html"])
     again.SaveAs(arguments[0] + "/" + name);
 same(again.FullName, path, "name after exports");
+
+// Names alone mean files beside the presentation.
+again.Slides(1).Export(arguments[0] + "/beside.png", "PNG");
+const beside = again.Slides(1).Shapes.AddPicture("beside.png");
+same(beside.Type, 13, "picture beside the presentation");
 print("files keep what was set");

@@ -1,5 +1,5 @@
 #pragma once
-// Pictures of slides for panes that show many. A slide is painted once, and again when it has changed.
+// Pictures of slides for panes that show many. A slide is painted once for each size, and again when it has changed.
 #include "core/layer/input.h"
 
 #include <QHash>
@@ -46,7 +46,8 @@ class KPresCache {
 public:
     explicit KPresCache(IPresentation *presentation);
     ~KPresCache();
-    KPresCache(const KPresCache &) = delete;
+    /// Has the same pictures, until a slide changes.
+    KPresCache(const KPresCache &other);
     KPresCache &operator=(const KPresCache &) = delete;
 
     /// Made on first request.
@@ -73,12 +74,16 @@ public:
 
 private:
     friend class KBitmap4CacheMgr;
+    using Place = KBitmap4CacheMgr::Place;
+    /// Of several sizes the one that needs the least stretching, and rather a new one. Null without any.
+    const KBitmap4CacheMgr::Picture *pictureFor(ISlideBase *slide, const QSize &pixels) const;
+    void drop(Place place);
 
     struct Begun;
     void forgetBegun(int slideId);
 
     IPresentation *m_presentation;
     std::unique_ptr<Begun> m_begun; ///< a picture that takes several turns
-    QHash<int, KBitmap4CacheMgr::Place> m_pictures;
+    QMultiHash<int, Place> m_pictures;
     std::unique_ptr<SlideImgGenerator> m_generators[2]; ///< of slides; of masters and layouts
 };

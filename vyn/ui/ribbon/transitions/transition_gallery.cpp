@@ -4,6 +4,7 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/services.h"
 #include "vyn/animation/timing/transition_choices.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/show/player/transition_painter.h"
@@ -143,8 +144,18 @@ private:
     bool m_enabled = false;
 };
 
+/// For the operation log.
+void reportMorph(int effect)
+{
+    static constexpr const char *parts[] = { "objects", "words", "characters" };
+    constexpr int Morph = 3954;
+    if (effect >= Morph && effect < Morph + int(std::size(parts)))
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_vyn_transition_effectoptions"), { { "morph", parts[effect - Morph] }, { "source", "vyn" } });
+}
+
 void choose(KCommand *command, int effect)
 {
+    reportMorph(effect);
     if (effect >= 0 && SUCCEEDED(transitions::change([effect](SlideTransition &own) { setEffect(&own, effect); })))
         playChangedTransition();
 }
@@ -193,11 +204,17 @@ public:
         m_model->setDirty(false);
         setDataSource(m_model);
     }
-    void update() override { setEnabled(transitions::canChange() && transitionsLike(selectedKind()).size() > 1); }
+    void update() override
+    {
+        setEnabled(transitions::canChange() && transitionsLike(selectedKind()).size() > 1);
+        const int effect = selectedEffect();
+        if (std::exchange(m_shown, effect) != effect)
+            showOnFace(effect);
+    }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         m_model->fill(transitionsLike(selectedKind()), false);
-        m_model->mark(transitions::common(transitions::selected(), -1, [](const SlideTransition &own) { return own.effect; }));
+        m_model->mark(selectedEffect());
         return KGalleryCommand::createExtendedWidget(parent);
     }
 
@@ -205,7 +222,26 @@ protected:
     void onIndexClicked(int index) override { choose(this, m_model->effectAt(index)); }
 
 private:
+    static int selectedEffect()
+    {
+        return transitions::common(transitions::selected(), -1, [](const SlideTransition &own) { return own.effect; });
+    }
+    /// The pane has room for the name, too.
+    void showOnFace(int effect)
+    {
+        const TransitionChoice *shown = nullptr;
+        for (const TransitionChoice *choice : transitionsLike(selectedKind())) {
+            if (choice->effect == effect)
+                shown = choice;
+        }
+        setIcon(shown ? QIcon(momentOf(effect, { px(64), px(40) }))
+                      : KApplication::loadIcon(QStringLiteral("SlideTransition")));
+        if (property("named").toBool())
+            setText(translated(shown ? shown->name : QT_TRANSLATE_NOOP("SlideTransition", "Effect Options")));
+    }
+
     KxVynTransModel *m_model;
+    int m_shown = -2; ///< nothing yet
 };
 
 const KCommandRegistration<KxVynTransCommand, KxMainWindow> kinds(u"KxVynTransCommand");
