@@ -252,6 +252,8 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
             stepAside(page, added);
         step.done = 1;
     }
+    if (!evenly && added.size() == 1)
+        makeRoomFor(added.first());
     select(added);
     return S_OK;
 }

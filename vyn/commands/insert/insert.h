@@ -12,8 +12,6 @@ struct IKMsgHandler;
 struct IPresentation;
 struct ISlideBase;
 
-/// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
-IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
 
@@ -79,7 +77,7 @@ Z_NAMED_IID(ILinkTarget)
 /// Asks for a page of the web. User data: a ChosenWebPage.
 constexpr int WebPageDialog = 20644;
 struct ChosenWebPage {
-    QUrl address;
+    QUrl address; ///< may be where the dialog begins
     QImage picture; ///< what the slide shows of it
 };
 
