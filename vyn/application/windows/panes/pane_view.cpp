@@ -274,6 +274,8 @@ void KVPane::FlushUpdates()
 HRESULT KVPane::Activate()
 {
     _Active();
+    zavNotify notify(NotifyItemActive, static_cast<IKView *>(this)); // for its widget, which takes the keys
+    FireCoreNotify(&notify);
     return S_OK;
 }
 
