@@ -69,7 +69,7 @@ TEST_F(DocumentTabsTest, keysGoRoundThePanesAndBackToTheSlide)
     window->moveFocus(-1);
     EXPECT_EQ(int(ThumbnailsView), kindWithKeys());
     // Undo and scripts turn to panes, too; commands and keys must reach the same one.
-    KVApplication::getInstance()->activeWindow()->GetPaneByKind(NotesView)->ActivatePane();
+    dynamic_cast<KVDocumentWindow *>(KVApplication::getInstance()->activeWindow())->GetPaneByKind(NotesView)->ActivatePane();
     EXPECT_EQ(int(NotesView), kindWithKeys());
 }
 
