@@ -1,4 +1,5 @@
 #include "core/base/files.h"
+#include "core/base/small_disk_for_tests.h"
 #include "core/base/strings.h"
 
 #include <gtest/gtest.h>
@@ -9,7 +10,6 @@
 #include <functional>
 
 #include <fcntl.h>
-#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,22 +27,6 @@ void fill(const QString &path, const QByteArray &bytes)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(bytes);
 }
-
-/// A small disk of its own, where the system lets us make one.
-struct SmallDisk {
-    explicit SmallDisk(const QString &path) : path(path)
-    {
-        QDir().mkpath(path);
-        mounted = ::mount("none", qPrintable(path), "tmpfs", 0, "size=64k") == 0;
-    }
-    ~SmallDisk()
-    {
-        if (mounted)
-            ::umount(qPrintable(path));
-    }
-    QString path;
-    bool mounted;
-};
 
 /// What another process would find.
 bool isLockedForOthers(const QString &path)

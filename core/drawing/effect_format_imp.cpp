@@ -72,12 +72,6 @@ Scene3D KThreeDFormatImpComfunctions::_getScene3D(Shape *shape)
     return shape->hasScene3D() ? shape->scene3D() : _scene3DForeign(shape);
 }
 
-Shape3D &KThreeDFormatImpComfunctions::_mutable3DProperties(Shape *shape)
-{
-    const Shape3D seen = _getShape3D(shape);
-    return startingAs(shape->mutableShape3D(), seen);
-}
-
 KShapeEffectListComfunctions *getShapeEffectListImp(AbstractShape *shape)
 {
     return impOf(shape, &ShapeTreeApiFactory::GetShapeEffectListComfunctions);

@@ -28,8 +28,6 @@ public:
     virtual drawing::Scene3D _scene3DForeign(Shape *shape);
     drawing::Shape3D _getShape3D(Shape *shape);
     drawing::Scene3D _getScene3D(Shape *shape);
-    // The shape's own for writing; they start as what shows.
-    drawing::Shape3D &_mutable3DProperties(Shape *shape);
 };
 
 /// The accessors of the shape's tree, else the plain ones.

@@ -2,6 +2,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/flushers.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/gradients.h"
 #include "core/drawing/mru_colors.h"
 #include "core/drawing/shape_prop_data.h"
 #include "core/drawing/shape_style_gallery.h"
@@ -19,16 +20,9 @@ struct FormatTest : testing::Test {
     KFillFormat_Imp fills;
     KLineFormat_Imp lines;
 
-    template <class Imp>
-    QVariant read(Imp &imp, HRESULT (Imp::*getter)(AbstractShape *, QVariant &), AbstractShape *shape)
-    {
-        QVariant value;
-        return SUCCEEDED((imp.*getter)(shape, value)) ? value : QVariant("failed");
-    }
-    unsigned seen(const QVariant &color)
-    {
-        return color.value<Color>().toRgb(document->theme->colorInterpreter()).rgb();
-    }
+    unsigned seen(const Fill &fill) { return fill.color().toRgb(document->theme->colorInterpreter()).rgb(); }
+    unsigned seenFill(AbstractShape *shape) { return seen(fills._getFill(shape)); }
+    unsigned seenLine(AbstractShape *shape) { return seen(lines._getLine(shape).fill()); }
 };
 
 }
@@ -37,49 +31,46 @@ TEST_F(FormatTest, newShapesTakeTheThemesLook)
 {
     AbstractShape *shape = factory->createNormalShape(ShapeRoundRect, true);
     EXPECT_TRUE(shape->fill().isNull()) << "the style says it";
-    EXPECT_EQ(0xFF4472C4, seen(read(fills, &KFillFormat_Imp::_getFillForeColor, shape)));
-    EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble());
+    EXPECT_EQ(0xFF4472C4, seenFill(shape));
+    EXPECT_EQ(12700, lines._getLine(shape).width());
     EXPECT_TRUE(lines._lineSelf(shape).isNull());
 
     AbstractShape *line = factory->createShapeFrom(ShapeStraightConnector1, true);
     EXPECT_TRUE(line->isConnector());
-    EXPECT_EQ(FillNone, read(fills, &KFillFormat_Imp::_getFillType, line).toInt());
+    EXPECT_EQ(FillNone, fills._getFill(line).type());
     EXPECT_TRUE(fills._fillStyle(document->add(ShapeRect, {})).isNull()) << "no style: nothing, not a default";
 
     ThemeDefObject red;
     red.setFill(Fill(Color::fromRgb(0xFF0000)));
     document->theme->setThemePart(ThemeDefObject::Shape, &red);
     EXPECT_EQ(0xFFFF0000,
-        seen(read(fills, &KFillFormat_Imp::_getFillForeColor, factory->createNormalShape(ShapeRect, true))));
+        seenFill(factory->createNormalShape(ShapeRect, true)));
 }
 
-TEST_F(FormatTest, fillsKeepWhatShows)
+TEST_F(FormatTest, hiddenFillsComeBack)
 {
     AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
-    EXPECT_EQ(S_OK, fills._setFillTransparecy(shape, 40));
-    EXPECT_EQ(0x66, shape->fill().color().toRgb(document->theme->colorInterpreter()).alpha());
-    EXPECT_EQ(S_OK, fills._setFillType(shape, int(FillGradient)));
-    EXPECT_EQ(2, shape->fill().stops().size());
-    EXPECT_EQ(S_OK, fills._setFillVisible(shape, 0));
+    EXPECT_EQ(S_OK, fills._setFillVisible(shape, false));
     EXPECT_EQ(Fill::No, shape->fill());
-    EXPECT_EQ(S_OK, fills._setFillVisible(shape, -1));
-    EXPECT_EQ(0xFF4472C4, seen(read(fills, &KFillFormat_Imp::_getFillForeColor, shape)));
+    EXPECT_EQ(S_OK, fills._setFillVisible(shape, true));
+    EXPECT_EQ(0xFF4472C4, seenFill(shape));
+}
 
+TEST(Gradients, readyOnesAreKnownAgain)
+{
+    const Fill start(Color::fromRgb(0x4472C4));
     for (int style = 1; style <= 7; ++style) {
         for (int variant = 1; variant <= 4; ++variant) {
-            ASSERT_EQ(S_OK, fills._oneColorGradientFill(shape, style, variant, 0.25));
-            EXPECT_EQ(-1, read(fills, &KFillFormat_Imp::_getGradientColorType, shape));
-            EXPECT_EQ(0.25, read(fills, &KFillFormat_Imp::_getGradientDegree, shape));
-            const GradientStops stops = shape->fill().stops();
+            double degree = 0;
+            const GradientStops stops = readyGradient(style, variant, oneColorStops(start, 0.25)).stops();
+            EXPECT_TRUE(degreeOfStops(stops, &degree) && degree == 0.25) << style << ' ' << variant;
             EXPECT_EQ(0, stops.first().pos);
             EXPECT_EQ(1, stops.last().pos);
             EXPECT_TRUE(std::is_sorted(stops.begin(), stops.end(), [](auto &a, auto &b) { return a.pos < b.pos; }));
-            ASSERT_EQ(S_OK, fills._presetGradientFill(shape, style, variant, 17));
-            EXPECT_EQ(17, read(fills, &KFillFormat_Imp::_getGradientColorType, shape));
-            fills._setFillType(shape, int(FillSolid));
+            EXPECT_EQ(17, presetOfStops(readyGradient(style, variant, presetStops(17)).stops()));
         }
     }
-    EXPECT_EQ(E_INVALIDARG, fills._twoColorGradientFill(shape, 8, 1));
+    EXPECT_TRUE(readyGradient(8, 1, twoColorStops(start)).isNull());
 }
 
 TEST_F(FormatTest, oneFillCoversAGroup)
@@ -87,7 +78,7 @@ TEST_F(FormatTest, oneFillCoversAGroup)
     GroupShape *group = document->tree->_createGroupShape(-1);
     for (int i = 0; i < 2; ++i)
         group->AddShape(factory->createNormalShape(ShapeRect, true));
-    fills._setFillForeColor(group, Color::fromRgb(0x00FF00));
+    fills._setFill(group, Fill(Color::fromRgb(0x00FF00)));
     EXPECT_EQ(0x00FF00u, group->fill().color().getRgb());
     EXPECT_EQ(FillGroup, group->childAt(1)->fill().type());
 }
@@ -95,17 +86,21 @@ TEST_F(FormatTest, oneFillCoversAGroup)
 TEST_F(FormatTest, hiddenLinesComeBack)
 {
     AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
-    lines._put_StrokeWidth(shape, 38100.0);
-    lines._put_FillForeColor(shape, Color::fromRgb(0x123456));
-    lines._put_Visible(shape, 0);
-    EXPECT_FALSE(read(lines, &KLineFormat_Imp::_get_Visible, shape).toBool());
-    lines._put_Visible(shape, -1);
-    EXPECT_EQ(0xFF123456, seen(read(lines, &KLineFormat_Imp::_get_FillForeColor, shape)));
+    Outline line;
+    line.setWidth(38100);
+    line.setFill(Fill(Color::fromRgb(0x123456)));
+    lines._setLine(shape, line);
+    lines._put_Visible(shape, false);
+    EXPECT_EQ(FillNone, lines._getLine(shape).fill().type());
+    lines._put_Visible(shape, true);
+    EXPECT_EQ(0xFF123456, seenLine(shape));
     EXPECT_EQ(38100, shape->outline().width());
-    for (int dash = 1; dash <= 12; ++dash) {
-        EXPECT_EQ(S_OK, lines._put_DashType(shape, dash));
-        EXPECT_EQ(dash, read(lines, &KLineFormat_Imp::_get_DashType, shape));
-    }
+}
+
+TEST(Lines, dashesKeepTheirNumbers)
+{
+    for (int dash = 1; dash <= 12; ++dash)
+        EXPECT_EQ(dash, _DgDash2ZavDash(_ZavDash2DgDash(dash), dash == 3 ? CapRound : CapSquare));
 }
 
 TEST_F(FormatTest, flatPropertiesGoBothWays)
@@ -146,15 +141,15 @@ TEST_F(FormatTest, keepsItsLookUnderAnotherTheme)
     accent.addTransform(Color::Tint, 0.5);
     shape->mutableOutline().setFill(Fill(accent));
     const auto look = [&] {
-        return std::make_pair(seen(read(fills, &KFillFormat_Imp::_getFillForeColor, shape)),
-            seen(read(lines, &KLineFormat_Imp::_get_FillForeColor, shape)));
+        return std::make_pair(seenFill(shape),
+            seenLine(shape));
     };
     const auto before = look();
     SourceFormatKeeper::convertShape(*shape);
     document->theme->colors.setColor(Color::Accent1, Color::fromRgb(0));
     document->theme->colors.setColor(Color::Accent2, Color::fromRgb(0));
     EXPECT_EQ(before, look());
-    EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble())
+    EXPECT_EQ(12700, lines._getLine(shape).width())
         << "the theme's width stays, too";
 }
 

@@ -94,18 +94,6 @@ HRESULT Shape_Imp::_put_LockAspectRatio(Shape *shape, const QVariant &value)
     return S_OK;
 }
 
-HRESULT Shape_Imp::_get_RelativeReSize(Shape *shape, QVariant &value)
-{
-    value = shape->preferRelativeResize() ? Yes : No;
-    return S_OK;
-}
-
-HRESULT Shape_Imp::_put_RelativeReSize(Shape *shape, const QVariant &value)
-{
-    shape->setPreferRelativeRisize(value.toInt());
-    return S_OK;
-}
-
 HRESULT Shape_Imp::_put_ShapeType(Shape *shape, const QVariant &value)
 {
     const int type = value.toInt();
@@ -117,20 +105,9 @@ HRESULT Shape_Imp::_put_ShapeType(Shape *shape, const QVariant &value)
     return moved(shape, ChangeHint::Geometry);
 }
 
-HRESULT Shape_Imp::_GetVmlFlag(Shape *shape, QVariant &value)
-{
-    value = shape->isVml();
-    return S_OK;
-}
-
 bool Shape_Imp::_isGeoFillOK(Shape *shape)
 {
     return shape->isGroupShape() || anyPath(shape, [](const PainterPathItem &item) { return item.fill; });
-}
-
-bool Shape_Imp::_isGeoFillShadeShapeOK(Shape *shape)
-{
-    return _isGeoFillOK(shape);
 }
 
 bool Shape_Imp::_isGeoShadowOK(Shape *shape)
@@ -142,18 +119,6 @@ bool Shape_Imp::_isGeoShadowOK(Shape *shape)
 bool Shape_Imp::_isGeo3DOK(Shape *shape)
 {
     return !shape->isGroupShape() && shape->geometry2D().extrusionOK();
-}
-
-bool Shape_Imp::_isGeoGtextOK(Shape *shape)
-{
-    LONG type = 0;
-    return shape->isVml() && SUCCEEDED(shape->GetShapeType(&type)) && type >= OldWordArtFirst && type <= OldWordArtLast;
-}
-
-AbstractShape *Imp_Helper::GetFirstShape(IKShapeRange *range)
-{
-    zbase::tv_stdptr<IKShape> shape;
-    return range && SUCCEEDED(range->GetShapeByIndex(0, shape.put())) ? shapeOf(shape.get()) : nullptr;
 }
 
 KFillFormat_Imp *Imp_Helper::GetFillFormatImp(AbstractShape *shape)
@@ -245,9 +210,4 @@ void Imp_Helper::_replaceEffectPhColor(EffectList &effects, const Color &color)
     M(OuterShadow)
     M(PresetShadow)
 #undef M
-}
-
-bool _IsPictureOrOleobject(AbstractShape *shape)
-{
-    return shape && (shape->isPicture() || shape->isOleObjectShape());
 }

@@ -122,21 +122,3 @@ HRESULT _gatherShapes(IKShapeRange *range, int mode, QList<AbstractShape *> &sha
     }
     return S_OK;
 }
-
-HRESULT _GetCommonProperty(
-    IKShapeRange *range, HRESULT (*getter)(AbstractShape *, QVariant &), QVariant &value, int mode)
-{
-    QList<AbstractShape *> shapes;
-    const HRESULT hr = _gatherShapes(range, mode, shapes);
-    return FAILED(hr) ? hr : commonValue(shapes, value, getter);
-}
-
-HRESULT _SetCommonProperty(
-    IKShapeRange *range, HRESULT (*setter)(AbstractShape *, const QVariant &), const QVariant &value, int mode)
-{
-    QList<AbstractShape *> shapes;
-    HRESULT hr = _gatherShapes(range, mode, shapes);
-    for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i)
-        hr = setter(shapes[i], value);
-    return hr;
-}

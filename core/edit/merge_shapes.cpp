@@ -6,7 +6,6 @@
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
-#include "core/text/text_format_imp.h"
 #include "core/text/text_target.h"
 
 #include <optional>
@@ -95,8 +94,8 @@ struct LetterLook {
     explicit LetterLook(AbstractTextFrame *text)
     {
         const auto font = wholeText(text).font();
-        fill = Text_FillFormat_Imp::_txt_fill(font.get());
-        line = Text_LineFormat_Imp::_txt_line(font.get());
+        fill = font->GetTextFill();
+        line = font->GetTextOutline();
         effects = font->GetTextEffects();
     }
     void giveTo(AbstractShape *shape) const

@@ -41,8 +41,6 @@ ICommandHandle *getCmdShapeSelection();
 ICommandHandle *getCmdRelativeToPage();
 ICommandHandle *getCmdNormalAlignControl();
 ICommandHandle *getCmdReferenceObjectAlignControl();
-ICommandHandle *getCmdEditOleObject();
-ICommandHandle *getCmdConvertOleObject();
 ICommandHandle *getCmdChangePicture();
 ICommandHandle *getCmdFillPicture();
 ICommandHandle *getCmdEditOrgChart();

@@ -19,6 +19,8 @@ enum ZAVShareFilterType : uint32_t {
     ShareFormatPainter = 0x20000,
     ShareTextFormatPainter = 0x20001,
     ShareSlideFormatPainter = 0x20002,
+    ShareAnimationPainter = 0x20003,
+    ShareTextBoxSample = 0x20004,
     ShareCreateShape = 0x40000,
     ShareCreateConnector = 0x40001,
     ShareCreateCurve = 0x40002,

@@ -21,17 +21,11 @@ struct IKShellService : IUnknown {
     /// File dialogs: 1 when the user chose, 2 when not. The answer map comes with a reference.
     virtual int InputBox(
         int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback = nullptr, void * = nullptr) = 0;
-    virtual bool RestrictEmbedFont(IUnknown *document, int mode, bool, bool) { return true; }
     virtual bool GetCordaleConfig(int id) { return false; }
     virtual QVariant getCordaleConfigValue(qint64 id) { return QVariant(); }
-    virtual QVariant GetFavelConfig(const QString &name, const QVariant &otherwise) { return otherwise; }
     virtual void *editLockCluster() { return nullptr; }
-    virtual void recentEventTypes(uint32_t *types) { }
-    virtual void writeOperationLog(void *sender, const QString &text, bool flush) { }
     /// Dark 1, light 1, dark 2, light 2, the accents and links of the page in front.
     virtual QVector<QColor> getActiveColorMapping() { return {}; }
-    virtual QWidget *GetJDEDialogParent() { return nullptr; }
-    virtual void ShowGuideDialog() { }
     virtual KxAppCenterDelegate *GetAppCenterDelegate() { return nullptr; }
 };
 Z_NAMED_IID(IKShellService)

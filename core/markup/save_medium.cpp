@@ -1,22 +1,14 @@
 #include "core/markup/save_medium.h"
 
+#include "core/base/disk_space.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/markup/package_encryption.h"
 
 #include <QBuffer>
 #include <QFile>
-#include <QStorageInfo>
 
 namespace opc {
-
-/// The toolkit forgets why a write failed as soon as the next one is tried.
-static bool isDiskFull(const QFileDevice &file)
-{
-    constexpr qint64 TooLittle = 1 << 20;
-    const QStorageInfo disk(file.fileName());
-    return disk.isValid() && disk.bytesAvailable() < TooLittle;
-}
 
 static HRESULT resultOf(const QFileDevice &file)
 {
@@ -29,7 +21,7 @@ static HRESULT resultOf(const QFileDevice &file)
     case QFileDevice::PermissionsError:
         return STG_E_ACCESSDENIED;
     default:
-        return isDiskFull(file) ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
+        return isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
     }
 }
 
@@ -45,7 +37,7 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
     file.flush();
     if (FAILED(resultOf(file)))
         return resultOf(file);
-    return FAILED(result) && isDiskFull(file) ? STG_E_MEDIUMFULL : result;
+    return FAILED(result) && isDiskFull(file.fileName()) ? STG_E_MEDIUMFULL : result;
 }
 
 HRESULT saveTo(

@@ -1,5 +1,6 @@
 #include "core/paint/pdf_generator.h"
 
+#include "core/base/disk_space.h"
 #include "core/base/files.h"
 #include "core/base/variant.h"
 #include "core/paint/page_device.h"
@@ -13,7 +14,6 @@
 #include <QPageSize>
 #include <QPainter>
 #include <QPdfWriter>
-#include <QStorageInfo>
 #include <QUrl>
 
 #define POINTERHOLDER_TRANSITION 4 // plain std::shared_ptr
@@ -77,13 +77,6 @@ void CommonGenerator::reportFailure() const
 }
 
 // ---- PDF ----
-
-static bool isDiskFull(const QString &path)
-{
-    constexpr qint64 Enough = 1 << 20;
-    const QStorageInfo disk(QFileInfo(path).absolutePath());
-    return disk.isValid() && disk.bytesAvailable() < Enough;
-}
 
 struct ZavPDFGenerator::Private {
     QString pages; ///< what Qt has written; the finished document is made from it

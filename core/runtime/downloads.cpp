@@ -26,6 +26,24 @@ static QString setting(const QString &name)
 
 QString KDomainMgr::getDomainUrl(const QString &name) const { return setting(name); }
 
+void KDomainMgr::setDomainUrl(const QString &name, const QString &address)
+{
+    _zav_RegSetValue(RootVyn, u"Services", wstr(name), wstr(address.trimmed()));
+}
+
+const std::vector<KDomainMgr::Service> &KDomainMgr::services()
+{
+    static const std::vector<Service> all {
+        { "slides", QT_TRANSLATE_NOOP("Services", "&Ready slides:"),
+            QT_TRANSLATE_NOOP("Services", "Asked for its list when New Slide opens. Your design is sent only when you look for slides that match it.") },
+        { "slidesPage", QT_TRANSLATE_NOOP("Services", "&Page with slides:"),
+            QT_TRANSLATE_NOOP("Services", "Learns colours, fonts and pictures of layouts while More Slides Online is open.") },
+        { "assistant", QT_TRANSLATE_NOOP("Services", "&Assistant:"), QT_TRANSLATE_NOOP("Services", "Gets the text that you see in its box when you press Send.") },
+        { "account", QT_TRANSLATE_NOOP("Services", "Acc&ount:"), QT_TRANSLATE_NOOP("Services", "Where you sign in before you use the assistant, if it wants that.") },
+    };
+    return all;
+}
+
 // ---- Permits
 
 NetworkPermit NetworkPermit::forService(const QString &name)

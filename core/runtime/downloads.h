@@ -6,12 +6,20 @@
 #include <QUrl>
 
 #include <memory>
+#include <vector>
 
 /// Addresses of services, as people or their administrators set them: settings, group "Services".
 class KDomainMgr {
 public:
+    struct Service {
+        const char *name;
+        const char *title; ///< for people, to be translated
+        const char *sends; ///< what goes there, and when
+    };
     static KDomainMgr *getInstance();
+    static const std::vector<Service> &services();
     QString getDomainUrl(const QString &name) const; ///< empty: what needs it is hidden
+    void setDomainUrl(const QString &name, const QString &address);
 };
 
 /// Where a request may go: scheme, host and port must fit. Holds for redirects, too.

@@ -50,12 +50,6 @@ inline bool getIsPyrelMode() { return false; }
 namespace uwp {
     inline bool isUwpVersion() { return false; }
 }
-namespace serverinfo {
-    inline QString infoCollectSvr() { return {}; }
-}
-namespace onlineparams {
-    inline QString getParam_extra(const QString &, const QString &) { return {}; }
-}
 /// Foreign encryption modules; none is loaded.
 namespace gpcrypt {
     inline bool IsLoaded() { return false; }

@@ -1,5 +1,6 @@
 #include "core/runtime/services.h"
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
@@ -14,6 +15,7 @@
 #include <QTemporaryDir>
 #include <QUrl>
 
+#include <fcntl.h>
 #include <pwd.h>
 #include <unistd.h>
 
@@ -45,21 +47,28 @@ KPluginManager *KPluginManager::getInstance()
     return manager;
 }
 
-KPlugin *KPluginManager::getPlugin(const QString &name)
+/// Has the system read a large library in one go, while the loader still looks at its beginning.
+static void prereadFile(const QString &path)
 {
-    const QString path = zpluginconfig::getPluginPath(name);
-    if (path.isEmpty())
-        return nullptr;
-    KPlugin *&plugin = m_plugins[name];
-    if (!plugin)
-        plugin = new KPlugin;
-    plugin->m_path = path;
-    return plugin;
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return;
+    ::posix_fadvise(file, 0, 0, POSIX_FADV_WILLNEED);
+    ::close(file);
 }
 
-QString KPluginManager::getPluginPath(const QString &name, bool)
+bool KPluginManager::load(const QString &name)
 {
-    return zpluginconfig::getPluginPath(name);
+    // Tests and the program itself may stand for an add-on.
+    const QString folder = zpluginconfig::getPluginPath(name);
+    prereadFile(folder + QStringLiteral("/lib%1.so").arg(name));
+    return loadModule(folder.isEmpty() ? name : folder + QLatin1Char('/') + name) != nullptr;
+}
+
+void KPluginManager::registerPluginInstanceObject(const QString &name, QObject *object)
+{
+    m_objects[name] = object;
+    Q_EMIT pluginInstanceObjectRegisted(name);
 }
 
 KLibraries *KLibraries::getInstance()
@@ -120,7 +129,12 @@ QString initialsOf(const QString &name)
 class UserInformation : public zbase::KUnknown<IKUserInformation> {
 public:
     HRESULT GetUserName(BSTR *name) override { return give(currentUserName(), name); }
-    HRESULT SetUserName(const WCHAR *name) override { return keep("UserName", name); }
+    HRESULT SetUserName(const WCHAR *name) override
+    {
+        const HRESULT hr = keep("UserName", name);
+        setLockUserName(currentUserName()); // others read there who has a file
+        return hr;
+    }
     HRESULT GetUserInitials(BSTR *initials) override
     {
         const QString chosen = userInfo("UserInitials");
@@ -171,11 +185,6 @@ HRESULT zav_CreatePermission(IKPermission **out)
     return S_OK;
 }
 
-BSTR _zav_GetCollectDetail(int)
-{
-    return SysAllocString(u"");
-}
-
 HRESULT reportAbsentService(const char *name)
 {
     KxLogger::writeInfo(QStringLiteral("no such service:"), QString::fromLatin1(name));
@@ -190,15 +199,28 @@ ZDcInfoC *ZDcInfoC::instance()
     return collector;
 }
 
-void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields, int, int, int, bool)
+void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields)
 {
-    if (m_observer)
-        m_observer(name, fields);
+    QString text = QStringLiteral("event ") + name;
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        text += QStringLiteral(" %1=%2").arg(field.key(), field.value());
+    KxLogger::writeOperation(nullptr, text);
 }
 
 QString ZDcInfoCDetail::getVersion()
 {
     return zrt::info::version();
+}
+
+KFpccord *KFpccord::getInstance()
+{
+    static KFpccord switches;
+    return &switches;
+}
+
+QVariant KFpccord::getData(int project, const QString &item) const
+{
+    return KCommonSettings().value(QStringLiteral("Switches/%1/%2").arg(project).arg(item));
 }
 
 // ---- Mail, other programs ----

@@ -4,10 +4,11 @@
 #include "core/base/unknown.h"
 
 #include <QHash>
+#include <QMap>
 #include <QObject>
+#include <QPointer>
 #include <QString>
-
-#include <functional>
+#include <QVariant>
 
 struct IKApplication;
 struct IKCoreObject;
@@ -24,33 +25,25 @@ namespace pluginconfig = zpluginconfig;
 inline QString getPluginPath(const QString &name) { return zpluginconfig::getPluginPath(name); }
 }
 
-class KPlugin {
-public:
-    enum State { Ready = 3 };
-    State state() const { return Ready; }
-    bool load(bool = false, bool = false) { return true; }
-    QString localPath() const { return m_path; }
-
-private:
-    friend class KPluginManager;
-    QString m_path;
-};
-
+/// Add-ons come with the installation; nothing is ever downloaded. A library registers its objects and command classes
+/// while it loads.
 class KPluginManager : public QObject {
     Q_OBJECT
 public:
     static KPluginManager *getInstance();
-    bool loaded() const { return true; }
-    void loadEx() { }
-    KPlugin *getPlugin(const QString &name); ///< null when there is none
-    QString getPluginPath(const QString &name, bool = true);
-    QObject *getPluginInstanceObject(const QString &) { return nullptr; }
+    QString getPluginPath(const QString &name) const { return zpluginconfig::getPluginPath(name); }
+    /// Loads the library NAME in its folder, once. False when there is none.
+    bool load(const QString &name);
+
+    /// Not owned; forgotten when it dies.
+    void registerPluginInstanceObject(const QString &name, QObject *object);
+    QObject *getPluginInstanceObject(const QString &name) const { return m_objects.value(name); }
 
 Q_SIGNALS:
-    void loadFinished();
+    void pluginInstanceObjectRegisted(const QString &name);
 
 private:
-    QHash<QString, KPlugin *> m_plugins;
+    QHash<QString, QPointer<QObject>> m_objects;
 };
 
 /// Add-on libraries by path, through the module loader.
@@ -76,22 +69,15 @@ Z_NAMED_IID(IKUserInformation)
 HRESULT _zav_GetUserInformation(IKUserInformation **out);
 QString currentUserName(); ///< as set in the options, else the account's full name
 
-BSTR _zav_GetCollectDetail(int number); ///< empty: nothing tells who the user is
-
-// ---- Usage events: never sent, only handed to an observer ----
+// ---- Usage events: never sent. They stand in the operation log, for whoever keeps one ----
 
 class ZDcInfoC {
 public:
-    using Fields = QHash<QString, QString>;
-    using Observer = std::function<void(const QString &name, const Fields &fields)>;
+    using Fields = QMap<QString, QString>;
 
     static ZDcInfoC *instance();
-    void postGeneralEvent(const QString &name, const Fields &fields, int = 0, int = 0, int probability = 1, bool = true);
-    bool canSendByCurUser(int, int = 0) const { return false; }
-    void setObserver(Observer observer) { m_observer = std::move(observer); }
-
-private:
-    Observer m_observer;
+    /// Fields hold numbers and names of the program, never texts, paths or people.
+    void postGeneralEvent(const QString &name, const Fields &fields);
 };
 struct ZDcInfoCDetail {
     static QString getVersion();
@@ -105,9 +91,10 @@ struct KBackupCenterHelper {
 struct KSecDocUtilsEx {
     static int GetForcedToCloudMode() { return 0; }
 };
-/// Switches that a server could set.
+/// Switches of features, as administrators set them: settings, group "Switches", PROJECT/ITEM.
 struct KFpccord {
-    static KFpccord *getInstance() { return nullptr; }
+    static KFpccord *getInstance();
+    QVariant getData(int project, const QString &item) const; ///< invalid when nobody set it
 };
 
 // ---- Parts of a document that a service makes ----
@@ -141,21 +128,16 @@ template <class T>
 void clearIfOut(T) { }
 Z_ABSENT_SERVICE(_zav_CreateZAVInco)
 Z_ABSENT_SERVICE(_zav_CreateTokenEngine)
-Z_ABSENT_SERVICE(_zav_CreatePluginEmbedMgr)
 Z_ABSENT_SERVICE(zav_CreateCredentialsMgr)
 Z_ABSENT_SERVICE(zav_CreateCryptDocument)
-Z_ABSENT_SERVICE(_zav_CreateQivAccount)
-Z_ABSENT_SERVICE(_zav_CreateQivCloudService)
 Z_ABSENT_SERVICE(_zav_CreateVBE)
 Z_ABSENT_SERVICE(_zav_CreateVBProject)
 Z_ABSENT_SERVICE(_zav_CreateCOMAddIns)
 Z_ABSENT_SERVICE(_zav_CreateAdvCOMAddIns)
-Z_ABSENT_SERVICE(zav_CreatKRemotePluginLoader)
 Z_ABSENT_SERVICE(_zav_GetPluginPlatform)
 Z_ABSENT_SERVICE(_zav_CreateSpellChecker)
 Z_ABSENT_SERVICE(_zav_CreateThesaurus)
 Z_ABSENT_SERVICE(_zav_CreateGuessLanguage)
-inline bool CreateCloudSvrCenterProxy(void *, void **out) { return clearIfOut(out), false; }
 #undef Z_ABSENT_SERVICE
 
 // ---- Help and mail ----

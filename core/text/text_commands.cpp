@@ -1,6 +1,7 @@
 #include "core/text/text_commands.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/command_color.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/command_ids.h"
@@ -15,36 +16,18 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_services.h"
 
-using drawing::Color;
-
 namespace {
 
 constexpr int kLargestSize = 80000, kSmallestSize = 20; // twips
 
-/// Colours on their way to and from the ribbon: 0x10000 | scheme index, or 0xFFrrggbb.
-constexpr uint32_t kSchemeColor = 0x10000, kFirstRgb = 0xFFFFFF;
-uint32_t s_lastFontColor = kSchemeColor | 2, s_lastHighlight = 0xFFFFFF00;
-
-// By scheme index from 1 on.
-constexpr Color::SchemeColor kScheme[] = { Color::Background1, Color::Text1, Color::Background2, Color::Text2,
-    Color::Accent1, Color::Accent2, Color::Hyperlink, Color::FollowedHyperlink };
-
-Color toColor(uint32_t value)
-{
-    if (value >= kFirstRgb)
-        return Color::fromRgb(value & 0xFFFFFF);
-    const size_t index = value & 0xFFFF;
-    return Color(kScheme[index >= 1 && index <= std::size(kScheme) ? index - 1 : 1]);
-}
+uint32_t s_lastFontColor = drawing::ThemeCommandColor | 2, s_lastHighlight = 0xFFFFFF00;
 
 int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
 {
     if (fill.isNull() || fill.type() != drawing::FillSolid)
         return MixedValue;
-    for (size_t i = 0; i < std::size(kScheme); ++i) {
-        if (fill.color() == Color(kScheme[i]))
-            return int32_t(kSchemeColor | (i + 1));
-    }
+    if (const uint32_t number = drawing::commandNumber(fill.color()))
+        return int32_t(number);
     const QColor rgb = theme ? fill.color().toRgb(theme->colorInterpreter()) : QColor();
     return rgb.isValid() ? int32_t(rgb.rgb()) : MixedValue;
 }
@@ -205,7 +188,7 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const T
     KTransToolGuard step(m_control->getTransactionTool(), name);
     const TextTarget text = texts(true);
     if (text.isEmpty())
-        return E_FAIL;
+        return NotHandled;
     const HRESULT hr = text.editAndFit([&] { return edit(text); });
     if (FAILED(hr))
         return hr;
@@ -249,7 +232,7 @@ static drawing::Fill fillOf(ZVALUE property)
 /// A value of 0 takes the fill away.
 static drawing::Fill toFill(uint32_t value)
 {
-    return value ? drawing::Fill(toColor(value)) : drawing::Fill(drawing::Fill::No);
+    return value ? drawing::Fill(drawing::fromCommandColor(value)) : drawing::Fill(drawing::Fill::No);
 }
 
 static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
@@ -263,7 +246,7 @@ static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
 static void rememberFontColor(IDataPump *data, const GUID *group)
 {
     const auto value = uint32_t(argument(data, group, StateValue, CmdFontColor, 0));
-    s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
+    s_lastFontColor = value > drawing::ThemeCommandColor ? value : drawing::ThemeCommandColor | 2;
 }
 
 HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
@@ -313,7 +296,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             [](IKTextFont *font) { return setFill(font, Chp::Highlight, toFill(s_lastHighlight)); });
     }
     case CmdFontOutlineColor: {
-        const auto value = uint32_t(argument(data, group, StateValue, id, int(kSchemeColor | 2)));
+        const auto value = uint32_t(argument(data, group, StateValue, id, int(drawing::ThemeCommandColor | 2)));
         return m_cmds->setCharacters(text("Text Outline", "VyTEXTOUTLINE"), [&](IKTextFont *font) {
             drawing::Outline line = font->GetTextOutline();
             line.setFill(toFill(value));

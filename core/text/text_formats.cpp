@@ -3,7 +3,6 @@
 #include "core/drawing/api_factory.h"
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
-#include "core/text/text_format_imp.h"
 #include "core/text/text_frame_property.h"
 #include "core/text/text_ids.h"
 
@@ -33,7 +32,11 @@ public:
         return fill().type() == FillNone ? m_font->SetTextFill(Fill(Color(Color::Text1))) : S_OK;
     }
     Outline line() override { return m_font->GetTextOutline(); }
-    Outline ownLine() override { return Text_LineFormat_Imp::_txt_line_self(m_font); }
+    Outline ownLine() override
+    {
+        const auto *own = reinterpret_cast<const DlOutline *>(m_font->GetPropSelf(Chp::Outline));
+        return own ? own->inner() : Outline();
+    }
     HRESULT setLine(const Outline &line) override { return m_font->SetTextOutline(line); }
     HRESULT showLine(bool show) override
     {
@@ -56,11 +59,14 @@ public:
     }
     HRESULT setTextColor(int kind, const Color &color) override
     {
-        if (kind == ColorOfHighlight && color.isEmpty()) {
-            const auto none = zbase::adoptPtr(DlFill::NewInstance(Fill::No));
-            return m_font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(none.get()), 0);
+        if (kind == ColorOfHighlight) {
+            const auto fill = zbase::adoptPtr(DlFill::NewInstance(color.isEmpty() ? Fill::No : Fill(color)));
+            return m_font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(fill.get()), 0);
         }
-        return Text_ColorFormat_imp::setColor(m_font, kind, -1, color);
+        TextUnderlineFill underline;
+        underline.fill = Fill(color);
+        const auto fill = zbase::adoptPtr(DlTextUnderlineFill::NewInstance(underline));
+        return m_font->SetPropA(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(fill.get()), 0);
     }
     // Bodies and scenes belong to the whole text.
     Shape3D shape3D() override { return m_run.frame()->shape3DProperties(); }

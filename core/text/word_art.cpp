@@ -275,13 +275,20 @@ HRESULT _TxCreateTextStyleHelper(IKTextStyleHelper **out)
 
 // ------------------------------------------------------------------------------------------------------------- builder
 
+/// Each line is a paragraph: letters that are bent know no line breaks.
+static QString normalizeLineBreaks(QString text)
+{
+    const QString mark = QChar(TxParagraphMark);
+    return text.replace(QLatin1String("\r\n"), mark).replace(QLatin1Char('\v'), mark);
+}
+
 HRESULT KTextEffectBuild::InitTextEffectBuild(
     int preset, const WCHAR *text, const WCHAR *fontName, float points, bool bold, bool italic)
 {
     if (!PresetStyles::style(preset) || !text || !*text || points < 1 || points > 4000)
         return E_INVALIDARG;
     m_preset = preset;
-    m_text = toQString(text);
+    m_text = normalizeLineBreaks(toQString(text));
     m_font = { toQString(fontName), qRound(points * 20), bold, italic };
 
     QString family = TxFonts::installedFamily(m_font.name);

@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
@@ -60,6 +61,10 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
 
 void KShowView::follow(const SlideAction &action)
 {
+    if (!action.shape && action.kind == SlideAction::OpenLink && action.event == SlideAction::OnClick) {
+        markFollowed(m_order->slide(), action.address, action.slide);
+        documentChanged();
+    }
     static constexpr uint32_t jumps[] = { 0, ShowCommand::NextSlide, ShowCommand::PreviousSlide, ShowCommand::First,
         ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
     if (action.kind > SlideAction::Nothing && action.kind <= SlideAction::EndShow) {

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "modules/vynapi/api_call.h"
 #include "modules/vynapi/api_table.h"
+#include "vyn/application/presentation/saving/save.h"
 
 #include <algorithm>
 
@@ -27,6 +28,7 @@ static QString reason(HRESULT hr, Access how)
         { IoStoppedByUser, "was stopped" },
         { E_ABORT, "was stopped" },
         { SaveCancelled, "was stopped" },
+        { SaveWouldLoseWorkOfOthers, "would replace what another program changed meanwhile: save under another name" },
         { EditLocked, "is not allowed here: the presentation can't be changed" },
         { STG_E_PATHNOTFOUND, "can't find the folder" },
         { STG_E_INVALIDNAME, "doesn't take this file name" },

@@ -124,6 +124,21 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_TRUE(read("own.pptx").startsWith("PK"));
 }
 
+TEST_F(Scripts, leaveWhatOthersChangedMeanwhile)
+{
+    const QString folder = program.folder.path() + QLatin1Char('/');
+    ASSERT_EQ("", run("const p = Application.Presentations.Add(0); p.Slides.Add(1, 1); p.SaveAs(arguments[0] + 'a.pptx'); p.Slides.Add(2, 1)", { folder }));
+    QFile theirs(folder + QLatin1String("a.pptx"));
+    ASSERT_TRUE(theirs.remove() && theirs.open(QFile::ReadWrite));
+    theirs.write("theirs");
+    theirs.flush();
+    program.shell.answer = 0;
+    EXPECT_NE(std::string::npos, run("Application.Presentations(1).Save()").find("Save would replace what another program changed"));
+    theirs.seek(0);
+    EXPECT_EQ("theirs", theirs.readAll());
+    EXPECT_EQ("b.pptx -1\n", run("const p = Application.Presentations(1); p.SaveAs(arguments[0] + 'b.pptx'); print(p.Name, p.Saved)", { folder }));
+}
+
 TEST_F(Scripts, hearWhatHappensToItems)
 {
     registerWindows();

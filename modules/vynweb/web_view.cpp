@@ -3,12 +3,18 @@
 
 #include <QApplication>
 #include <QHostAddress>
+#include <QFile>
 #include <QKeyEvent>
+#include <QNetworkCookie>
 #include <QPointer>
 #include <QQuickWindow>
 #include <QSGRendererInterface>
+#include <QWebChannel>
+#include <QWebEngineCookieStore>
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
 #include <QWebEngineView>
@@ -77,6 +83,28 @@ protected:
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override { }
 };
 
+/// What pages see of the program.
+class Bridge : public QObject {
+    Q_OBJECT
+public:
+    explicit Bridge(QWebEnginePage *page)
+        : QObject(page)
+        , m_page(page)
+    {
+    }
+    Q_INVOKABLE QVariant call(const QString &name, const QVariantMap &arguments)
+    {
+        const auto method = methods.value(name);
+        return method && permit.allows(m_page->url()) ? method(QJsonObject::fromVariantMap(arguments)).toVariant() : QVariant();
+    }
+
+    NetworkPermit permit;
+    QHash<QString, KxWebViewContainer::Method> methods;
+
+private:
+    QWebEnginePage *m_page;
+};
+
 class WebView final : public KxWebViewContainer {
 public:
     explicit WebView(QWidget *parent)
@@ -93,6 +121,10 @@ public:
         settings->setAttribute(QWebEngineSettings::FullScreenSupportEnabled, false);
         settings->setAttribute(QWebEngineSettings::PlaybackRequiresUserGesture, true);
         settings->setAttribute(QWebEngineSettings::LocalContentCanAccessFileUrls, false);
+        connect(m_profile->cookieStore(), &QWebEngineCookieStore::cookieAdded, this, [this](const QNetworkCookie &cookie) {
+            m_cookies.erase(std::remove_if(m_cookies.begin(), m_cookies.end(), [&](const QNetworkCookie &old) { return old.hasSameIdentifier(cookie); }), m_cookies.end());
+            m_cookies.push_back(cookie);
+        });
         connect(page, &QWebEnginePage::loadFinished, this, &KxWebViewContainer::loadFinished);
         connect(page, &QWebEnginePage::urlChanged, this, &KxWebViewContainer::addressChanged);
         qApp->installEventFilter(this);
@@ -111,6 +143,51 @@ public:
         m_border->setStart(address);
         m_view->load(address);
     }
+    void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &answer) override
+    {
+        if (answer)
+            m_view->page()->runJavaScript(script, answer);
+        else
+            m_view->page()->runJavaScript(script);
+    }
+    void setMethods(const NetworkPermit &permit, const QHash<QString, Method> &methods) override
+    {
+        auto *bridge = new Bridge(m_view->page());
+        bridge->permit = permit;
+        bridge->methods = methods;
+        auto *channel = new QWebChannel(bridge);
+        channel->registerObject(QStringLiteral("vyn"), bridge);
+        m_view->page()->setWebChannel(channel);
+        QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));
+        library.open(QFile::ReadOnly);
+        QWebEngineScript script;
+        script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+        script.setWorldId(QWebEngineScript::MainWorld);
+        script.setSourceCode(QString::fromUtf8(library.readAll()) + QLatin1String(R"(
+            (() => {
+                const program = new Promise(ready => new QWebChannel(qt.webChannelTransport, channel => ready(channel.objects.vyn)));
+                window.vyn = { call: (name, args) => program.then(p => new Promise(done => p.call(name, args || {}, done))) };
+            })();)"));
+        m_view->page()->scripts().insert(script);
+    }
+    QByteArray cookies(const QUrl &address) const override
+    {
+        QByteArray all;
+        for (const QNetworkCookie &cookie : m_cookies) {
+            const QString domain = cookie.domain();
+            if (address.host() == domain || (domain.startsWith(QLatin1Char('.')) && (QLatin1Char('.') + address.host()).endsWith(domain)))
+                all += (all.isEmpty() ? "" : "; ") + cookie.name() + '=' + cookie.value();
+        }
+        return all;
+    }
+    void setCookies(const QUrl &address, const QByteArray &cookies) override
+    {
+        for (const QByteArray &cookie : cookies.split(';')) {
+            const int end = cookie.indexOf('=');
+            if (end > 0)
+                m_profile->cookieStore()->setCookie(QNetworkCookie(cookie.left(end).trimmed(), cookie.mid(end + 1).trimmed()), address);
+        }
+    }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
@@ -126,9 +203,12 @@ private:
     QPointer<QWebEngineView> m_view;
     QWebEngineProfile *m_profile;
     Border *m_border;
+    std::vector<QNetworkCookie> m_cookies;
 };
 
 }
+
+#include "web_view.moc"
 
 ENTRY KxWebViewContainer *_web_CreateView(QWidget *parent)
 {

@@ -51,3 +51,25 @@ TEST(WebView, showsPagesAndTellsWhereTheyLead)
     EXPECT_EQ(colour().toStdString(), "#ff0000");
     EXPECT_EQ(browser->address(), server.address("/second"));
 }
+
+TEST(WebView, pagesCallTheProgramOnlyFromWhereTheyMay)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<script>vyn.call('twice', { of: 21 }).then(n => document.title = 'got ' + n)</script>" } };
+    for (const bool allowed : { true, false }) {
+        QWidget window;
+        const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+        ASSERT_TRUE(browser);
+        const QString origin = allowed ? server.address({}).toString() : QStringLiteral("http://elsewhere.example");
+        browser->setMethods(NetworkPermit::forOrigins({ origin }), { { "twice", [](const QJsonObject &arguments) { return arguments["of"].toInt() * 2; } } });
+        browser->loadURL(server.address("/page"));
+        KOnlineJSApi page(browser.get());
+        QString title;
+        QElapsedTimer passed;
+        passed.start();
+        for (constexpr int Patience = 60000; !title.startsWith("got") && passed.elapsed() < Patience; )
+            title = page.evalJavaScript("document.title");
+        EXPECT_EQ(title, allowed ? "got 42" : "got null");
+    }
+}

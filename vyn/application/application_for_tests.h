@@ -1,6 +1,7 @@
 #pragma once
 // The program's core without windows, for tests.
 #include "core/app/dialog/answer_map.h"
+#include "core/app/dialog/message_box.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
@@ -22,12 +23,12 @@ public:
         return *out ? S_OK : E_NOINTERFACE;
     }
     HRESULT NewDialog(int, IUnknown *, IUnknown *, IGeneralEvent *, void *, IShellDialog **) override { return E_FAIL; }
-    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t) override
+    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t flags) override
     {
         told.append(toQString(text));
         if (whenTold)
             whenTold();
-        return answer;
+        return answer ? answer : zMessageBox(nullptr, toQString(text), {}, flags);
     }
     int InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *) override
     {
@@ -42,7 +43,7 @@ public:
     }
 
     QStringList told;
-    int answer = 1;
+    int answer = 1; ///< 0: nobody is there
     QString asked; ///< the name that a file dialog proposed
     int kind = 1; ///< the entry that he chooses with the name
     std::function<void()> whenTold; ///< may change his mind

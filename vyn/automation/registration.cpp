@@ -1,12 +1,18 @@
 #include "vyn/automation/registration.h"
 
+#include "core/base/notify_records.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/api_events.h"
+#include "vyn/application/application.h"
+#include "vyn/api/interfaces/services.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/presentation/script_document_window.h"
 #include "vyn/automation/presentation/script_presentation.h"
 #include "vyn/automation/presentation/script_selection.h"
+#include "vyn/automation/services/presentation_ex.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
@@ -65,6 +71,13 @@ static HRESULT slideObject(VynSlideControl *control, IKCoreObject **out)
 void registerScriptObjects()
 {
     ViewTools::get().slideObject = slideObject;
+    setDocumentService(iidOf<oldapi::PresentationEx>(), createPresentationEx);
+    KVynApiEventTransTool::instance().setIdleListener([] {
+        KVApplication *application = KVApplication::getInstance();
+        zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));
+        if (application)
+            static_cast<vynoldapi::_Application *>(application)->FireCoreNotify(&notice);
+    });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
         make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage };
 }

@@ -20,6 +20,7 @@ class KSplashScreen;
 class KTips;
 class KxMainWindow;
 struct IActionTarget;
+struct IAiBeautifyTool;
 struct IDispatch;
 struct IKAppIdleSvr;
 struct IROStringsMap;
@@ -66,12 +67,6 @@ public:
     QString programKey() const { return m_program; }
     QString suiteKey() const { return m_suite; }
     KThreadTiming *getThreadTiming() { return &m_timing; }
-    // Services of a suite that this program does not belong to.
-    void *getDcInfo() { return nullptr; }
-    void *getPluginMgr() { return nullptr; }
-    void *getAccountSDK() { return nullptr; }
-    void *getAppMgr() { return nullptr; }
-    void *getDomainMgr() { return nullptr; }
     virtual int getRecentFilesMaxCount() { return 100; }
     virtual QStringList libraries() { return {}; }
 
@@ -84,13 +79,7 @@ class KPyrelApplication : public KCoreApplication {
     Q_OBJECT
 public:
     using KCoreApplication::KCoreApplication;
-    static void *cloudSvrProxy() { return nullptr; }
     static KPyrelMainWindow *findRelativePyrelMainWindow(QObject *) { return nullptr; }
-    static void *getBackupMgr() { return nullptr; }
-    static void *pyrelSkin() { return nullptr; }
-    static void *pyrelSplashScreen() { return nullptr; }
-    static void *pyrelStartupInfo() { return nullptr; }
-    static void *queryPyrelClientBinder(const QString &) { return nullptr; }
     static bool shouldInitStartPage() { return false; }
     static void addPyrelMainWindow(KPyrelMainWindow *) { }
     static void rebuildPyrelDeviceDependentResources() { }
@@ -203,6 +192,9 @@ public:
     HWND GetActiveMainWindowHandle() override;
 
     // IKShellService
+    /// Switches by number, see KFpccord.
+    bool GetCordaleConfig(int id) override;
+    QVariant getCordaleConfigValue(qint64 id) override;
     HRESULT NewDialog(int id, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out) override;
     int MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t flags) override;
     int InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback = nullptr, void * = nullptr) override;
@@ -211,11 +203,9 @@ public:
     virtual void setCoreApplication(IKApplication *application);
     void setDispatch(IDispatch *dispatch);
     IDispatch *dispatch() const { return m_dispatch; }
-    void coreInitComplete() { m_coreInited = true; }
+    void coreInitComplete();
     bool isCoreInited() const { return m_coreInited; }
     KxStartup *startupInfo() const { return m_startup; }
-    KPyrelChildProcess *childProcess() const { return nullptr; }
-    KxAppCenterDelegate *getAppCenterDelegate() const { return m_appCenter; }
     HWND getHWND(int kind, const QString &name1, const QString &name2);
     /// Reads the description of the commands, which all windows share.
     bool setupXmlFromSettings(const QString &path, bool reload);
@@ -238,48 +228,28 @@ public:
     static int currentLanguage();
 
     int getStartupObjectId(const QString &) const { return 0; }
-    int GetAppShellMode() const { return 0; }
-    bool isInPreviewMode() const { return false; }
-    bool hasAeroStyledBackground() const { return false; }
-    bool IsVbaReady() const { return false; }
-    bool IsJdeReady() const { return false; }
-    bool IsJdeMode() const { return false; }
-    bool isNeedDelayLoadAddin() const { return false; }
-    bool IsStartUpInForceLoginMode() const { return false; }
-    bool IsStartUpInGDPRPopUpMode() const { return false; }
-    bool isNeedBlockLeaveModalActivatePyrel() const { return false; }
-    void setBlockModalActivatePyrel(bool) { }
-    bool ShowDevelopLanguage() const { return false; }
-    void SetDevelopLanguageDisplay(int) { }
-    void *cloudService() const { return nullptr; }
-    void *cloudServiceProxy() const { return nullptr; }
-    void *getSignWindow() const { return nullptr; }
-    void *GetAiBeautifyTool() const { return m_beautifyTool; }
-    void setAiBeautifyTool(void *tool) { m_beautifyTool = tool; }
-    bool OpenPyrelBrowser(const QString &) { return false; }
-    void EnsureLoadOfficespace() { }
-    void SendDcInfoCollect(const QString &, const QVariantMap & = {}) { }
+    /// How add-ons for designed slides and the program reach each other. Not owned.
+    IAiBeautifyTool *GetAiBeautifyTool() const { return m_beautifyTool; }
+    void setAiBeautifyTool(IAiBeautifyTool *tool) { m_beautifyTool = tool; }
     static void CoreLogMsg(const QString &category, const QString &text);
 
     virtual void getAutoSaveFilePath(zbase::tv_wstring *path) { }
     virtual void setAutoSaveFilePath(const QString &) { }
     virtual void setBackupMode(int mode, int minutes) { }
-    virtual void setBackupOptionFlag(int, bool) { }
     virtual int GetBackupKeepCacheDays() { return 0; }
     virtual void setBackupKeepCacheDays(int) { }
 
     // The file menu's list of recent files; the program keeps it.
     virtual QStringList recentFileList() { return {}; }
     virtual void openRecentFile(const QString &path) { openDocumentFromParams(path, {}); }
-    virtual void openRecentFileAt(int index) { openRecentFile(recentFileList().value(index)); }
     virtual void removeRecentFile(const QString &) { }
     virtual void setRecentFilesMaximum(int) { }
-    virtual QVariantMap recentFileParams(const QString &) { return {}; }
     virtual void openDocumentFromParams(const QString &path, const QMap<QString, QString> &parameters) { }
 
     bool nativeEventFilter(const QByteArray &, void *, long *) override { return false; }
 
 Q_SIGNALS:
+    void coreInited();
     void mainWindowAdded(KxMainWindow *window);
     void notifySlateModeChange();
 
@@ -299,7 +269,7 @@ private:
     IDispatch *m_dispatch = nullptr;
     KxStartup *m_startup = nullptr;
     KxAppCenterDelegate *m_appCenter = nullptr;
-    void *m_beautifyTool = nullptr;
+    IAiBeautifyTool *m_beautifyTool = nullptr;
     int m_modal = 0;
     bool m_coreInited = false;
     bool m_terminated = false;

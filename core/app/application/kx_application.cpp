@@ -12,6 +12,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
+#include "core/runtime/services.h"
 
 #include <QColorDialog>
 #include <QLocale>
@@ -164,6 +165,46 @@ HWND KxApplication::GetActiveMainWindowHandle()
 HWND KxApplication::getHWND(int, const QString &, const QString &)
 {
     return GetActiveMainWindowHandle();
+}
+
+void KxApplication::coreInitComplete()
+{
+    m_coreInited = true;
+    Q_EMIT coreInited();
+}
+
+// Some projects have one switch, which has their number; those of project 60 have numbers of their own.
+constexpr struct {
+    int id, project;
+    const char *item;
+} Switches[] = {
+    { 10055, 10055, "CloudResoureceRefEnableV2" },
+    { 26379, 26379, "TextBoxModularEntryEnable" },
+    { 44314, 44314, "doc2pptSwitch" },
+    { 42281, 60, "MultipleTextEnable" },
+    { 42282, 60, "isLLM" },
+    { 42284, 60, "isOpenTextToSmartArt" },
+    { 42665, 60, "SlideBeautifyIsLLM" },
+    { 43100, 60, "ChangeThemeEnable" },
+};
+
+static QVariant switchValue(qint64 id, bool ofProject60)
+{
+    for (const auto &known : Switches) {
+        if (known.id == id && (known.project == 60) == ofProject60)
+            return KFpccord::getInstance()->getData(known.project, QLatin1String(known.item)).toBool();
+    }
+    return {};
+}
+
+bool KxApplication::GetCordaleConfig(int id)
+{
+    return switchValue(id, false).toBool();
+}
+
+QVariant KxApplication::getCordaleConfigValue(qint64 id)
+{
+    return switchValue(id, true);
 }
 
 HRESULT KxApplication::NewDialog(int id, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out)

@@ -38,6 +38,10 @@ void KxStartup::read(const QStringList &arguments)
             m_record = value;
         else if (argument.startsWith(QLatin1String("--film=")))
             m_film = value, m_noSplash = true, m_runState |= NoNewDocument | NoWindow;
+        else if (argument.startsWith(QLatin1String("--outline=")))
+            m_outline = value;
+        else if (argument.startsWith(QLatin1String("--theme=")))
+            m_theme = value;
         else if (argument == QLatin1String("--no-splash"))
             m_noSplash = true;
         else if (argument == QLatin1String("--visible") && script > 0)

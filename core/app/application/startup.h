@@ -32,8 +32,9 @@ public:
     QStringList getScriptArguments() const { return m_scriptArguments; }
     /// The folder of a film that this process is to make; empty on a normal start.
     QString getFilm() const { return m_film; }
-    QString getAiOutlinePath() const { return QString(); }
-    QString getAiThemePath() const { return QString(); }
+    // A presentation that is made of an outline, in a design from a file.
+    QString getAiOutlinePath() const { return m_outline; }
+    QString getAiThemePath() const { return m_theme; }
     void notifyCoreInitCompleted() { }
     void setProcessInitComplete() { }
     void term() { }
@@ -49,7 +50,7 @@ private:
     int m_objectId;
     uint32_t m_mode = 0, m_runState = NormalStart;
     QStringList m_files;
-    QString m_pipeline, m_record, m_script, m_film;
+    QString m_pipeline, m_record, m_script, m_film, m_outline, m_theme;
     QStringList m_scriptArguments;
     bool m_noSplash = false;
 };

@@ -437,8 +437,3 @@ void KStatusItemCommand::setMinimumWidth(int width)
     notifyChanged();
 }
 
-KProxyCommand::KProxyCommand(QObject *host, QObject *parent)
-    : KListCommand(host, parent)
-{
-    setVisible(false);
-}

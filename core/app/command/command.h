@@ -406,21 +406,3 @@ public:
 private:
     int m_width = 0;
 };
-
-/// Stands for a command of an add-on. None is installed, so it is never shown.
-class KProxyCommand : public KListCommand {
-    Q_OBJECT
-public:
-    Q_INVOKABLE KProxyCommand(QObject *host, QObject *parent);
-    virtual KCommand *targetCommand() const { return nullptr; }
-    virtual bool load() { return false; }
-    virtual bool loadOnlyLocal() { return false; }
-    virtual void init() { }
-    virtual void setDelayLoadLib(bool) { }
-    virtual bool isHidden() const { return true; }
-    virtual bool isPluginConfiguredOrCanUse() const { return false; }
-};
-
-struct KProxyCommandHelper {
-    static bool IsAProxyCommand(KCommand *command) { return qobject_cast<KProxyCommand *>(command); }
-};

@@ -1,6 +1,7 @@
 // The command classes that the layer supplies, by the names that descriptions use.
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
+#include "core/app/command/proxy_command.h"
 #include "core/app/command/spin_command.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/command/undo_command.h"

@@ -5,6 +5,7 @@
 #include "core/paint/picture_formats.h"
 
 #include <QFileDialog>
+#include <QHash>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
 
@@ -35,6 +36,8 @@ QStringList filterEntries(const QString &filter)
     const QStringList parts = filter.split(QLatin1Char('|'));
     for (int i = 0; i + 1 < parts.size(); i += 2) {
         QString patterns = parts.at(i + 1);
+        if (patterns.isEmpty()) // some end their list with two strokes
+            continue;
         patterns.replace(QLatin1Char(';'), QLatin1Char(' '));
         if (patterns == QLatin1String("*.*"))
             patterns = QStringLiteral("*");
@@ -149,19 +152,28 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
         return prepared.toStringList();
-    QFileDialog dialog(parent, title);
+    // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
+    static QHash<QString, QString> s_folders;
+    QString &folder = s_folders[kinds.value(0)];
+    QFileDialog dialog(parent, title, folder);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setNameFilters(kinds);
-    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    if (runModal(&dialog) != QDialog::Accepted)
+        return {};
+    folder = dialog.directory().absolutePath();
+    return dialog.selectedFiles();
 }
 
 static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
 {
-    return askForFiles(parent, title, mode, {
-        QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns(zpt::PictureFormat::Shown) + QLatin1Char(')'),
-        QFileDialog::tr("All files") + QStringLiteral(" (*)"),
-    });
+    QStringList kinds { QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns(zpt::PictureFormat::Shown) + QLatin1Char(')') };
+    for (const zpt::PictureFormat &format : zpt::pictureFormats()) {
+        const QString suffixes = QLatin1String(format.suffixes);
+        if (format.can(zpt::PictureFormat::Shown) && !suffixes.isEmpty())
+            kinds.append(QString::fromLatin1(format.name).toUpper() + QLatin1String(" (*.") + QString(suffixes).replace(QLatin1Char(' '), QLatin1String(" *.")) + QLatin1Char(')'));
+    }
+    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"));
 }
 
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds)

@@ -1,6 +1,7 @@
 #include "core/app/dialog/shell_dialog.h"
 
 #include "core/app/dialog/dialog_wrapper.h"
+#include "core/app/dialog/learning_proxy.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
 #include "core/base/com_object.h"
@@ -162,6 +163,7 @@ HRESULT KxShellDialogRefless::Activate()
 
 int KxShellDialogRefless::ShowModal()
 {
+    KLearningProxy::instance()->addDialogTips(this, QString::fromLatin1(metaObject()->className()));
     const int result = runModal(this);
     return result == QDialog::Rejected ? int(DialogCancelled) : result;
 }

@@ -130,17 +130,6 @@ TEST(Widgets, lengthsKeepTheirUnit)
     }
 }
 
-TEST(Widgets, timesAreReadAsTheyAreWritten)
-{
-    const struct {
-        const char *text;
-        double seconds;
-    } cases[] = { { "00:05", 5 }, { "01:30.50", 90.5 }, { "7", 7 }, { "x", -1 }, { "1:2:3", -1 }, { "-4", -1 } };
-    for (const auto &c : cases)
-        EXPECT_EQ(c.seconds, KSecondsEdit::convertTextToSeconds(c.text)) << c.text;
-    EXPECT_EQ("01:30.50", KSecondsEdit::convertSecondsToText(90.5));
-}
-
 TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
 {
     KDoubleSpinBoxBase box;

@@ -167,6 +167,8 @@ public:
             ShapeFlowChartPreparation, ShapeFlowChartInputOutput, ShapeHomePlate };
         if (wide.contains(form))
             box.adjust(0, px(2), 0, -px(2));
+        if (isLineCallout(form)) // their lines reach out of them
+            box.adjust(px(5), px(1), 0, -px(3));
         sample.paint(painter, box, KQIVStyle::dpi());
     }
     const int shape;

@@ -1,7 +1,13 @@
 #pragma once
 // Pages of the web inside of the program.
+#include "core/runtime/downloads.h"
+
+#include <QHash>
+#include <QJsonObject>
 #include <QObject>
 #include <QUrl>
+
+#include <functional>
 
 class QWidget;
 
@@ -17,6 +23,17 @@ public:
     virtual QWidget *getWebView() = 0;
     virtual void loadURL(const QUrl &address) = 0;
     virtual QUrl address() const = 0;
+    /// The answer comes later, as text or number.
+    virtual void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &answer = {}) = 0;
+
+    using Method = std::function<QJsonValue(const QJsonObject &)>;
+    /// What the page may call, by name: vyn.call(name, {arguments}) gives a promise. Only while it shows an address that
+    /// the permit allows. Before the first page is loaded.
+    virtual void setMethods(const NetworkPermit &permit, const QHash<QString, Method> &methods) = 0;
+
+    /// "name=value; name=value", as pages of that address left them.
+    virtual QByteArray cookies(const QUrl &address) const = 0;
+    virtual void setCookies(const QUrl &address, const QByteArray &cookies) = 0;
 
 Q_SIGNALS:
     void loadFinished(bool ok);
@@ -26,6 +43,18 @@ Q_SIGNALS:
 
 protected:
     explicit KxWebViewContainer(QWidget *parent);
+};
+
+/// For add-ons that need an answer at once.
+class KOnlineJSApi : public QObject {
+    Q_OBJECT
+public:
+    explicit KOnlineJSApi(KxWebViewContainer *page);
+    /// The value as text; empty when the page doesn't answer within some seconds. Other events go on meanwhile.
+    QString evalJavaScript(const QString &expression);
+
+private:
+    KxWebViewContainer *m_page;
 };
 
 /// The entry of the browser's module.

@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QToolTip>
 
 #include <utility>
 
@@ -125,57 +126,34 @@ void KDoubleSpinBoxBase::focusOutEvent(QFocusEvent *event)
         clear();
 }
 
-KSecondsEdit::KSecondsEdit(QWidget *parent)
-    : KLiteSpinEditor(parent)
+// ---- Whole numbers ----
+
+QValidator::State KxHexSpinBox::refuse(const QString &reason) const
 {
-    setSeconds(0);
-    connect(this, &QAbstractSpinBox::editingFinished, this, &KSecondsEdit::checkAndSetText);
+    if (isVisible())
+        QToolTip::showText(mapToGlobal(rect().bottomLeft()), reason, const_cast<KxHexSpinBox *>(this));
+    return QValidator::Invalid;
 }
 
-void KSecondsEdit::setSeconds(double seconds)
+QValidator::State KxHexSpinBox::validate(QString &text, int &) const
 {
-    m_seconds = qBound(0.0, seconds, 99 * 60 + 59.99);
-    lineEdit()->setText(convertSecondsToText(m_seconds));
+    const QString sign = text.left(1);
+    if (text.isEmpty() || (sign == text && (sign == QLatin1String("+") || (sign == QLatin1String("-") && minimum() < 0))))
+        return QValidator::Intermediate;
+    if (sign == QLatin1String("-") && minimum() >= 0)
+        return refuse(tr("The Entry Must Be Positive"));
+    bool isNumber = false;
+    const qlonglong number = text.toLongLong(&isNumber);
+    if (!isNumber)
+        return refuse(tr("The Entry Cannot Contain Any Non-Digit Character"));
+    if (number > maximum())
+        return refuse(tr("The Entry Must Be Less Than Or Equal To %1").arg(maximum()));
+    // More digits may follow.
+    return number < minimum() ? QValidator::Intermediate : QValidator::Acceptable;
 }
 
-QString KSecondsEdit::convertSecondsToText(double seconds)
+void KxHexSpinBox::stepBy(int steps)
 {
-    const int hundredths = qRound(seconds * 100);
-    QString text = QStringLiteral("%1:%2")
-                       .arg(hundredths / 6000, 2, 10, QLatin1Char('0'))
-                       .arg(hundredths / 100 % 60, 2, 10, QLatin1Char('0'));
-    if (hundredths % 100)
-        text += QStringLiteral(".%1").arg(hundredths % 100, 2, 10, QLatin1Char('0'));
-    return text;
-}
-
-double KSecondsEdit::convertTextToSeconds(const QString &text)
-{
-    const QStringList parts = text.trimmed().split(QLatin1Char(':'));
-    if (parts.size() > 2)
-        return -1;
-    double seconds = 0;
-    for (const QString &part : parts) {
-        bool valid = false;
-        const double value = part.toDouble(&valid);
-        if (!valid || value < 0)
-            return -1;
-        seconds = seconds * 60 + value;
-    }
-    return seconds;
-}
-
-void KSecondsEdit::checkAndSetText()
-{
-    const double typed = convertTextToSeconds(lineEdit()->text());
-    const double before = m_seconds;
-    setSeconds(typed < 0 ? m_seconds : typed);
-    if (m_seconds != before)
-        Q_EMIT secondsChanged(m_seconds);
-}
-
-void KSecondsEdit::stepBy(int steps)
-{
-    setSeconds(m_seconds + steps);
-    Q_EMIT secondsChanged(m_seconds);
+    QSpinBox::stepBy(steps);
+    selectAll();
 }

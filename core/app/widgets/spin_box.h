@@ -56,22 +56,16 @@ using KFormatAbstractSpinBox = KDoubleSpinBoxBase;
 using KFormatDoubleSpinBox = KDoubleSpinBoxBase;
 using KFormatDoubleSpinBoxEx = KDoubleSpinBoxBase;
 
-/// Minutes and seconds.
-class KSecondsEdit : public KLiteSpinEditor {
+/// A whole number. Tells why it refuses what somebody types.
+class KxHexSpinBox : public QSpinBox {
     Q_OBJECT
 public:
-    explicit KSecondsEdit(QWidget *parent = nullptr);
-    double seconds() const { return m_seconds; }
-    void setSeconds(double seconds);
-    static QString convertSecondsToText(double seconds);
-    /// -1 for text that is no time.
-    static double convertTextToSeconds(const QString &text);
-    void checkAndSetText();
+    using QSpinBox::QSpinBox;
     void stepBy(int steps) override;
 
-Q_SIGNALS:
-    void secondsChanged(double seconds);
+protected:
+    QValidator::State validate(QString &text, int &position) const override;
 
 private:
-    double m_seconds = 0;
+    QValidator::State refuse(const QString &reason) const;
 };

@@ -551,6 +551,13 @@ private:
     std::map<QString, std::pair<double, double>> m_moments; ///< when each node begins and ends, by its id
 };
 
+/// Chinese and Japanese words follow each other directly.
+static bool isWithoutBlanks(QChar letter)
+{
+    const QChar::Script script = letter.script();
+    return script == QChar::Script_Han || script == QChar::Script_Hiragana || script == QChar::Script_Katakana;
+}
+
 TextPieces textPiecesOf(ISlideBase *slide)
 {
     if (!slide || !slide->getShapeTree())
@@ -559,6 +566,7 @@ TextPieces textPiecesOf(ISlideBase *slide)
         std::vector<std::pair<int, int>> pieces;
         drawing::AbstractShape *shape = slide->getShapeTree()->find(object.shape);
         const IKOMathTextFace *maths = shape && shape->hasTextFrame() ? shape->textFrame()->mathFace() : nullptr;
+        AbstractTextStream *stream = shape && shape->hasTextFrame() ? shape->textFrame()->textstream() : nullptr;
         int start = 0, number = 0;
         for (const AnimatedParagraph &paragraph : paragraphsOf(shape)) {
             const QString &text = paragraph.text;
@@ -573,9 +581,16 @@ TextPieces textPiecesOf(ISlideBase *slide)
                 }
                 if (text[i].isSpace())
                     continue;
-                int end = i + 1;
-                while (end < text.size() && (unit == AnimationEffect::ByWord ? !text[end].isSpace() : text[end].isMark() || text[end].isLowSurrogate()))
-                    ++end;
+                const bool isWord = unit == AnimationEffect::ByWord;
+                int end = i + 1, word = 0;
+                if (isWord && isWithoutBlanks(text[i])) {
+                    if (stream && stream->FindSegmentation(start + i, 1, &word, 0) == S_OK)
+                        end = qBound(end, word - start, text.size());
+                } else {
+                    const auto goesOn = [&](QChar c) { return isWord ? !c.isSpace() && !isWithoutBlanks(c) : c.isMark() || c.isLowSurrogate(); };
+                    while (end < text.size() && goesOn(text[end]))
+                        ++end;
+                }
                 pieces.emplace_back(start + i, end - i);
                 i = end - 1;
             }

@@ -250,6 +250,10 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
     ASSERT_EQ(S_OK, omath::MathEditor(shape->textFrame()).insert(place, QStringLiteral("x^2=1")));
     const SlideTimeLine withEquation(slide, timing);
     EXPECT_EQ(withEquation.objects().size(), 1u + 7u + 1u) << "an equation isn't taken apart";
+    timing.find(id)->setTextUnit(AnimationEffect::ByWord, 1);
+    const size_t before = SlideTimeLine(slide, timing).objects().size();
+    shape->textFrame()->textstream()->InsertText(0, 0, u"今天天气很好 ", 7, nullptr, 0);
+    EXPECT_GT(SlideTimeLine(slide, timing).objects().size(), before + 1) << "Chinese words have no blanks between them";
     step.done = true;
 }
 

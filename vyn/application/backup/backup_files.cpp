@@ -8,6 +8,7 @@
 #include <QHash>
 
 #include <sys/file.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -59,6 +60,22 @@ void backup::remove(const QString &path)
 {
     letGo(path);
     QFile::remove(path);
+}
+
+static constexpr char PlaceAttribute[] = "user.vyn.place";
+
+void backup::setPlace(const QString &path, const Place &place)
+{
+    const QByteArray text = QByteArray::number(place.view) + ' ' + QByteArray::number(place.slide);
+    ::setxattr(QFile::encodeName(path).constData(), PlaceAttribute, text.constData(), size_t(text.size()), 0);
+}
+
+backup::Place backup::placeOf(const QString &path)
+{
+    char text[32] = {};
+    const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), PlaceAttribute, text, sizeof text - 1);
+    const QList<QByteArray> numbers = QByteArray(text, int(std::max<ssize_t>(size, 0))).split(' ');
+    return { numbers.value(0).toInt(), numbers.value(1).toInt() };
 }
 
 QStringList backup::findLost(const QString &folder)

@@ -12,6 +12,12 @@ QString nameFor(const QString &folder, const QString &document, const QString &e
 /// The document is ours and open.
 void hold(const QString &path);
 void remove(const QString &path);
+/// Where people worked in a document when it was backed up. Kept with the file, where the disk can.
+struct Place {
+    int view = 0, slide = 0; ///< as scripts count them; 0: unknown
+};
+void setPlace(const QString &path, const Place &place);
+Place placeOf(const QString &path);
 
 /// The latest backup of each document that nobody holds; older ones and broken ones leave the list.
 QStringList findLost(const QString &folder);

@@ -10,6 +10,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
@@ -24,6 +25,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/used_fonts.h"
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
@@ -205,8 +207,40 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
 }
 
+/// Of those that its texts use.
+static QStringList fontsOfOtherDocuments(KPresentation *document)
+{
+    QStringList names;
+    for (const QString &name : TxEmbeddedFonts::hasAny() ? usedFonts(document) : QStringList()) {
+        if (!TxEmbeddedFonts::familyFor(name).isEmpty())
+            names.append(name);
+    }
+    return names;
+}
+
+/// They are gone when the program ends: whoever opens this one without them sees other letters.
+static void askToEmbedFonts(KVPresentation *presentation)
+{
+    KPresentation *document = presentation->coreDocument();
+    bool &isSettled = presentation->saving().areFontsSettled;
+    if (document->embedFonts() || isSettled || fontsOfOtherDocuments(document).isEmpty())
+        return;
+    isSettled = true;
+    IKSettings *settings = presentation->application()->settings();
+    const auto shell = presentation->application()->shellService();
+    tv_stdptr<IShellDialog> question;
+    if (settings->number(Setting::SaveEmbedFontsRemind)) {
+        const bool embeds = shell && SUCCEEDED(shell->NewDialog(EmbedFontsDialog, settings, nullptr, nullptr, nullptr, question.put()))
+            && question->ShowModal() == DialogConfirmed;
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, embeds);
+    }
+    if (settings->number(Setting::SaveEmbedFontsDefaultOpt))
+        document->setEmbedFonts(1);
+}
+
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
+    askToEmbedFonts(presentation);
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
 }
@@ -267,7 +301,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
-static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
@@ -293,11 +327,6 @@ static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int prefe
     return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
-{
-    return saveAsByUser(presentation, way, FormatUnknown);
-}
-
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
     const bool canReplace
@@ -317,7 +346,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     }
     KSaveRequest request;
     const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
-    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
+    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
 /// What the user picks; empty for nothing.
@@ -343,6 +372,11 @@ static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
     return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+}
+
+QString chooseAnyFile(KVApplication *application, const QString &title)
+{
+    return chooseFiles(application, title, lastFolder(application), text("All files"), QStringLiteral("*.*"), 0).value(0);
 }
 
 HRESULT openByUser(KVApplication *application)

@@ -7,6 +7,8 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
+#include "core/text/embedded_fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
@@ -223,6 +225,30 @@ TEST(Presentations, FilesWithFontsThatTheMachineLacks)
     EXPECT_EQ(file->missingFonts(), QStringList());
     file->undo().Undo(0, 1);
     EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
+}
+
+TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(font, QStringLiteral("Qarlito"), 0)));
+    TestProgram program;
+    for (const int answer : { int(AnswerNo), int(AnswerYes) }) {
+        KVPresentation *presentation = program.addPresentation();
+        KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
+        EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
+        step.done = 1;
+        program.shell.answer = answer;
+        program.shell.told.clear();
+        program.shell.chosen = program.file(answer == AnswerYes ? "with.pptx" : "without.pptx");
+        EXPECT_EQ(saveByUser(presentation), S_OK);
+        ASSERT_EQ(program.shell.told.size(), 1);
+        EXPECT_TRUE(program.shell.told[0].contains("Qarlito"));
+        EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, answer == AnswerYes);
+        EXPECT_EQ(saveByUser(presentation), S_OK);
+        EXPECT_EQ(program.shell.told.size(), 1) << "nobody is asked twice";
+    }
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)

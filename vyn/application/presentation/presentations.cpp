@@ -62,8 +62,16 @@ void KVPresentations::closeReplaceableBlank()
     }
 }
 
+/// A file that brings macros for all presentations isn't shown.
+static bool isAddIn(const QString &path)
+{
+    return QStringList { "ppam", "ppa" }.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive);
+}
+
 HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPresentation **out)
 {
+    if (isAddIn(path))
+        return m_owner->openAddIn(path, args.quiet);
     if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
         return S_FALSE;
     tagFILTERMEDIUM file;
@@ -75,6 +83,17 @@ HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPrese
 }
 
 /// Listeners know already that it comes.
+HRESULT KVPresentations::openMedium(const tagFILTERMEDIUM *medium, VynOpenArgs args, KVPresentation **out)
+{
+    tagFILTERMEDIUM source;
+    const HRESULT copied = _zav_CopyFilterMedium(medium, &source);
+    if (FAILED(copied))
+        return copied;
+    const KFilterMediumGuardian guardian(source);
+    args.source = &source;
+    return m_owner->OpenDocument(args, out);
+}
+
 HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPresentation **out)
 {
     tv_stdptr<KVPresentation> opened;
@@ -88,6 +107,12 @@ HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPres
 
 void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::function<void(KVPresentation *)> then)
 {
+    if (isAddIn(path)) {
+        m_owner->openAddIn(path, args.quiet);
+        if (then)
+            then(nullptr);
+        return;
+    }
     const QString file = stdPath(path);
     const auto isSame = [&file](const auto &opening) { return opening->path() == file; };
     if (!args.untitled && std::any_of(m_openings.begin(), m_openings.end(), isSame))

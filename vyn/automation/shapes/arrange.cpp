@@ -6,8 +6,8 @@
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/theme.h"
-#include "core/edit/shape_op.h"
 #include "core/edit/grouping.h"
+#include "core/edit/shape_op.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
@@ -20,7 +20,9 @@
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -203,7 +205,12 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
             if (!ends.isNull())
                 shape->setOutline(ends);
         }
-        shape->setStyle(style);
+        // Texts of masters keep their own letters, which slides follow.
+        ISlideBase *page = shape->isPlaceholder() ? getSlideBase(shape) : nullptr;
+        ShapeStyle own = style;
+        if (page && page->isMasterKind())
+            own.setFontReference(FontReference());
+        shape->setStyle(own);
         shape->notifyModelChanged(hints);
     }
     return S_OK;

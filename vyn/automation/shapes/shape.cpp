@@ -12,13 +12,17 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/svg_to_shape.h"
+#include "core/layer/command_ids.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
-#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/picked_effects.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -34,6 +38,8 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <QTimer>
 
 using namespace drawing;
 using namespace oldapi;
@@ -109,6 +115,25 @@ HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
         [&](AbstractShape *shape) { return textToDiagram(shape, entry->id) ? S_OK : E_FAIL; });
 }
 
+HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
+{
+    AbstractShape *picture = single();
+    if (!result || !picture)
+        return result ? E_FAIL : E_INVALIDARG;
+    const SvgToShapeConverter converter(picture);
+    if (!converter.convertCheck())
+        return E_FAIL;
+    AbstractShape *made = nullptr;
+    const HRESULT hr = apiCall(this, documentOf(picture), { "KShape", "ConvertSvgToShape" }, [&] {
+        made = converter.convert();
+        return made ? Delete() : E_FAIL;
+    });
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT answer = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
+    *result = range;
+    return answer;
+}
+
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, ZavOLEFormat **out) {
@@ -153,53 +178,14 @@ HRESULT KVynShape::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int
 
 // ---- Animations that go from shape to shape ----
 
-namespace {
-
-struct PickedAnimations {
-    std::unique_ptr<SlideTiming> slide; ///< as it was then
-    unsigned shape = 0;
-};
-
-PickedAnimations &pickedAnimations()
-{
-    static PickedAnimations picked;
-    return picked;
-}
-
-}
-
 HRESULT KVynShape::PickupAnimation()
 {
-    const AbstractShape *shape = single();
-    ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
-    if (!page)
-        return E_FAIL;
-    auto slide = std::make_unique<SlideTiming>(page);
-    const auto isAnimated = [id = shape->id()](const EffectSequence &sequence) {
-        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-            [=](const AnimationEffect &effect) { return effect.target().shape == id; });
-    };
-    if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
-        return E_FAIL;
-    pickedAnimations() = { std::move(slide), shape->id() };
-    return S_OK;
+    return pickAnimations(single()) ? S_OK : E_FAIL;
 }
 
 HRESULT KVynShape::ApplyAnimation()
 {
-    return changeEach("ApplyAnimation", [](AbstractShape *shape) {
-        const PickedAnimations &picked = pickedAnimations();
-        while (shape->parentGroup() && shape->isChildShape())
-            shape = shape->parentGroup();
-        ISlideBase *page = getSlideBase(shape);
-        const int type = page ? page->getSlideLayer()->getLayerType() : 0;
-        if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
-            return E_FAIL;
-        SlideTiming timing(page);
-        if (!picked.slide || !paintEffects(*picked.slide, picked.shape, &timing, shape))
-            return S_FALSE;
-        return timing.store();
-    });
+    return changeEach("ApplyAnimation", givePickedAnimations);
 }
 
 // ---- What the program asks: the shape behind ----
@@ -374,7 +360,11 @@ bool KVynShape::IsMedia()
 
 HRESULT KVynShape::ApplyActionButtonDefaults()
 {
-    return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    const HRESULT hr = document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    // Who draws a button wants to say what it does, once it is finished and selected.
+    if (hr == S_OK)
+        QTimer::singleShot(0, [] { runCommand(CommandCall::here(CmdActionSetting)); });
+    return hr;
 }
 
 HRESULT KVynShape::FillPlaceholder()

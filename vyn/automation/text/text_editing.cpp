@@ -1,6 +1,7 @@
 #include "vyn/automation/text/text_editing.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/shape.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
@@ -76,6 +77,15 @@ static void cover(const TextPiece &piece, const TxBeanGCPRange &added)
 {
     piece.range()->SetPos(added.start, 0);
     piece.range()->SetPos(added.end(), 1);
+}
+
+HRESULT setShapeText(drawing::AbstractShape *shape, const QString &text)
+{
+    zbase::tv_stdptr<IKTextRange> all;
+    if (!shape || !shape->makeTextFrame() || !shape->textFrame()->ensureTextStream())
+        return E_FAIL;
+    const HRESULT hr = shape->textFrame()->GetTextRange(all.put());
+    return SUCCEEDED(hr) ? replaceText(TextTarget(all.get()), QString(text).replace(QLatin1Char('\n'), QLatin1Char('\r'))) : hr;
 }
 
 HRESULT replaceText(const TextTarget &text, const QString &by)

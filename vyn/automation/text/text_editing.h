@@ -7,6 +7,8 @@ QString paragraphsOf(BSTR text);
 
 /// Each piece becomes the new text and looks like the first character of the old one.
 HRESULT replaceText(const TextTarget &text, const QString &by);
+/// All text of a shape, which gets a text frame where it has none.
+HRESULT setShapeText(drawing::AbstractShape *shape, const QString &text);
 // In front of or behind each piece. added: where the text of the first piece got it.
 HRESULT insertBefore(const TextTarget &text, const QString &added, TxBeanGCPRange *where);
 HRESULT insertAfter(const TextTarget &text, const QString &added, TxBeanGCPRange *where);

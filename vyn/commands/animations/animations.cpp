@@ -194,7 +194,8 @@ public:
         for (ISlideBase *slide : slides) {
             SlideTiming timing(slide);
             if (m_scope == Objects) {
-                removeEffects(&timing);
+                if (!removeEffects(&timing))
+                    return S_FALSE;
             } else {
                 for (EffectSequence &sequence : timing.sequences)
                     sequence.effects.clear();

@@ -134,6 +134,24 @@ class InsertCommand final : public KCommandPresentation {
     }
 };
 
+/// At once: one above three.
+class KCommand_InsertOrgChart final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        DataModel model;
+        Item head = Item::create();
+        head.children = { Item::create(), Item::create(), Item::create() };
+        model.root.children = { head };
+        return diagrams::insert(QStringLiteral("urn:vyn:diagram:organisation"), &model);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        IKVynView *view = selection::view();
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        return S_OK;
+    }
+};
+
 class ConvertTextCommand final : public KCommandPresentation {
     static AbstractShape *source()
     {
@@ -247,7 +265,7 @@ HRESULT diagrams::change(const NamedText &name, const Edit &edit)
     return hr;
 }
 
-HRESULT diagrams::insert(const QString &layoutId)
+HRESULT diagrams::insert(const QString &layoutId, const DataModel *model)
 {
     const auto slide = selection::page();
     if (!slide)
@@ -256,7 +274,7 @@ HRESULT diagrams::insert(const QString &layoutId)
     GroupShape *group = nullptr;
     {
         KTransToolGuard step(selection::transactionTool(), name);
-        group = makeDiagram(slide->getShapeTree(), layoutId);
+        group = makeDiagram(slide->getShapeTree(), layoutId, nullptr, model);
         step.done = group != nullptr;
     }
     select(group);
@@ -278,7 +296,9 @@ CommandRows diagramCommands()
     static InsertCommand insert;
     static ConvertTextCommand convert;
     constexpr auto Document = CommandRow::Document;
-    CommandRows rows { { Document, CmdInsertOrgSmartArt, { StateEnabled }, &insert }, { Document, CmdTextToSmartArt, { StateEnabled }, &convert } };
+    static KCommand_InsertOrgChart organisation;
+    CommandRows rows { { Document, CmdInsertOrgSmartArt, { StateEnabled }, &insert }, { Document, CmdDiagram, { StateEnabled }, &insert },
+        { Document, CmdOrganizationChart, { StateEnabled }, &organisation }, { Document, CmdTextToSmartArt, { StateEnabled }, &convert } };
     for (const PointEdit &own : kEdits)
         rows.push_back({ Document, own.id, { StateEnabled }, &edit });
     for (const ULONG id : { CmdSmartArtShowTextWin, CmdSmartArtRToLLayout, CmdSmartArtChangeLayout })

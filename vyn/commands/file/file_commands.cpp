@@ -10,6 +10,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/services.h"
+#include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
@@ -20,7 +21,9 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -132,10 +135,18 @@ class KCommand_PrintDlg final : public KCommandPresentation {
             program()->settings()->SetValue(Setting::RecentPrintMode, mode);
         if (mode == Directly)
             return printWithCurrentSettings(presentation, id == CmdPrintManualDuplex);
+        if (_zav_RegQueryValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, 0))
+            return openDialog(presentation);
         KxMainWindow *window = KxApplication::currentMainWindow();
         if (window)
             window->openFileMenu(QStringLiteral("Print"));
         return window ? S_OK : E_FAIL;
+    }
+    static HRESULT openDialog(KVPresentation *presentation)
+    {
+        const int result = runDialog(PrintDialog, static_cast<IKPresentationInfo *>(presentation));
+        KVDocumentWindow *window = activeDocumentWindow();
+        return result == PrintDialogPreview && window ? window->showViewType(ViewType::PrintPreview) : S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

@@ -2,6 +2,7 @@
 // Links, actions, dates, numbers, headers and footers.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <QColor>
 #include <QImage>
 #include <QString>
 #include <QUrl>
@@ -19,7 +20,14 @@ enum InsertDialog : int {
     ActionSettingsDialog = 0x800E, ///< object: vynoldapi::ActionSettings
     DateTimeDialog = 0x8016, ///< user data: DateTimeChoice
     EditLinksDialog = 0x8045, ///< of the active presentation
-    LinkDialog = 0x8046 ///< object: ILinkTarget
+    LinkDialog = 0x8046, ///< object: ILinkTarget
+    ObjectDisplayDialog = 0x804B ///< user data: ObjectDisplay
+};
+
+/// What is seen of an object of another program.
+struct ObjectDisplay {
+    enum Form { Content, Icon, OnlyPicture } form = Content; ///< OnlyPicture: the file behind it goes
+    QString label; ///< of the icon
 };
 
 /// What the dialog of headers and footers is about.
@@ -46,6 +54,15 @@ struct LinkValue {
     QString text;
     bool hasOwnText = false; ///< of a shape: it can't be changed
 };
+
+/// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
+struct KVynHyperLinkData {
+    QColor linkColor, visitedLinkColor;
+    bool isUnderlined = true;
+    bool applyToAll = false; ///< else only the link that is edited
+};
+/// userData: KVynHyperLinkData
+constexpr int LinkColorDialog = 20617;
 
 /// The text or shape that gets a link.
 struct ILinkTarget : IUnknown {

@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/parameters.h"
@@ -17,11 +18,13 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
@@ -139,6 +142,78 @@ class KCommand_SaveObject final : public KCommandPresentation {
     }
 };
 
+/// Its content, an icon, or nothing but a picture.
+class KCommand_ConvertObject final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        static const NamedText step { "vyn_vynuil", "Convert Object", "VyCONVERTOBJECT" };
+        AbstractShape *shape = selection::singleShape();
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!presentation || !KVynOleCoreObject::isObject(shape))
+            return E_FAIL;
+        KVynOleCoreObject object(shape);
+        const QString name = QFileInfo(object.file().name).fileName();
+        const ObjectDisplay before { object.isIcon() ? ObjectDisplay::Icon : ObjectDisplay::Content, object.isIcon() ? object.GetLinkRecord().iconLabel : name };
+        ObjectDisplay wanted = before;
+        if (runDialog(ObjectDisplayDialog, nullptr, &wanted) != DialogConfirmed || (wanted.form == before.form && wanted.label == before.label))
+            return S_FALSE;
+        if (wanted.form == ObjectDisplay::Content) {
+            const HRESULT hr = showContent(presentation, shape);
+            if (FAILED(hr))
+                tell(text("No program here can show what “%1” holds.").arg(name));
+            return hr;
+        }
+        KTransToolGuard guard(selection::transactionTool(), step);
+        HRESULT hr = S_OK;
+        if (wanted.form == ObjectDisplay::Icon)
+            hr = object.SetIconDisplay({}, 0, wanted.label);
+        else
+            object.becomePicture();
+        guard.done = SUCCEEDED(hr);
+        return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const bool can = KVynOleCoreObject::isObject(selection::singleShape());
+        item->setVisible(can);
+        item->setEnabled(can && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+/// What can be done with an object, as a list. Its first entry is what a double click does.
+class KCommand_ObjectVerbs final : public KCommandPresentation {
+    static constexpr CommandId Verbs[] = { CmdEditObject, CmdOleObjectSaveToFile, CmdConvertObject };
+
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        ZVALUE index = 0;
+        if (arguments)
+            arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
+        KVDocumentWindow *window = activeDocumentWindow();
+        return window && size_t(index) < std::size(Verbs) ? window->runCommand(Verbs[index]) : E_INVALIDARG;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
+        return S_OK;
+    }
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        m_names.clear();
+        for (const char *name : { "Open", "Save to File…", "Convert…" })
+            m_names.addString(text(name));
+        item->setStringList(&m_names);
+        return S_OK;
+    }
+
+    KROStringsImpl m_names;
+};
+
 /// What the presentation shows of files elsewhere.
 class KCommand_ObjectLinks final : public KCommandPresentation {
     static bool hasLinks(KVPresentation *presentation)
@@ -169,6 +244,39 @@ class KCommand_ObjectLinks final : public KCommandPresentation {
         item->setVisible(can);
         item->setEnabled(can);
         return S_OK;
+    }
+};
+
+/// The file that the selected object shows.
+class KCommand_ObjectLink final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        AbstractShape *shape = selection::singleShape();
+        if (links::kindOf(shape) == links::Kind::None)
+            return E_FAIL;
+        if (call.id == CmdChangeLinkSource) {
+            const QString path = askForFile(nullptr, text("Change the source link file"), { text("All Files (*)") });
+            if (path.isEmpty())
+                return S_FALSE;
+            KTransToolGuard step(selection::transactionTool(), text("Change EditLinks Source"));
+            const HRESULT changed = links::setSource(shape, path);
+            step.done = SUCCEEDED(changed);
+            if (FAILED(changed))
+                return changed;
+        }
+        const HRESULT result = KVynOleLinks(presentation).UpdateLink(shape, ObjectPicture::Later);
+        if (FAILED(result))
+            ::tell(text("The linked file is unavailable and can't be updated."));
+        return result;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        const AbstractShape *shape = selection::singleShape();
+        const bool isLink = shape && links::kindOf(shape) != links::Kind::None;
+        item.setVisible(isLink);
+        item.setEnabled(isLink);
     }
 };
 
@@ -206,9 +314,16 @@ CommandRows objectCommands()
     static KCommand_InsertObject insert;
     static KCommand_EditObject edit;
     static KCommand_SaveObject save;
+    static KCommand_ConvertObject convert;
+    static KCommand_ObjectVerbs verbs;
     static KCommand_ObjectLinks links;
+    static KCommand_ObjectLink link(NeedsChange | NeedsShapes);
     return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
         { CommandRow::Document, CmdOleObjectSaveToFile, { StateEnabled }, &save },
+        { CommandRow::Document, CmdConvertObject, { StateVisible, StateEnabled }, &convert },
+        { CommandRow::Document, CmdEditObjectVerbList, { StateEnabled, StateIndex, StateList }, &verbs },
         { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit },
+        { CommandRow::Document, CmdUpdateLink, { StateVisible, StateEnabled }, &link },
+        { CommandRow::Document, CmdChangeLinkSource, { StateVisible, StateEnabled }, &link },
         { CommandRow::Document, CmdObjectLinks, { StateVisible, StateEnabled }, &links } };
 }

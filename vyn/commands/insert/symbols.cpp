@@ -1,4 +1,5 @@
 #include "core/app/dialog/symbol_dialog.h"
+#include "core/drawing/shape.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -11,6 +12,7 @@
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/automation/text/text_editing.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
 
 using zbase::tv_stdptr;
@@ -58,6 +60,10 @@ class KCommand_Symbol final : public KCommandPresentation {
         tv_stdptr<IShellDialog> dialog;
         if (!shell || FAILED(shell->NewDialog(KxSymbolDlg::Id, static_cast<ISymbolSelection *>(target.get()), nullptr, nullptr, nullptr, dialog.put())))
             return E_FAIL;
+        // Symbols for a selected shape come behind its text.
+        drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
+        if (drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? shape->textFrame() : nullptr)
+            showFoundText({ frame, { qMax(0, frame->ensureTextStream()->GetLength() - 1), 0 } });
         dialog->ShowModal();
         return S_OK;
     }
@@ -65,7 +71,8 @@ class KCommand_Symbol final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::editedText() && !isActiveDocumentReadOnly());
+        const drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
+        item->setEnabled((selection::editedText() || (shape && shape->hasTextFrame())) && !isActiveDocumentReadOnly());
         return S_OK;
     }
 };

@@ -6,7 +6,6 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
-#include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 #include "vyn/automation/shapes/formats/line_format.h"
 #include "vyn/automation/shapes/formats/three_d_format.h"
@@ -50,19 +49,6 @@ struct Formats {
         createTextFrame2(nullptr, TextFrames(selection::shapes()), frame.put());
         return frame;
     }
-    HRESULT setColor(drawing::ApiColorKind kind, int color) const
-    {
-        tv_stdptr<vynoldapi::ColorFormat> format;
-        createColorFormat(nullptr, target, kind, nullptr, format.put());
-        return format->put_RGB(color);
-    }
-    int color(drawing::ApiColorKind kind) const
-    {
-        tv_stdptr<vynoldapi::ColorFormat> format;
-        int32_t color = 0;
-        createColorFormat(nullptr, target, kind, nullptr, format.put());
-        return format->get_RGB(&color) == S_OK ? color : int(NoValue);
-    }
 
     FormatTargetPtr target;
 };
@@ -96,14 +82,6 @@ constexpr float HalfSeen = 0.5f;
 
 // clang-format off
 const Row kRows[] = {
-    { CmdFillColor, [](const Formats &f, int v) { return f.setColor(drawing::ColorOfFill, v); },
-        [](const Formats &f) { return f.color(drawing::ColorOfFill); } },
-    { CmdLineColor, [](const Formats &f, int v) { return f.setColor(drawing::ColorOfLine, v); },
-        [](const Formats &f) { return f.color(drawing::ColorOfLine); } },
-    { CmdShadowColor, [](const Formats &f, int v) { return f.setColor(drawing::ColorOfShadow, v); },
-        [](const Formats &f) { return f.color(drawing::ColorOfShadow); } },
-    { Cmd3DColor, [](const Formats &f, int v) { return f.setColor(drawing::ColorOfExtrusion, v); },
-        [](const Formats &f) { return f.color(drawing::ColorOfExtrusion); } },
     // Twentieths of a point
     { CmdLineStylePalette, [](const Formats &f, int v) { return f.line()->put_Weight(v / TwipsPerPoint); } },
     { CmdDashStylePalette, [](const Formats &f, int v) { return f.line()->put_DashStyle(ZavLineDashStyle(v)); },

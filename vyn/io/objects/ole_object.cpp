@@ -392,6 +392,21 @@ HRESULT KVynOleCoreObject::SetIconDisplay(const QString &iconFile, int index, co
     return SetPresentationPicture(sign);
 }
 
+HRESULT KVynOleCoreObject::SetContentDisplay(const QImage &picture)
+{
+    // A sign says nothing of the size that the content had.
+    const QSizeF natural = naturalSize(picture);
+    edit([&natural](Node &object) {
+        object.removeAttribute("showAsIcon");
+        object.setAttribute("imgW", QString::number(qint64(natural.width())));
+        object.setAttribute("imgH", QString::number(qint64(natural.height())));
+    });
+    const QPointF center = m_shape->offset() + QPointF(m_shape->extents().width(), m_shape->extents().height()) / 2;
+    m_shape->setExtents(natural);
+    m_shape->setOffset(center - QPointF(natural.width(), natural.height()) / 2);
+    return SetPresentationPicture(picture);
+}
+
 HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &picture)
 {
     zbase::tv_stdptr<IKDrawingDataMgr> data;

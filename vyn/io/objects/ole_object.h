@@ -64,6 +64,8 @@ public:
     HRESULT SetLinkRecord(const KVynOleLinkRecord &record);
     /// A picture with that label instead of the content. An empty file takes the sign for the object's kind of file.
     HRESULT SetIconDisplay(const QString &iconFile, int index, const QString &label);
+    /// What it holds instead of a sign for it.
+    HRESULT SetContentDisplay(const QImage &picture);
     /// What is seen of it. The frame keeps its centre and how much people scaled it.
     HRESULT SetPresentationPicture(const QImage &picture);
     /// Leaves nothing but the picture.

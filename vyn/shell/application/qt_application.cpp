@@ -5,6 +5,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/shell/application/document_info.h"
 #include "vyn/shell/application/edit_lock_cluster.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/registration/legacy_command_names.h"
@@ -25,6 +26,7 @@ KxVynApplication::KxVynApplication(int &argc, char **argv)
     ensureLegacyCommandNames();
     setAppCenterDelegate(new KxAppCenterDelegate(this));
     setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
+    connect(idleService(), &KAppIdleService::pass, this, [] { reportDocumentInfo(); });
     KTransPreview::setWanted([] {
         const KVApplication *application = KVApplication::getInstance();
         return !application || application->settings()->number(Setting::EnableLivePreview) != 0;
@@ -56,12 +58,6 @@ HRESULT KxVynApplication::dialogGetValue(const QString &key, QVariant &out) cons
         return E_FAIL;
     out = *found;
     return S_OK;
-}
-
-void KxVynApplication::recentEventTypes(uint32_t *types)
-{
-    for (size_t i = 0; i < m_events.size(); ++i)
-        types[i] = m_events[(m_nextEvent + i) % m_events.size()];
 }
 
 void *KxVynApplication::editLockCluster()
@@ -105,8 +101,6 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
 
 bool KxVynApplication::event(QEvent *event)
 {
-    m_events[m_nextEvent] = uint32_t(event->type());
-    m_nextEvent = (m_nextEvent + 1) % m_events.size();
     if (int(event->type()) == QuitRequestEvent) {
         if (getMainWindowUpdateMsgCount() <= 1)
             quit();

@@ -3,7 +3,6 @@
 
 #include <QVariantMap>
 
-#include <array>
 #include <memory>
 
 class KxVynEditLocker;
@@ -26,9 +25,6 @@ public:
     HRESULT dialogSetValue(const QString &key, const QVariant &value);
     /// E_FAIL for keys that were never set; `out` stays as it was.
     HRESULT dialogGetValue(const QString &key, QVariant &out) const;
-
-    /// Ten event types, the oldest first: what happened before a crash.
-    void recentEventTypes(uint32_t *types) override;
 
     /// As the slide in front sees its theme: what it calls text 1 is the first.
     QVector<QColor> getActiveColorMapping() override;
@@ -68,7 +64,5 @@ private:
     std::unique_ptr<core_edit_locker::IEditLockCluster> m_lockWishes;
     std::unique_ptr<KxVynEditLocker> m_locker;
     QVariantMap m_dialogValues;
-    std::array<uint32_t, 10> m_events {};
-    size_t m_nextEvent = 0;
     uint32_t m_holds = 0;
 };

@@ -68,7 +68,7 @@ void KxVynApplication::setRecentFilesMaximum(int count)
 void KxVynApplication::openDocumentFromParams(const QString &path, const QMap<QString, QString> &parameters)
 {
     VynOpenArgs args;
-    args.readOnly = parameters.value(QStringLiteral("readonly")) == QLatin1String("1");
+    args.readOnly = parameters.value(QStringLiteral("readonly")).toInt() != 0;
     KVApplication::getInstance()->presentations()->startOpening(path, args);
 }
 

@@ -16,6 +16,8 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --mode=4      serves other programs, whose way in is the first line printed
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
   --record=FILE  writes down all work in views of documents; scripts do it again with replay(FILE)
+  --outline=FILE  begins with a presentation made of that outline
+  --theme=FILE  ... in the design of that presentation
   --no-splash   starts without a picture
   --version     tells the program's version
   --help        tells this

@@ -2,13 +2,41 @@
 
 #include "core/app/application/startup.h"
 #include "core/layer/application.h"
+#include "core/runtime/log.h"
+#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/main_window_event.h"
+#include "vyn/automation/slides/outline_slides.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/shell/startup/lost_work.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
+
+/// What other programs have written as an outline becomes slides at once.
+static void makeFromOutline(KVApplication *application, const KxStartup &startup)
+{
+    if (FAILED(application->newPresentation()))
+        return;
+    KVPresentation *made = application->activePresentation();
+    const QString theme = startup.getAiThemePath(), outline = startup.getAiOutlinePath();
+    if (!theme.isEmpty() && FAILED(made->ApplyTemplate(zbase::tv_bstr(QFileInfo(theme).absoluteFilePath()).get())))
+        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "The design of “%1” can't be read.").arg(theme));
+    if (outline.isEmpty())
+        return;
+    ISlides *slides = made->coreDocument()->slides();
+    KTransToolGuard step(made->GetTextTransactionTool(), QCoreApplication::translate("vyn_vynuil", "Slides from Outline"));
+    int before = 0;
+    slides->getCount(&before);
+    step.done = SUCCEEDED(insertOutline(QFileInfo(outline).absoluteFilePath(), made->coreDocument(), before));
+    while (step.done && before-- > 0)
+        slides->remove(slides->item(0));
+    if (!step.done)
+        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "“%1” holds no outline that could be read.").arg(outline));
+}
 
 void openFirstDocuments(const KxStartup &startup)
 {
@@ -16,6 +44,8 @@ void openFirstDocuments(const KxStartup &startup)
     // Other programs can't answer: the next start by a person asks.
     if (startup.getAppMode() != KxStartup::RpcMode)
         offerLostWork(application);
+    if (!startup.getAiOutlinePath().isEmpty() || !startup.getAiThemePath().isEmpty())
+        makeFromOutline(application, startup);
     QStringList paths;
     for (const QString &path : startup.getFileList())
         paths.append(QFileInfo(path).absoluteFilePath());

@@ -7,11 +7,13 @@
 #include "core/runtime/log.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document/document_window.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -45,12 +47,39 @@ static QString whatItDid(const CrashRecord &crash)
 /// For whoever watches usage on this machine, who may be nobody.
 static void report(const CrashRecord &crash)
 {
+    const auto post = [](const char *event, ZDcInfoC::Fields fields) {
+        fields.insert(QStringLiteral("version"), ZDcInfoCDetail::getVersion());
+        ZDcInfoC::instance()->postGeneralEvent(QLatin1String(event), fields);
+    };
+    const QString program = QStringLiteral("vyn");
+    QStringList state;
     for (const CrashRecord::Operation &operation : crash.open) {
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_public_monitor_crash"),
-            { { QStringLiteral("apptype"), QStringLiteral("vyn") }, { QStringLiteral("version"), ZDcInfoCDetail::getVersion() },
-                { QStringLiteral("oper"), QString::number(operation.number) }, { QStringLiteral("suboper"), operation.sub },
-                { QStringLiteral("info"), operation.information }, { QStringLiteral("count"), QStringLiteral("1") } });
+        state.append(operation.information);
+        post("tob_public_monitor_crash",
+            { { QStringLiteral("apptype"), program }, { QStringLiteral("oper"), QString::number(operation.number) },
+                { QStringLiteral("suboper"), operation.sub }, { QStringLiteral("info"), operation.information },
+                { QStringLiteral("count"), QStringLiteral("1") } });
     }
+    const QDateTime crashed = QFileInfo(crash.path).lastModified();
+    post("tob_public_monitor_exit",
+        { { QStringLiteral("app_report"), program }, { QStringLiteral("app_crash"), program }, { QStringLiteral("crash_count"), QStringLiteral("1") },
+            { QStringLiteral("crash_date"), crashed.toString(QStringLiteral("yyyyMMdd")) },
+            { QStringLiteral("crash_info"), QStringLiteral("#%1|%2").arg(crashed.toSecsSinceEpoch()).arg(state.join(QLatin1Char(','))) },
+            { QStringLiteral("abnormal"), QStringLiteral("0") } });
+}
+
+/// People go on where they were.
+static void recover(KVApplication *application, const QString &path)
+{
+    const backup::Place place = backup::placeOf(path);
+    zbase::tv_stdptr<KVPresentation> opened;
+    application->presentations()->openFile(path, VynOpenArgs(), opened.put());
+    auto *window = opened ? dynamic_cast<KVDocumentWindow *>(opened->GetActiveDocumentWindow()) : nullptr;
+    zbase::tv_stdptr<vynoldapi::View> view;
+    if (window && place.view > 0)
+        window->put_ViewType(place.view);
+    if (window && place.slide > 0 && SUCCEEDED(window->get_View(view.put())))
+        view->GotoSlide(place.slide);
 }
 
 void offerLostWork(KVApplication *application)
@@ -79,7 +108,7 @@ void offerLostWork(KVApplication *application)
     for (const QString &path : lost) {
         // Who closes the box, or isn't there to answer, is asked again next time.
         if (chosen == AnswerYes)
-            application->presentations()->openFile(path, VynOpenArgs(), nullptr);
+            recover(application, path);
         else if (chosen == AnswerNo)
             backup::putAside(path);
     }

@@ -17,13 +17,17 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/tables/table_drawing.h"
+#include "vyn/interaction/units/diagram_filter.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
+#include "vyn/shell/startup/exit_watcher.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
@@ -31,6 +35,7 @@
 #include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/video/show_capture.h"
 #include "vyn/show/video/video_job.h"
+#include "vyn/ui/online/beautify/beautify_tool.h"
 #include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
@@ -74,6 +79,8 @@ private:
     bool m_done = false;
     std::thread m_thread;
 };
+
+std::future<void> s_watch; ///< looks for runs that ended badly
 
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
@@ -129,6 +136,9 @@ int run(KxVynApplication &application)
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);
+    ViewTools::get().shapeFilters.push_back(createDiagramFilter);
+    ViewTools::get().shapeFilters.push_back(createShapePicker);
+    ViewTools::get().shapeFilters.push_back(createMediaCovers);
     ViewTools::get().shapeFilters.push_back(createInkDrawing);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
@@ -137,6 +147,7 @@ int run(KxVynApplication &application)
     }
     application.setCoreApplication(KVApplication::getInstance());
     KxVynPlayerCaptureCtrl::instance().init();
+    const beautify::BeautifyToolImpl designs(KVApplication::getInstance());
     const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
@@ -150,6 +161,7 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    s_watch = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
     if (!application.startupInfo()->getFilm().isEmpty())
         return makeFilm(application.startupInfo()->getFilm());
@@ -192,6 +204,10 @@ int xmain(int argc, char **argv, void *)
         application->cleanUpMainWindow();
         application->setCoreApplication(nullptr);
         TVGetCoreGlobalEntry()->Terminate();
+        if (s_watch.valid()) {
+            s_watch.wait();
+            forgetRun(VynProduct);
+        }
         application->startupInfo()->term();
         zrt::settings::flush();
         // Pixmaps and fonts that were kept must go before the toolkit does.

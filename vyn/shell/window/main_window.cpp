@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -24,6 +25,8 @@
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
+#include "vyn/ui/online/beautify/diagram_help_bar.h"
+#include "vyn/ui/statusbar/missing_fonts.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -51,6 +54,12 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
         idle->add(this, true);
     connect(area, &KMdiArea::curSubWindowChange, this, &KMainWindow::mdiSubWindowChange);
     connect(area, &KMdiArea::statusChanged, this, &KxVynMainWindow::onDocumentsChanged);
+    connect(area->tabBarEx(), &QTabBar::tabBarDoubleClicked, this, [area](int tab) {
+        constexpr int DoubleClickCloses = 2;
+        QMdiSubWindow *document = area->tabBarEx()->subWindowAt(tab);
+        if (document && KVApplication::getInstance()->settings()->number(Setting::DocumentTabOptions) & DoubleClickCloses)
+            document->close();
+    });
     if (core) {
         Set_WindowEvent(core->generalEvent());
         Set_ActionTarget(core->actionTarget());
@@ -59,6 +68,17 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
 }
 
 KxVynMainWindow::~KxVynMainWindow() = default;
+
+void KxVynMainWindow::buildCommands()
+{
+    KxMainWindow::buildCommands();
+    createDiagramBars(this);
+}
+
+void KxVynMainWindow::_CreateFontMissRemind(KCommand *command)
+{
+    new KxFontMissRemindContainer(command, this);
+}
 
 bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
 {
@@ -144,7 +164,6 @@ void KxVynMainWindow::onDocumentsChanged()
     if (m_startPage)
         m_startPage->setVisible(empty && !m_closing);
     updateTitle();
-    updateTaskPaneEnabled();
     followDisplayMode();
 }
 
@@ -220,6 +239,22 @@ bool KxVynMainWindow::event(QEvent *event)
 
 void KxVynMainWindow::tellPlace()
 {
+    const auto tellView = [this](int type) {
+        QEvent event { QEvent::Type(type) };
+        if (QWidget *view = currentView())
+            QCoreApplication::sendEvent(view, &event);
+    };
+    // What plays rests until the window has stood still for a moment.
+    constexpr int Moment = 300;
+    if (!m_moving) {
+        m_moving = new QTimer(this);
+        m_moving->setSingleShot(true);
+        m_moving->setInterval(Moment);
+        connect(m_moving, &QTimer::timeout, this, [tellView] { tellView(LeaveMoveSizeEvent); });
+    }
+    if (!m_moving->isActive())
+        tellView(EnterMoveSizeEvent);
+    m_moving->start();
     if (coreMainWindow()) {
         coreMainWindow()->SetSize(width(), height());
         coreMainWindow()->SetPosition(x(), y());

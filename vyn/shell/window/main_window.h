@@ -26,6 +26,8 @@ public:
     /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
     void setDisplayMode(int number) override;
     void startPendingShows() override;
+    void buildCommands() override;
+    void _CreateFontMissRemind(KCommand *command) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
@@ -80,11 +82,11 @@ private:
     void updateStatusBar();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
-    void updateTaskPaneEnabled();
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;
     zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
+    QTimer *m_moving = nullptr; ///< runs while people drag the window or its edges
     int m_mode = EditMode;
     bool m_closing = false;
     bool m_hadDocument = false;

@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
-#include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
@@ -144,5 +143,5 @@ void KxVynPlayerCaptureCtrl::finish()
     }
     QString problem;
     if (!VideoJob::start(running->presentation.get(), request, &problem))
-        zrt::reportProblem(problem);
+        tellFilmFailure(problem);
 }

@@ -12,6 +12,7 @@
 #include "vyn/show/video/show_offscreen.h"
 
 #include "core/base/module_loader.h"
+#include "core/base/small_disk_for_tests.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 
@@ -79,6 +80,24 @@ TEST(ShowVideo, lastsAsLongAsTheShow)
     EXPECT_FALSE(exportVideo(presentation, request, [](int done, int) { return done < 500; }, &problem));
     EXPECT_TRUE(problem.isEmpty());
     EXPECT_EQ(2, QDir(folder.path()).entryList(QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot).size());
+}
+
+TEST(ShowVideo, tellsThatTheDiskIsFull)
+{
+    TestProgram program;
+    const SmallDisk disk(program.file("disk"), "size=4k");
+    if (!disk.mounted)
+        GTEST_SKIP() << "no right to make a small disk";
+    VideoRequest request;
+    request.slideTime = 600000; // nobody waits for all of it
+    for (const char *name : { "a.webm", "b.mp4" }) {
+        request.path = disk.path + QLatin1Char('/') + QLatin1String(name);
+        QString problem;
+        int reached = 0;
+        EXPECT_FALSE(exportVideo(program.addPresentation(), request, [&reached](int done, int) { return (reached = done) < 60000; }, &problem));
+        EXPECT_TRUE(problem.contains(QLatin1String("the disk is full"))) << name << " after " << reached << ": " << problem.toStdString();
+        EXPECT_TRUE(QDir(disk.path).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot)) << name;
+    }
 }
 
 TEST(ShowVideo, showsWhatASpeakerDid)

@@ -24,6 +24,7 @@ public:
 
 private:
     bool join(const SoundTrack &sounds, double length);
+    bool fail(const QString &problem);
 
     QString m_path;
     QSize m_size;

@@ -1,9 +1,12 @@
 #include "vyn/show/video/video_job.h"
 
+#include "core/app/dialog/message_box.h"
+#include "core/base/disk_space.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
@@ -134,6 +137,10 @@ VideoJob::~VideoJob()
 
 VideoJob *VideoJob::start(KVPresentation *presentation, const VideoRequest &request, QString *problem)
 {
+    if (isDiskFull(request.path)) {
+        *problem = exportFailureText(request.path, E_DISKFULL);
+        return nullptr;
+    }
     auto job = std::unique_ptr<VideoJob>(new VideoJob(request));
     const QString folder = job->m_folder.path();
     const auto copy = std::make_shared<KPresentationFile>(copyIn(folder), FileRights::OwnerOnly);
@@ -195,10 +202,17 @@ void VideoJob::cancel()
     m_maker.closeWriteChannel();
 }
 
+void tellFilmFailure(const QString &problem)
+{
+    KxLogger::writeWarning(QStringLiteral("video"), problem);
+    // Whoever calls doesn't wait for an answer.
+    QTimer::singleShot(0, qApp, [problem] { KVApplication::getInstance()->showMessage(problem, BoxWarning); });
+}
+
 void VideoJob::end(const QString &problem)
 {
     if (!problem.isEmpty())
-        zrt::reportProblem(problem);
+        tellFilmFailure(problem);
     else if (!m_isCancelled)
         tellItIsThere(m_request.path);
     Q_EMIT finished(problem);

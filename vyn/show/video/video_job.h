@@ -40,5 +40,8 @@ private:
     bool m_isCancelled = false;
 };
 
+/// Why there is no film: to people, and for the log.
+void tellFilmFailure(const QString &problem);
+
 /// The other end: makes the film of the folder. Answers the exit code.
 int makeFilm(const QString &folder);

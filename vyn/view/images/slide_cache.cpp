@@ -1,6 +1,7 @@
 #include "vyn/view/images/slide_cache.h"
 
 #include "core/app/style/style.h"
+#include "core/layer/paint_turn.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "vyn/model/document/document_layer.h"
@@ -10,6 +11,8 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/pane_lookups.h"
+
+#include <QTimer>
 
 #include <map>
 
@@ -72,9 +75,26 @@ void KPresCache::clearAll()
 
 // ---------------------------------------------------------------------------------------------------- one presentation
 
+struct KPresCache::Begun {
+    int slideId;
+    std::unique_ptr<zpt::ImagePainter> painter;
+    PaintTurn turn {};
+    bool hasHoles = false; ///< where photos are missing
+};
+
 KPresCache::KPresCache(IPresentation *presentation)
     : m_presentation(presentation)
 {
+}
+
+KPresCache::KPresCache(const KPresCache &other)
+    : m_presentation(other.m_presentation)
+{
+    std::vector<std::pair<int, QImage>> pictures;
+    for (const KBitmap4CacheMgr::Place &place : other.m_pictures)
+        pictures.emplace_back(place->slideId, place->image);
+    for (const auto &[slideId, image] : pictures) // some of the other's may have to make room
+        m_pictures.insert(slideId, GetBitmapMgr()->add(this, slideId, image));
 }
 
 KPresCache::~KPresCache()
@@ -157,12 +177,22 @@ bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixel
         generator = std::make_unique<SlideImgGenerator>(
             m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : ThumbnailsView);
     }
+    const int id = idOf(slide);
+    if (!m_begun || m_begun->slideId != id || m_begun->painter->image().size() != pixels)
+        m_begun.reset(new Begun { id, slidePainter(slide, pixels) });
     std::unique_ptr<zpt::PictureHurry> hurry;
     if (ready)
         hurry = std::make_unique<zpt::PictureHurry>(zpt::PictureHurry::LeaveOut, ready);
-    const QImage image = paintSlide(generator.get(), slide, pixels);
-    const bool complete = !hurry || hurry->isComplete();
-    const int id = idOf(slide);
+    m_begun->turn.run([&] { generator->paint(m_begun->painter.get(), slide, { QPointF(), getSlideSizeF(m_presentation) }); });
+    m_begun->hasHoles |= hurry && !hurry->isComplete();
+    if (ready && !m_begun->turn.isFinished()) {
+        QTimer::singleShot(0, ready);
+        return false;
+    }
+    const std::unique_ptr<Begun> painted = std::move(m_begun);
+    painted->painter->end();
+    const QImage image = painted->painter->image();
+    const bool complete = !painted->hasHoles;
     // What there was before is better than a slide with holes, unless it was nothing.
     if (!complete && m_pictures.contains(id))
         return false;
@@ -176,8 +206,17 @@ bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixel
     return complete;
 }
 
+void KPresCache::forgetBegun(int slideId)
+{
+    if (m_begun && m_begun->slideId == slideId)
+        m_begun.reset();
+}
+
 void KPresCache::markStale(int slideId, bool withFollowers)
 {
+    if (withFollowers)
+        m_begun.reset();
+    forgetBegun(slideId);
     for (const Place &place : qAsConst(m_pictures)) {
         SlideLayer *layer = m_presentation->documentLayer()->getSlideById(place->slideId);
         ISlideBase *slide = layer ? layer->getSlide() : nullptr;
@@ -190,6 +229,7 @@ void KPresCache::markStale(int slideId, bool withFollowers)
 
 void KPresCache::markAllStale()
 {
+    m_begun.reset();
     for (const Place &place : qAsConst(m_pictures))
         place->stale = true;
 }
@@ -208,12 +248,14 @@ void KPresCache::drop(Place place)
 
 void KPresCache::dropSlideEntry(int slideId)
 {
+    forgetBegun(slideId);
     for (const Place &place : m_pictures.values(slideId))
         drop(place);
 }
 
 void KPresCache::clearCacheEntries()
 {
+    m_begun.reset();
     for (const Place &place : qAsConst(m_pictures))
         GetBitmapMgr()->remove(place);
     m_pictures.clear();

@@ -5,6 +5,7 @@
 #include "core/layer/document_rights.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/product.h"
+#include "core/runtime/statistics.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation.h"
@@ -111,8 +112,10 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
     const QString path = QFileInfo(request.path).absoluteFilePath();
     KVynPdfExporter exporter(presentation->model(), settings);
     const HRESULT hr = request.isOfd ? exporter.ExportOfdFile(path, job, progress) : exporter.ExportPdfFile(path, job, progress);
-    if (SUCCEEDED(hr))
+    if (SUCCEEDED(hr)) {
+        StatisticsManager::getInstance().count(request.isOfd ? "OfdExported" : "PdfExported", 0);
         tellExported(presentation, path, request.isOfd ? u"ofd" : u"pdf");
+    }
     return hr;
 }
 

@@ -2,15 +2,20 @@
 
 #include "core/base/files.h"
 #include "core/runtime/log.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QFile>
+
+using zbase::tv_stdptr;
 
 KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
     : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
@@ -51,6 +56,19 @@ HRESULT KPresentationAutoSave::tell(HRESULT result)
         m_presentation->FireCoreNotify(&notify);
     }
     return result;
+}
+
+static backup::Place placeIn(KVPresentation *presentation)
+{
+    backup::Place place;
+    auto *window = dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow());
+    tv_stdptr<vynoldapi::View> view;
+    tv_stdptr<vynoldapi::_Slide> slide;
+    if (!window || FAILED(window->get_ViewType(&place.view)) || FAILED(window->get_View(view.put())))
+        return place;
+    if (SUCCEEDED(view->get_Slide(slide.put())) && slide)
+        slide->get_SlideIndex(&place.slide);
+    return place;
 }
 
 void KPresentationAutoSave::recoverFrom(const QString &path)
@@ -123,6 +141,7 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     m_recovering = recovering;
     m_backup = made.path;
     m_backedUp = made.changes;
+    backup::setPlace(made.path, placeIn(m_presentation));
     backup::hold(made.path);
     return hr;
 }

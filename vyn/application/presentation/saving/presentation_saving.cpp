@@ -6,6 +6,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -107,15 +108,15 @@ HRESULT KPresentationSaving::mayWrite(const QString &path) const
     return isTaken ? RenameInUse : other == m_presentation && m_presentation->IsReadOnly() ? STG_E_ACCESSDENIED : S_OK;
 }
 
-/// Asks whoever can answer. What is replaced is kept beside the originals.
+/// Asks whoever can answer; nobody's silence is a yes. What is replaced is kept beside the originals.
 HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
 {
     KVApplication *application = m_presentation->application();
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
         "Choose No to keep it, and save yours under another name.");
-    if (application->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning) == AnswerNo)
-        return SaveCancelled;
+    if (application->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+        return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
     return S_OK;
 }
@@ -123,7 +124,7 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
 HRESULT KPresentationSaving::fail(HRESULT why, const KSaveRequest &request, const QString &path)
 {
     _zav_CollectIOErrorData(why, 0, wstr(path), "vyn", "save");
-    if (!request.quiet && why != SaveCancelled && why != IoStoppedByUser)
+    if (!request.quiet && why != SaveWouldLoseWorkOfOthers && why != IoStoppedByUser)
         m_presentation->application()->showMessage(failureText(why, path), BoxWarning);
     return why;
 }
@@ -165,10 +166,10 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     HRESULT hr = mayWrite(path);
     if (SUCCEEDED(hr) && p->fileLock().isChangedByOthers(path))
         hr = replaceWorkOfOthers(path);
-    request.wantsOtherName = hr == SaveCancelled;
+    request.wantsOtherName = hr == SaveWouldLoseWorkOfOthers;
     if (FAILED(hr))
         return fail(hr, request, path);
-    stampIntegrityCheckValue(p->properties(CustomProperties), StampSaved);
+    stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
     updatePreview(document);
     if (request.hasPassword)
@@ -272,6 +273,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         return fail(hr, request, path);
     }
 
+    StatisticsManager::getInstance().count("FileSaved", request.format);
     p->setFormat(request.format);
     if (request.saveAs) {
         p->setFullPath(path);

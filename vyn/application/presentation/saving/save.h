@@ -5,6 +5,9 @@
 
 class KVPresentation;
 
+/// Another program changed the file, and nobody allowed to replace that.
+constexpr HRESULT SaveWouldLoseWorkOfOthers = HRESULT(0x80030101);
+
 /// What is to be saved, and what becomes of the open document.
 struct KSaveRequest {
     QString path; ///< empty: the document's own file

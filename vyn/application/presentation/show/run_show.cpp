@@ -4,6 +4,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/show/player_module.h"
 #include "vyn/application/presentation/show/player_parameters.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -15,6 +16,7 @@
 
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
+#include "core/runtime/statistics.h"
 
 using zbase::tv_stdptr;
 
@@ -131,6 +133,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     }
     m_player = player;
     application()->getExitMonitor().showRunning(true);
+    application()->modelessDialogs().setModelessDialogsVisible(false);
     // Without a desk the talk goes on all the same.
     if (wantsDesk(this, *parameters))
         window->prepareDesk();
@@ -159,6 +162,7 @@ HRESULT KVPresentation::ExitSlideShow()
     if (!player)
         return S_FALSE;
     application()->getExitMonitor().showRunning(false);
+    application()->modelessDialogs().setModelessDialogsVisible(true);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
     tv_stdptr<IUnknown> shown;
     if (window) {
@@ -166,7 +170,9 @@ HRESULT KVPresentation::ExitSlideShow()
             view->GetShownSlide(shown.put());
         zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
         window->FireCoreNotify(&exit);
-        static_cast<KVSlideShowWindow *>(window.get())->leave();
+        auto *own = static_cast<KVSlideShowWindow *>(window.get());
+        StatisticsManager::getInstance().count(own->GetDeskWindow() ? "PodiumPlayer" : "NormalPlayer", 0, own->secondsSinceStart());
+        own->leave();
     }
     player->stop();
     if (window)

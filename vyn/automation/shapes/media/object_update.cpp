@@ -183,3 +183,18 @@ HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const E
         new PictureJob(presentation, request);
     return S_OK;
 }
+
+HRESULT showContent(KVPresentation *presentation, AbstractShape *shape)
+{
+    if (!presentation || !KVynOleCoreObject::isObject(shape))
+        return E_INVALIDARG;
+    KVynOleCoreObject object(shape);
+    QImage picture;
+    HRESULT hr = Request { ObjectRef<AbstractShape>(shape), object.file() }.makePicture(nullptr, &picture);
+    if (FAILED(hr))
+        return hr;
+    KTransToolGuard step(presentation->GetTextTransactionTool(), kStep);
+    hr = object.SetContentDisplay(picture);
+    step.done = SUCCEEDED(hr);
+    return hr;
+}

@@ -21,6 +21,9 @@ enum class ObjectPicture {
 /// picture changes. One undo step. E_NOTIMPL: the picture of a linked file is old, and no program here could make another.
 HRESULT updateObject(KVPresentation *presentation, drawing::AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when);
 
+/// Shows an object's content in place of its icon. One undo step; the same failures.
+HRESULT showContent(KVPresentation *presentation, drawing::AbstractShape *shape);
+
 /// Presentations; all else takes another program and its time.
 bool isPaintedHere(const QString &path);
 

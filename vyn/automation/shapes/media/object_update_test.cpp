@@ -83,6 +83,24 @@ TEST_F(ObjectUpdate, presentationsShowTheirFirstSlide)
     }
 }
 
+TEST_F(ObjectUpdate, iconsBecomeContentAgain)
+{
+    drawing::AbstractShape *object = add(deck(true), false);
+    ASSERT_TRUE(object);
+    const QSizeF size = object->extents();
+    const QRgb covered = centre(object);
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        ASSERT_EQ(S_OK, KVynOleCoreObject(object).SetIconDisplay({}, 0, "Figures"));
+        step.done = 1;
+    }
+    EXPECT_TRUE(KVynOleCoreObject(object).isIcon());
+    ASSERT_EQ(S_OK, showContent(presentation, object));
+    EXPECT_FALSE(KVynOleCoreObject(object).isIcon());
+    EXPECT_EQ(centre(object), covered);
+    EXPECT_NEAR(object->extents().width(), size.width(), 1000);
+}
+
 TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
 {
     KVPresentation *other = program.addPresentation();

@@ -5,7 +5,6 @@
 #include "core/drawing/shape_tree.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/selection.h"
-#include "core/runtime/texts.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/formats/format_object.h"
@@ -18,6 +17,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/units/unit_tags.h"
 
 #include <QImage>
 
@@ -149,76 +149,14 @@ HRESULT createPlaceholderFormat(IKCoreObject *parent, AbstractShape *shape, vyno
     return S_OK;
 }
 
-// ---- Templates ----
-
-/// Prompts by their number in templates, and what stands between repetitions.
-static QPair<QString, QString> presetText(int index)
-{
-    const QString text = toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your Text Here.", "VY_ENTERTEXTTIP"));
-    const QString gap = QString(8, QLatin1Char('\t')) + QStringLiteral("   ");
-    switch (index) {
-    case 0:
-        return { toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your Title Here", "VY_ENTERTITLETIP")), {} };
-    case 1:
-        return { toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your SubTitle Here", "VY_ENTERSUBTITLETIP")),
-            {} };
-    case 2:
-        return { text, {} };
-    case 3:
-        return { QStringLiteral("LOREM IPSUM DOLOR"), QStringLiteral(" ") };
-    case 4:
-        return { QStringLiteral("Lorem ipsum dolor sit amet, consectetur adipisicing elit."), {} };
-    case 5:
-        return { QStringLiteral("Lorem ipsum dolor sit amet, consectetur adipisicing elit, ") + gap
-                + QStringLiteral("sed do eiusmod tempor incididunt ut labore et dolore magna aliqua. Ut enim ad minim "
-                                 "veniam, ")
-                + gap
-                + QStringLiteral("quis nostrud exercitation ullamco laboris nisi ut aliquip ex ea commodo consequat."),
-            QStringLiteral("\n") };
-    case 6:
-        return { text.repeated(5), QStringLiteral("\n") };
-    default:
-        return {};
-    }
-}
-
-QString presetTextOf(AbstractShape *shape)
-{
-    tv_stdptr<IKTags> tags;
-    if (FAILED(shape->GetTags(tags.put(), 0)) || !tags)
-        return {};
-    int index = -1, length = -1;
-    // Whichever comes first decides: the text itself, or its number and length.
-    for (int i = 0; i < tags->count() && (index < 0 || length < 0); ++i) {
-        const QString name = tags->nameAt(i).toUpper(), value = tags->valueAt(i);
-        if (value.isEmpty())
-            continue;
-        bool isNumber = false;
-        const int number = value.toInt(&isNumber);
-        if (name == QLatin1String("ZAV_WM_UNIT_PRESET_TEXT"))
-            return value;
-        if (name == QLatin1String("ZAV_WM_UNIT_PRESET_TEXT_INDEX"))
-            index = isNumber ? number : -1;
-        if (name == QLatin1String("ZAV_WM_UNIT_PRESET_TEXT_LEN"))
-            length = isNumber ? number : -1;
-    }
-    constexpr int Longest = 100000; // Tags come from files.
-    const auto [text, gap] = presetText(index);
-    if (text.isEmpty() || length <= 0 || length > Longest)
-        return {};
-    QString result;
-    while (length - result.size() > text.size())
-        result += text + gap;
-    return result + text.left(length - result.size());
-}
-
 bool isShapeEmpty(AbstractShape *shape, bool presetCounts)
 {
     if (shape->isGroupShape())
         return false;
     if (!hasContent(shape))
         return true;
-    const QString preset = presetCounts ? presetTextOf(shape) : QString();
+    beautify::ShapeTags tags(shape);
+    const QString preset = presetCounts ? beautify::WmTags(&tags).presetText() : QString();
     return !preset.isEmpty() && shapeText(shape).compare(preset, Qt::CaseInsensitive) == 0;
 }
 
@@ -305,24 +243,4 @@ bool fillSelectedPlaceholder(AbstractShape *shape)
             return moveInto(selectedPlaceholderFor(content->shapeTree(), type), content);
     }
     return false;
-}
-
-// ---- Pictures ----
-
-HRESULT fitPictureInFrame(AbstractShape *shape, const QImage *image)
-{
-    if (!shape)
-        return E_INVALIDARG;
-    if (!shape->isPicture())
-        return S_FALSE;
-    constexpr double PixelsPerPoint = 96.0 / 72;
-    const QRectF frame = pageRectOf(shape);
-    const QSizeF natural = image ? QSizeF(image->size()) / PixelsPerPoint : originalSizeOf(shape);
-    if (natural.isEmpty() || frame.isEmpty())
-        return E_FAIL;
-    const double factor = std::min({ 1.0, frame.width() / natural.width(), frame.height() / natural.height() });
-    QRectF fitted(QPointF(), natural * factor);
-    fitted.moveCenter(frame.center());
-    shape->setLock(LockAspect, true);
-    return setPageRect(shape, fitted);
 }

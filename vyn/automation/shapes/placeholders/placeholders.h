@@ -50,9 +50,7 @@ HRESULT createPlaceholderFormat(
 /// Of the shapes directly on a page; the parent is the page's object.
 HRESULT createPlaceholders(IKCoreObject *parent, drawing::GroupShape *page, vynoldapi::Placeholders **out);
 
-/// The prompt that a template put into the shape as if it were text; empty when there is none.
-QString presetTextOf(drawing::AbstractShape *shape);
-/// presetCounts: the template's own prompt counts as nothing.
+/// presetCounts: the prompt that a template put into it as if it were text counts as nothing.
 bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
@@ -67,6 +65,3 @@ bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 /// The same for a table, chart, picture or medium, and for the selected placeholder only.
 bool fillSelectedPlaceholder(drawing::AbstractShape *content);
 
-/// The picture shows whole and undistorted in the middle of its frame, never larger than it is. A null image stands for
-/// the one that the shape has. S_FALSE for other shapes.
-HRESULT fitPictureInFrame(drawing::AbstractShape *shape, const QImage *image);

@@ -129,7 +129,7 @@ static int orientationOf(AbstractTextFrame *frame)
     return own != zavTextOrientationHorizontal && isOnPath ? LetterByLetter : own;
 }
 
-static HRESULT setOrientation(AbstractTextFrame *frame, int orientation)
+HRESULT setTextOrientation(AbstractTextFrame *frame, int orientation)
 {
     int before = 0;
     frame->GetOrientation(&before);
@@ -171,7 +171,7 @@ static HRESULT setAutoSize(AbstractTextFrame *frame, int mode)
     return frame->SetAutoSize(mode);
 }
 
-NUMBER(ZavTextOrientation, Orientation, orientationOf, setOrientation, 1)
+NUMBER(ZavTextOrientation, Orientation, orientationOf, setTextOrientation, 1)
 NUMBER(ZavHorizontalAnchor, HorizontalAnchor, numberOf<&AbstractTextFrame::GetHorizontalAnchor>, setHorizontalAnchor, 1)
 NUMBER(ZavVerticalAnchor, VerticalAnchor, numberOf<&AbstractTextFrame::GetVerticalAnchor>, setVerticalAnchor, 1)
 NUMBER(ZavAutoSize, AutoSize, numberOf<&AbstractTextFrame::GetAutoSize>, setAutoSize, 0)

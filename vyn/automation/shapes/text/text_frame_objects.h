@@ -5,6 +5,9 @@
 #include "vyn/automation/shapes/text/text_frames.h"
 #include "core/api/text_frame.h"
 
+/// Bent text keeps its form: its shape turns instead.
+HRESULT setTextOrientation(drawing::AbstractTextFrame *frame, int orientation);
+
 /// What both kinds of text frame objects share. Getters answer what all frames have in common.
 template <class I>
 class KTextFrameFace : public KCoreObject<I> {

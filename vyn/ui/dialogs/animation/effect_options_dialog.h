@@ -32,6 +32,7 @@ private:
     /// In the order in which they are carried out.
     enum Setting { Variant, Option, SecondColor, PathLock, Growing, Style, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
 
+    void reportUsage() const;
     void buildEffects(QWidget *page);
     void buildSettings(QFormLayout *form);
     void addColor(QFormLayout *form, const QString &label, Setting setting, int which);

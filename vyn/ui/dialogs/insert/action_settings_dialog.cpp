@@ -5,12 +5,13 @@
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
-#include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/sound_list.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/ui/dialogs/insert/places.h"
+#include "vyn/ui/dialogs/media/sound_file.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -95,11 +96,11 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
     grid->addWidget(m_highlights, row++, 0, 1, 3);
     grid->setRowStretch(row, 1);
 
-    m_sound->addItem(tr("[No Sound]"), NoSound);
-    m_sound->addItem(tr("[Stop Previous Sound]"), StopsSound);
-    m_sound->addItem(tr("Other Sound..."), OtherSound);
-    for (const BuiltInSound &sound : builtInSounds())
-        m_sound->insertItem(m_sound->count() - 1, sound.name.text(), QLatin1String(sound.file));
+    const SoundListHolder sounds(presentation);
+    for (int i = 0; i < sounds.count(); ++i) {
+        const bool isPlayed = i >= SoundListHolder::FirstSound && i != sounds.otherSound();
+        m_sound->addItem(sounds.name(i), isPlayed ? QVariant(sounds.name(i)) : QVariant(std::min<int>(i, OtherSound)));
+    }
 
     for (QAbstractButton *button : m_kind->buttons())
         connect(button, &QAbstractButton::toggled, this, &KActionPage::refresh);
@@ -205,7 +206,7 @@ void KActionPage::askForSound(int index)
     if (m_sound->itemData(index) != QVariant(int(OtherSound)))
         return;
     const QString file = askForFile(window(), tr("Add Sound"), { tr("Sound Files (*.wav)") });
-    if (file.isEmpty())
+    if (file.isEmpty() || !CheckSoundFile(window(), file))
         return m_sound->setCurrentIndex(0);
     m_soundFile = file;
     m_sound->insertItem(0, QFileInfo(file).fileName(), file);
@@ -247,7 +248,7 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
         m_sound->setCurrentIndex(m_sound->findData(StopsSound));
     } else if (soundType) {
         const BuiltInSound *known = findBuiltInSound(sound.toQString());
-        int index = known ? m_sound->findData(QLatin1String(known->file)) : -1;
+        int index = m_sound->findData(known ? known->name.text() : sound.toQString());
         if (index < 0) { // one that the presentation holds: written again by its name
             m_sound->insertItem(0, sound.toQString(), sound.toQString());
             index = 0;

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
+#include "core/runtime/downloads.h"
 #include "core/runtime/locale.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/options.h"
@@ -14,6 +15,7 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QDesktopServices>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -82,6 +84,7 @@ KxOptionsDlg::KxOptionsDlg(QWidget *parent)
     makeGeneralPage();
     makeBackupPage();
     makeSpellingPage();
+    makeServicesPage();
     m_list->setFixedWidth(m_list->sizeHintForColumn(0) + px(32));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     auto *row = new QHBoxLayout;
@@ -246,6 +249,25 @@ void KxOptionsDlg::makeSpellingPage()
     connect(lists, &QPushButton::clicked, this, [] { runDialog(WordListsDialog, nullptr); });
 }
 
+void KxOptionsDlg::makeServicesPage()
+{
+    addPage(tr("Services"));
+    QVBoxLayout *group = addGroup(tr("Addresses of web services"));
+    auto *form = new QFormLayout;
+    for (const KDomainMgr::Service &service : KDomainMgr::services()) {
+        auto *address = new QLineEdit(this);
+        auto *sends = new QLabel(QCoreApplication::translate("Services", service.sends), this);
+        address->setObjectName(QLatin1String("service_") + QLatin1String(service.name));
+        address->setPlaceholderText(QStringLiteral("https://"));
+        sends->setWordWrap(true);
+        form->addRow(QCoreApplication::translate("Services", service.title), address);
+        form->addRow(QString(), sends);
+        m_services.append(address);
+    }
+    group->addLayout(form);
+    group->addWidget(new QLabel(tr("What has no address here is not offered, and nothing is sent."), this));
+}
+
 void KxOptionsDlg::followBackups()
 {
     m_modes->setEnabled(m_backsUp->isChecked());
@@ -256,6 +278,8 @@ void KxOptionsDlg::followBackups()
 
 HRESULT KxOptionsDlg::dialogUpdate()
 {
+    if (const auto *page = static_cast<const int *>(userData()))
+        m_list->setCurrentRow(qBound(0, *page, m_list->count() - 1));
     IKSettings *settings = program()->settings();
     for (const auto &[box, setting] : qAsConst(m_checks))
         box->setChecked(settings->number(Setting::Id(setting)) > 0);
@@ -272,6 +296,8 @@ HRESULT KxOptionsDlg::dialogUpdate()
     m_initials->setText(read(&KVOptions::get_UserDetail));
     m_documents->setText(settings->text(Setting::DefaultFileLocation));
     m_backups->setText(program()->autoRecoverFolder());
+    for (int i = 0; i < m_services.size(); ++i)
+        m_services[i]->setText(KDomainMgr::getInstance()->getDomainUrl(QLatin1String(KDomainMgr::services()[size_t(i)].name)));
     followBackups();
     return S_OK;
 }
@@ -304,6 +330,8 @@ void KxOptionsDlg::accept()
     options->put_UserName(zbase::tv_bstr(m_name->text()).get());
     options->put_UserDetail(zbase::tv_bstr(m_initials->text()).get());
     applyBackups();
+    for (int i = 0; i < m_services.size(); ++i)
+        KDomainMgr::getInstance()->setDomainUrl(QLatin1String(KDomainMgr::services()[size_t(i)].name), m_services[i]->text());
     program()->firePresentationsChanged();
     KxShellDialog::accept();
 }

@@ -34,6 +34,7 @@ private:
     void makeGeneralPage();
     void makeSpellingPage();
     void makeBackupPage();
+    void makeServicesPage();
     void followBackups();
     bool isUsable(QLineEdit *folder, int page);
     void applyBackups();
@@ -46,5 +47,6 @@ private:
     QSpinBox *m_steps, *m_minutes;
     QLineEdit *m_name, *m_initials, *m_documents, *m_backups;
     QCheckBox *m_backsUp;
+    QVector<QLineEdit *> m_services; ///< in the order of KDomainMgr
     QWidget *m_modes;
 };

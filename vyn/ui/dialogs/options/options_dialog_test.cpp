@@ -1,4 +1,5 @@
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/downloads.h"
 #include "core/runtime/locale.h"
 #include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/application_info.h"
@@ -35,6 +36,7 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
         choose(dialog, "At fixed intervals:");
         choose(dialog, "End with black slide");
         dialog.findChild<QLineEdit *>("edit_file")->setText(program->folder.path());
+        dialog.findChild<QLineEdit *>("service_assistant")->setText(" https://help.example ");
         dialog.accept();
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
     }
@@ -42,6 +44,8 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
     EXPECT_EQ(program->application->getBackupMode(), IKDisableBackup::TimedBackup);
     EXPECT_EQ(settings->number(Setting::SlideShowBlackSlideEnd), 0);
     EXPECT_EQ(settings->text(Setting::DefaultFileLocation), program->folder.path());
+    EXPECT_EQ(KDomainMgr::getInstance()->getDomainUrl("assistant"), "https://help.example");
+    KDomainMgr::getInstance()->setDomainUrl("assistant", {});
     for (KVPresentation *presentation : { first, second }) {
         auto *core = dynamic_cast<IKVynWindow *>(presentation->GetActiveDocumentWindow());
         EXPECT_EQ(core->GetThumbnailWindow()->GetPosition(), IKThumbnailWindow::AfterSlide);

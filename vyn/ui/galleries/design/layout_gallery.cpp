@@ -22,6 +22,7 @@
 #include "vyn/commands/slides/slides.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
+#include "vyn/view/images/file_pictures.h"
 
 #include <QPainter>
 
@@ -85,7 +86,7 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
 {
     if (info.bPresetLayout) {
         m_presetName = info.name;
-        m_presetPicture = QPixmap(info.thumbPath);
+        m_presetPicture = KFilePicCache::GetShareInstance().GetPic(info.thumbPath);
     }
     const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : info.name;
     setText(QString(name).remove(QLatin1Char('\n')));

@@ -5,6 +5,7 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
+#include "core/runtime/services.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -177,44 +178,54 @@ QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
 // ---- Inserting
 
 /// The first slide of the file behind the selected ones.
-static void applyDownloadedSlides(const QString &file)
+static HRESULT applyDownloadedSlides(const QString &file, KTemplateStore::Design design)
 {
-    const HRESULT hr = insertBehindSelection(QCoreApplication::translate("vyn_vynuil", "New Slide"), [&file](IPresentation *, int position) {
+    return insertBehindSelection(QCoreApplication::translate("vyn_vynuil", "New Slide"), [&](IPresentation *, int position) {
         zbase::tv_stdptr<vynoldapi::Slides> slides;
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         int32_t count = 0;
         const HRESULT got = presentation ? presentation->get_Slides(slides.put()) : E_FAIL;
-        return FAILED(got) ? got : slides->InsertFromFile(zbase::tv_bstr(file).get(), position + 1, 1, 1, &count);
+        if (FAILED(got))
+            return got;
+        const zbase::tv_bstr path(file);
+        return design == KTemplateStore::OwnDesign ? slides->InsertFromFileKeepFormat(path.get(), position + 1, 1, 1, &count)
+                                                   : slides->InsertFromFile(path.get(), position + 1, 1, 1, &count);
     });
-    if (FAILED(hr))
-        KVApplication::getInstance()->showMessage(QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
 }
 
-void KTemplateStore::insert(const SlideTemplate &slide)
+void KTemplateStore::insert(const SlideTemplate &slide, Design design, const std::function<void(HRESULT)> &done)
 {
+    const auto finish = [done](HRESULT hr, const QString &why) {
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tessal_newslide_apply"), { { "type", "template" }, { "error_code", QString::number(hr) } });
+        if (done)
+            done(hr);
+        else if (FAILED(hr))
+            KVApplication::getInstance()->showMessage(why, BoxWarning);
+    };
+    const QString unreadable = QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read.");
     if (!slide.file.isEmpty())
-        return applyDownloadedSlides(slide.file);
+        return finish(applyDownloadedSlides(slide.file, design), unreadable);
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     // Not among people's own, which they might replace.
     const QDir folder(zrt::dirs::templates() + QLatin1String("Downloaded Slides"));
     if (!presentation || !folder.mkpath(QStringLiteral(".")))
-        return;
+        return finish(E_FAIL, unreadable);
     ZDownloadParams params { NetworkPermit::forService(QLatin1String(kService)), slide.address };
     params.savePath = folder.filePath(localTemplateName(slide.address));
     params.md5 = slide.md5;
     auto *task = new ZDownloadTask(params, slide.name, &presentation->notices());
-    connect(task, &ZDownloadTask::onSuccess, this, [this, task, presentation](TASKID, const QString &path, const QByteArray &) {
+    connect(task, &ZDownloadTask::onSuccess, this, [=](TASKID, const QString &path, const QByteArray &) {
         // Nobody wants it in another presentation than the one that was shown.
-        presentation->undo().whenIdle(task, [task, presentation, path] {
-            if (KVApplication::getInstance()->activePresentation() == presentation)
-                applyDownloadedSlides(path);
+        presentation->undo().whenIdle(task, [=] {
+            const bool isShown = KVApplication::getInstance()->activePresentation() == presentation;
+            finish(isShown ? applyDownloadedSlides(path, design) : S_FALSE, unreadable);
             task->deleteLater();
         });
         Q_EMIT changed();
     });
-    connect(task, &ZDownloadTask::onError, task, [task](TASKID, const ZDownloadErrorInfo &error) {
+    connect(task, &ZDownloadTask::onError, task, [task, finish](TASKID, const ZDownloadErrorInfo &error) {
         task->deleteLater();
-        KVApplication::getInstance()->showMessage(error.message, BoxWarning);
+        finish(E_FAIL, error.message);
     });
     task->run();
 }

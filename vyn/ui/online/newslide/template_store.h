@@ -1,10 +1,14 @@
 #pragma once
 // Ready-made slides: files that people keep in the folder "Slides" beside their templates, and those that a service offers.
+#include "core/base/types.h"
+
 #include <QObject>
 #include <QPixmap>
 #include <QSet>
 #include <QUrl>
 #include <QVector>
+
+#include <functional>
 
 class KVPresentation;
 
@@ -30,8 +34,9 @@ public:
     void askForMatches(KVPresentation *presentation);
     /// Null until it is there.
     QPixmap pictureOf(const SlideTemplate &slide);
-    /// Behind the selected slides, in the design that is used there; once it has arrived.
-    void insert(const SlideTemplate &slide);
+    enum Design { DesignOfNeighbour, OwnDesign };
+    /// Behind the selected slides, once it has arrived. done hears how it went, and then people don't.
+    void insert(const SlideTemplate &slide, Design design = DesignOfNeighbour, const std::function<void(HRESULT)> &done = {});
 
 Q_SIGNALS:
     void changed();

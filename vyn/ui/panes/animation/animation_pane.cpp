@@ -23,6 +23,7 @@
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
+#include "vyn/ui/usage/animation_usage.h"
 
 #include <QActionGroup>
 #include <QApplication>
@@ -216,17 +217,25 @@ void KxVynCustomAnimationTp::build()
 
 void KxVynCustomAnimationTp::connectControls()
 {
-    connect(m_selectionPane, &KxLinkLabel::clicked, this, [this] { run("ObjectSelect"); });
+    connect(m_selectionPane, &KxLinkLabel::clicked, this, [this] {
+        postAnimationUsageEvent(PaneSelectionPane);
+        run("ObjectSelect");
+    });
     connect(m_add, &QPushButton::clicked, this, [this] {
         if (m_effects)
             openCommandPopup(m_effects, m_add, [this] { refresh(); });
     });
     connect(m_remove, &QPushButton::clicked, this, [this] {
+        postAnimationUsageEvent(PaneRemove);
         animations::remove();
         refresh();
     });
-    connect(m_start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { setStart(index + 1); });
+    connect(m_start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        postAnimationUsageEvent(PaneStart + index);
+        setStart(index + 1);
+    });
     connect(m_speed, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        postAnimationUsageEvent(PaneSpeed);
         const double seconds = m_speed->itemData(index).toDouble();
         change([seconds](AnimationEffect &effect) { setSeconds(&effect, seconds); });
     });
@@ -244,6 +253,7 @@ void KxVynCustomAnimationTp::connectControls()
     });
     connect(m_show, &QPushButton::clicked, this, [this] { run("SlideShowFromCurrent"); });
     connect(m_preview, &QCheckBox::clicked, this, [](bool on) {
+        postAnimationUsageEvent(PanePreview);
         if (const auto own = settings())
             own->SetValue(Setting::PlayAutoPreviewEffect, on);
     });
@@ -339,6 +349,7 @@ void KxVynCustomAnimationTp::run(const char *name)
 
 void KxVynCustomAnimationTp::openOptions(bool timing)
 {
+    postAnimationUsageEvent(timing ? MenuTiming : MenuOptions);
     showEffectOptions(this, timing ? 1 : 0);
     refresh();
 }
@@ -351,7 +362,10 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
     const bool can = animations::canChange();
     auto *oneOf = new QActionGroup(&menu);
     for (int i = 0; i < 3; ++i) {
-        QAction *action = menu.addAction(tr(starts[i]), this, [this, i] { setStart(i + 1); });
+        QAction *action = menu.addAction(tr(starts[i]), this, [this, i] {
+            postAnimationUsageEvent(MenuStart + i);
+            setStart(i + 1);
+        });
         action->setCheckable(true);
         oneOf->addAction(action);
         action->setChecked(start == i + 1);
@@ -366,6 +380,7 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
             m_list->showTimeline(!m_list->isTimelineShown());
         });
     menu.addAction(tr("&Remove"), this, [this] {
+        postAnimationUsageEvent(MenuRemove);
         animations::remove();
         refresh();
     })->setEnabled(can);
@@ -388,6 +403,7 @@ void KxVynCustomAnimationTp::openInheritedMenu(const QPoint &at, bool ofMaster)
 void KxVynCustomAnimationTp::openProperty()
 {
     const int kind = animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); });
+    postAnimationUsageEvent(kind == AnimationEffect::MotionPath ? PanePath : PaneDirection);
     if (kind != AnimationEffect::MotionPath) {
         if (m_property)
             openCommandPopup(m_property, m_propertyBox, [this] { refresh(); });

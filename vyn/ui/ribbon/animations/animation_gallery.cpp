@@ -7,6 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/fonts.h"
+#include "vyn/animation/presets/recently_used.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/media/playback.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -16,7 +17,6 @@
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/ribbon/animations/dynamic_digit_tips.h"
-#include "vyn/ui/ribbon/animations/recent_effects.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
@@ -204,19 +204,20 @@ public:
         if (first && !first->preset)
             removeElement(0);
     }
-    void showRecent(const RecentEffects &recent)
+    void showRecent()
     {
+        const QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects(),
+                                               fixed = RecentlyUsedStore::instance().fixedEffects();
         while (m_recent > 0) {
             removeElement(0);
             --m_recent;
         }
         for (int i = 0; i < count(); ++i) {
             if (auto *item = dynamic_cast<EffectItem *>(element(i)))
-                item->isPinned = recent.isPinned(item->preset);
+                item->isPinned = fixed.contains(item->preset);
             if (auto *more = dynamic_cast<MoreItem *>(element(i)))
                 more->showRest(false);
         }
-        const QVector<const AnimationPreset *> presets = recent.shown();
         if (presets.isEmpty())
             return;
         addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
@@ -226,7 +227,7 @@ public:
         for (const AnimationPreset *preset : presets) {
             auto *item = new EffectItem(this, preset);
             item->canPin = true;
-            item->isPinned = recent.isPinned(preset);
+            item->isPinned = fixed.contains(preset);
             insertElement(m_recent++, item);
         }
     }
@@ -239,9 +240,12 @@ public:
         const auto *item = dynamic_cast<EffectItem *>(element(index));
         if (!item || !item->isPinHit())
             return KGalleryAbstractModel::clickIndex(index);
-        RecentEffects recent(m_command->mainWindow());
+        RecentlyUsedStore &store = RecentlyUsedStore::instance();
         const AnimationPreset *preset = item->preset;
-        if (!recent.pin(preset, !item->isPinned)) {
+        const bool isFixed = !item->isPinned;
+        if (!isFixed)
+            store.removeFixedEffect(preset);
+        else if (!store.addFixedEffect(preset)) {
             QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
                 "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
             return false;
@@ -249,7 +253,7 @@ public:
         for (int i = 0; i < count(); ++i) {
             auto *same = dynamic_cast<EffectItem *>(element(i));
             if (same && same->preset == preset) {
-                same->isPinned = recent.isPinned(preset);
+                same->isPinned = isFixed;
                 same->statusChanged();
             }
         }
@@ -416,7 +420,7 @@ public:
         if (isOfPane)
             m_model->leaveOutNone();
         if (m_hasSections)
-            m_model->showRecent(RecentEffects(mainWindow()));
+            m_model->showRecent();
         KGalleryCommand::beforePopup();
     }
     /// What opens below the strip in the ribbon has more in it.
@@ -476,7 +480,7 @@ protected:
         if (!item)
             return;
         if (item->preset)
-            RecentEffects(mainWindow()).add(item->preset);
+            RecentlyUsedStore::instance().addRecentEffect(item->preset);
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
         if (item->tool != PathDrawing::None)

@@ -5,6 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/ui/ribbon/duration_edit.h"
+#include "vyn/ui/usage/animation_usage.h"
 
 #include <QCoreApplication>
 
@@ -40,12 +41,14 @@ public:
     }
     void onValueChanged(double value) override
     {
+        postAnimationUsageEvent(usage());
         changeAll([this, value](AnimationEffect &effect) { write(&effect, value * Second); });
     }
 
 protected:
     virtual double read(const AnimationEffect &effect) const = 0;
     virtual void write(AnimationEffect *effect, double milliseconds) const = 0;
+    virtual int usage() const = 0;
     virtual bool isChangeable() const { return true; }
 
 private:
@@ -63,6 +66,7 @@ public:
 private:
     double read(const AnimationEffect &effect) const override { return effect.duration(); }
     void write(AnimationEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
+    int usage() const override { return RibbonDuration; }
     /// What comes at once takes no time, and media have their own.
     bool isChangeable() const override
     {
@@ -83,6 +87,7 @@ class KxVynAnimationDelayTimeEditCommand : public SecondsCommand {
     using SecondsCommand::SecondsCommand;
     double read(const AnimationEffect &effect) const override { return effect.delay(); }
     void write(AnimationEffect *effect, double milliseconds) const override { effect->setDelay(milliseconds); }
+    int usage() const override { return RibbonDelay; }
 };
 
 class KxVynAnimationStartPlayCommand : public KComboBoxCommand {

@@ -4,6 +4,7 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/services.h"
 #include "vyn/animation/timing/transition_choices.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/show/player/transition_painter.h"
@@ -143,8 +144,18 @@ private:
     bool m_enabled = false;
 };
 
+/// For the operation log.
+void reportMorph(int effect)
+{
+    static constexpr const char *parts[] = { "objects", "words", "characters" };
+    constexpr int Morph = 3954;
+    if (effect >= Morph && effect < Morph + int(std::size(parts)))
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_vyn_transition_effectoptions"), { { "morph", parts[effect - Morph] }, { "source", "vyn" } });
+}
+
 void choose(KCommand *command, int effect)
 {
+    reportMorph(effect);
     if (effect >= 0 && SUCCEEDED(transitions::change([effect](SlideTransition &own) { setEffect(&own, effect); })))
         playChangedTransition();
 }

@@ -16,6 +16,7 @@
 #include "vyn/view/controls/document_control.h"
 
 #include <QFocusEvent>
+#include <QPainter>
 #include <QSplitter>
 #include <QTabBar>
 #include <QTabWidget>
@@ -34,6 +35,22 @@ public:
     {
         setObjectName(name);
         setHandleWidth(qMax(1, int(KQIVStyle::dpiScaled(1))));
+    }
+};
+
+/// Where the list ends.
+class KxVynThumbnailRegionBottomLine : public QWidget {
+public:
+    explicit KxVynThumbnailRegionBottomLine(QWidget *parent)
+        : QWidget(parent)
+    {
+        setFixedHeight(px(1));
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter(this).fillRect(rect(), KDrawHelpFunc::getColorFromTheme(this, QStringLiteral("QSplitterHandle"), QStringLiteral("line"), Qt::lightGray));
     }
 };
 
@@ -161,6 +178,7 @@ void KxVynVpSlideNormal::addNewSlideButton(const KxMainWindow *window)
         tool->setButtonStyle(tool->buttonStyle() | KToolButton::ShowText);
     auto *column = static_cast<QBoxLayout *>(m_slidesTab->layout());
     column->setStretch(0, 1);
+    column->addWidget(new KxVynThumbnailRegionBottomLine(m_slidesTab));
     column->addSpacing(px(4));
     column->addWidget(button, 0, Qt::AlignHCenter);
     column->addSpacing(px(4));

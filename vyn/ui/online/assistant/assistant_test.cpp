@@ -1,0 +1,87 @@
+#include "vyn/ui/online/assistant/assistant.h"
+
+#include "core/drawing/shape.h"
+#include "core/runtime/server_for_tests.h"
+#include "core/runtime/settings.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QBuffer>
+#include <QDialog>
+#include <QElapsedTimer>
+#include <QImage>
+#include <QPushButton>
+
+namespace {
+
+struct Assistant : WindowTest {
+    ~Assistant() override { _zav_RegSetValue(RootVyn, u"Services", u"assistant", u""); }
+    template <class Test> static bool comes(Test &&test)
+    {
+        QElapsedTimer passed;
+        for (passed.start(); !test() && passed.elapsed() < 5000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        return test();
+    }
+    QDialog *box() const
+    {
+        for (QWidget *widget : QApplication::topLevelWidgets()) {
+            if (widget->inherits("AssistantBox") && widget->isVisible())
+                return static_cast<QDialog *>(widget);
+        }
+        return nullptr;
+    }
+    /// What the service answers goes where the box puts it.
+    void work(AigcBox task, const QByteArray &answer)
+    {
+        server.answers["POST /"] = { 200, answer };
+        KxVynAigcEntryHelper helper;
+        helper.showAigcBox({ { "AigcWidgetBoxType", task } });
+        ASSERT_TRUE(comes([this] { return box(); }));
+        const QList<QPushButton *> buttons = box()->findChildren<QPushButton *>();
+        ASSERT_EQ(2, buttons.size());
+        ASSERT_FALSE(buttons[1]->isEnabled());
+        buttons[0]->click();
+        ASSERT_TRUE(comes([&] { return buttons[1]->isEnabled(); }));
+        buttons[1]->click();
+        EXPECT_TRUE(comes([this] { return !box(); })) << "it went wrong";
+    }
+    ISlide *slide(int index) const { return second->coreDocument()->slides()->item(index); }
+
+    ServerForTests server;
+};
+
+}
+
+TEST_F(Assistant, answersGoWhereTheyBelong)
+{
+    EXPECT_FALSE(isAssistantEntryVisible({})) << "nobody said whom to ask";
+    _zav_RegSetValue(RootVyn, u"Services", u"assistant", wstr(server.url().toString()));
+    ASSERT_TRUE(isAssistantEntryVisible({}));
+
+    work(NotesBox, "Speak slowly.");
+    zbase::tv_stdptr<IKShape> notes;
+    ASSERT_EQ(S_OK, slide(0)->getNotesPage()->getNotesTextShape(notes.put()));
+    EXPECT_EQ("Speak slowly.", shapeText(drawing::shapeOf(notes.get())));
+    EXPECT_TRUE(server.bodies["POST /"].contains("\"task\":\"notes\""));
+
+    const int shapes = slide(0)->getShapeTree()->childCount();
+    QBuffer png;
+    QImage image(40, 30, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    image.save(&png, "png");
+    work(PictureBox, png.data());
+    EXPECT_EQ(shapes + 1, slide(0)->getShapeTree()->childCount());
+    work(BackgroundBox, png.data());
+    EXPECT_TRUE(slide(0)->getBackground(0));
+
+    work(PageBox, "Plans\n\tFirst\n\tSecond");
+    int count = 0;
+    second->coreDocument()->slides()->getCount(&count);
+    ASSERT_EQ(2, count);
+    EXPECT_EQ("Plans", slideTitleText(slide(1)));
+}

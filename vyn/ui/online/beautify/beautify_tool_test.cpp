@@ -1,0 +1,35 @@
+#include "vyn/ui/online/beautify/beautify_tool.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/automation/text/text_editing.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/units/unit_tags.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+struct BeautifyTool : WindowTest { };
+
+TEST_F(BeautifyTool, promptsComeAndGoUntilPeopleWrite)
+{
+    beautify::BeautifyToolImpl tool(program->application);
+    ASSERT_EQ(&tool, KxApplication::instance()->GetAiBeautifyTool());
+    IVynAiBeautifyTool *vyn = tool.getVynBeautifyTool();
+    drawing::AbstractShape *shape = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    vyn->applyPresetText(shape, false);
+    EXPECT_EQ("", shapeText(shape)) << "of no design";
+
+    beautify::ShapeTags tags(shape);
+    tags.setValue("ZAV_WM_BEAUTIFY_FLAG", "#wm#");
+    tags.setValue("ZAV_WM_UNIT_PRESET_TEXT", "One\nTwo");
+    vyn->applyPresetText(shape, false);
+    EXPECT_EQ("One Two", shapeText(shape).simplified());
+    EXPECT_FALSE(vyn->isPresetTextEdited(shape));
+    vyn->applyPresetText(shape, true);
+    EXPECT_EQ("", shapeText(shape));
+    setShapeText(shape, "Mine");
+    vyn->applyPresetText(shape, true);
+    EXPECT_EQ("Mine", shapeText(shape));
+}
