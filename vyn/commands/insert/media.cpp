@@ -180,6 +180,8 @@ class KCommand_Media final : public KCommandPresentation {
         }
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
+        if (SUCCEEDED(hr) && !isMusicCommand(id))
+            makeRoomFor(shapeBehind(added.get()));
         if (SUCCEEDED(hr) && drawingForNewObjects())
             (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
