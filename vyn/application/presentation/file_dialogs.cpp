@@ -29,6 +29,7 @@
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -349,29 +350,24 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
-/// What the user picks; empty for nothing.
-static QStringList chooseFiles(
-    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, int options)
-{
-    const auto shell = application->shellService();
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), title);
-    parameters.addString(QStringLiteral("InitialDir"), folder);
-    parameters.addString(QStringLiteral("Filter"),
-        QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|')));
-    parameters.addString(QStringLiteral("Options"), QString::number(options));
-    tv_stdptr<IROStringsMap> answer;
-    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return {};
-    const QString chosen = mapValue(answer.get(), u"FileNames");
-    // A name may hold what stands between several.
-    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
-}
-
+/// Where somebody opened a file last, else what administrators or the options name.
 static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
-    return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+    if (QFileInfo(last).isDir())
+        return last;
+    zbase::tv_bstr usual;
+    _zav_RegQueryValue(RootProduct, u"Local", u"DefOpenSaveDir", usual.put());
+    return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
+}
+
+/// Everything, all presentations, then kind by kind.
+static QString openFilter()
+{
+    QStringList entries { text("All files"), QStringLiteral("*.*"), text("Presentations"), openPatterns().join(QLatin1Char(';')) };
+    for (const FileType *type : openedTypes())
+        entries << text(type->description) << type->patterns().join(QLatin1Char(';'));
+    return entries.join(QLatin1Char('|'));
 }
 
 QString chooseAnyFile(KVApplication *application, const QString &title)
@@ -381,12 +377,25 @@ QString chooseAnyFile(KVApplication *application, const QString &title)
 
 HRESULT openByUser(KVApplication *application)
 {
-    constexpr int SeveralFiles = 0x200;
-    const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
-        openPatterns().join(QLatin1Char(';')), SeveralFiles);
-    for (const QString &path : paths) {
+    constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
+    const auto shell = application->shellService();
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("Title"), text("Open"));
+    parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
+    parameters.addString(QStringLiteral("Filter"), openFilter());
+    parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
+    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
+    parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
+    tv_stdptr<IROStringsMap> answer;
+    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
+        return S_FALSE;
+    const QString chosen = mapValue(answer.get(), u"FileNames");
+    VynOpenArgs args;
+    args.readOnly = mapValue(answer.get(), u"Options").toInt() & AsReadOnly;
+    // A name may hold what stands between several.
+    for (const QString &path : QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
-        application->presentations()->startOpening(path, {});
+        application->presentations()->startOpening(path, args);
     }
-    return paths.isEmpty() ? S_FALSE : S_OK;
+    return S_OK;
 }

@@ -66,6 +66,7 @@ struct FileType {
     const char *otherExtension = nullptr;
     const char *writer = nullptr; ///< the module that writes it, where that is another one
 
+    QStringList patterns() const; ///< "*.mht", "*.mhtml"
     const char *writingModule() const { return writer ? writer : module; }
     bool isForOldPrograms() const { return writer && !qstrcmp(writer, "pptwriter"); }
 };
@@ -83,7 +84,9 @@ PresentationFormat formatOfScriptNumber(int number, const QString &path);
 constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
 /// What people choose as their usual format, by the number that settings have for it.
 PresentationFormat formatOfSetting(int number);
-/// "*.pptx", of all types that can be opened.
+/// Those that can be opened.
+std::vector<const FileType *> openedTypes();
+/// All of theirs.
 QStringList openPatterns();
 /// Presentations on this computer that are dragged here.
 QStringList presentationsIn(const QMimeData *data);
