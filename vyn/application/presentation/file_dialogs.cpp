@@ -370,24 +370,33 @@ static QString openFilter()
     return entries.join(QLatin1Char('|'));
 }
 
+/// Null when nobody chose anything.
+static tv_stdptr<IROStringsMap> askForFiles(KVApplication *application, KROStringsMapImpl &parameters, const QString &title, const QString &filter)
+{
+    const auto shell = application->shellService();
+    parameters.addString(QStringLiteral("Title"), title);
+    parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
+    parameters.addString(QStringLiteral("Filter"), filter);
+    tv_stdptr<IROStringsMap> answer;
+    return shell && shell->InputBox(OpenFileBox, &parameters, answer.put()) == InputChosen ? answer : nullptr;
+}
+
 QString chooseAnyFile(KVApplication *application, const QString &title)
 {
-    return chooseFiles(application, title, lastFolder(application), text("All files"), QStringLiteral("*.*"), 0).value(0);
+    KROStringsMapImpl parameters;
+    const auto answer = askForFiles(application, parameters, title, text("All files") + QLatin1String("|*.*"));
+    return answer ? mapValue(answer.get(), u"FileNames") : QString();
 }
 
 HRESULT openByUser(KVApplication *application)
 {
     constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
-    const auto shell = application->shellService();
     KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), text("Open"));
-    parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
-    parameters.addString(QStringLiteral("Filter"), openFilter());
     parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
     parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
     parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
-    tv_stdptr<IROStringsMap> answer;
-    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
+    const auto answer = askForFiles(application, parameters, text("Open"), openFilter());
+    if (!answer)
         return S_FALSE;
     const QString chosen = mapValue(answer.get(), u"FileNames");
     VynOpenArgs args;
