@@ -21,10 +21,3 @@ bool isTouchEndNoMouseReleased(IKView *view)
     return control && control->isTouchEndNoMouseReleased();
 }
 
-HRESULT _zav_CreateUilGlobal(IKApplication *, IKUilGlobal **out)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = new zbase::KUnknown<IKUilGlobal>;
-    return S_OK;
-}

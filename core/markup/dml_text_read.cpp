@@ -426,7 +426,7 @@ void TextBuilder::readParagraph()
         }
     }
     append(QString(QChar(TxParagraphMark)), mark);
-    m_data.paras.append({ m_data.text.size() - m_begin, paragraph, nullptr });
+    m_data.paras.append({ m_data.text.size() - m_begin, paragraph });
 }
 
 TxData TextBuilder::take()

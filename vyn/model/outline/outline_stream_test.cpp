@@ -101,11 +101,13 @@ TEST_F(OutlineStreamTest, changesGoToTheSlidesAndRangesMoveWithTheirLetters)
         placeholder(second, PlaceholderTitle, "Two");
     }
     ASSERT_EQ("One\rtext\rTwo\r", outline->text());
-    const int mark = outline->GetTextRangeRegister()->create(0, { 9, 3 });
+    tv_stdptr<IKTextRange> mark;
+    _TxCreateTextRange(outline, { 9, 3 }, mark.put());
     const auto marked = [&] {
         outline->sync();
-        const TxBeanGCPRange range = outline->GetTextRangeRegister()->range(mark);
-        return outline->text(range.start, range.length);
+        int end = 0;
+        const int start = mark->GetPos(&end);
+        return outline->text(start, end - start);
     };
     const auto change = [&](const std::function<void()> &edit) {
         const uint32_t before = outline->revision();
