@@ -187,9 +187,10 @@ struct Target {
 static Target askForTarget(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
-    const int usual = preferred != FormatUnknown ? preferred
-        : presentation->hasFile()                ? presentation->format()
+    const int asBefore = presentation->hasFile() ? presentation->format()
                                                  : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
+    const bool keepsMacros = asBefore == FormatPptx && presentation->coreDocument()->hasVbaProject();
+    const int usual = preferred != FormatUnknown ? preferred : keepsMacros ? int(FormatPptm) : asBefore;
     const auto current
         = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
@@ -280,6 +281,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         if (application->showMessage(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
             return S_FALSE;
         break;
+    case FileWay::Document: break;
     case FileWay::Film: {
         tv_stdptr<IShellDialog> video;
         if (FAILED(shell->NewDialog(ExportVideoDialog, nullptr, nullptr, nullptr, &request.path, video.put())))

@@ -68,6 +68,8 @@ static std::vector<FileType> builtinTypes()
             FileWay::Pictures },
         { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafiles"),
             FileWay::Pictures },
+        { FormatDocx, ".docx", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Text Document with Slides"),
+            FileWay::Document },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
 }

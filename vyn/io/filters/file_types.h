@@ -42,6 +42,7 @@ enum PresentationFormat : int {
     FormatMht = 41,
     FormatOdp = 42,
     FormatOtp = 43,
+    FormatDocx = 44,
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
@@ -51,6 +52,7 @@ enum class FileWay {
     Pages, ///< the printer's pages
     Pictures, ///< one for each slide
     Text,
+    Document, ///< for word processors
     Film,
 };
 
