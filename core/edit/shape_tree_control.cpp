@@ -154,6 +154,12 @@ AbstractVisualFactory *ShapeTreeControl::getVisualFactory()
     return &factory;
 }
 
+void ShapeTreeControl::leavePasteEquidistance()
+{
+    if (KEquidistancePasteHelper *helper = getEquidistancePasteHelper())
+        helper->leave();
+}
+
 HRESULT ShapeTreeControl::cancelSelection()
 {
     ShapeTreeSelection *selection = shapeSelection();

@@ -103,6 +103,7 @@ public:
     virtual void notifyModifyShapes(const QList<AbstractShape *> &shapes) { }
 
     virtual KEquidistancePasteHelper *getEquidistancePasteHelper() { return nullptr; }
+    void leavePasteEquidistance();
     /// For kinds of drawings whose effects have commands of their own.
     virtual void registerEffectsCmds() { }
     HRESULT cancelSelection();

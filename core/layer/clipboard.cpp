@@ -31,8 +31,25 @@ ClipboardManager *ClipboardManager::Instance()
 
 }
 
+static constexpr UINT FirstFormat = 0xC000;
+
+static QStringList &formatNames()
+{
+    static QStringList names { QStringLiteral("Link Source"), QStringLiteral("Link Source Descriptor") };
+    return names;
+}
+
+QString _zav_GetClipboardFormatName(UINT format)
+{
+    return format < FirstFormat ? QString() : formatNames().value(int(format - FirstFormat));
+}
+
 QString clipboardMimeType(const QString &formatName)
 {
     return QStringLiteral("application/x-vyn;name=\"%1\"").arg(formatName);
 }
 
+UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat)
+{
+    return FirstFormat + UINT(linkSourceFormat);
+}

@@ -28,6 +28,9 @@ private:
 
 }
 
+/// The registered name, empty for an unknown number.
+QString _zav_GetClipboardFormatName(UINT format);
 /// The MIME type under which a registered format travels between programs.
 QString clipboardMimeType(const QString &formatName);
 enum LinkSourceFormat { LinkSource = 0, LinkSourceDescriptor = 1 };
+UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat);

@@ -77,3 +77,7 @@ IKGlobalSingletonMsgHandler *GlobalFilterMgr::getGlobalSingletonMsgHandler(uint3
     return m_handlers.value(id).get();
 }
 
+void GlobalFilterMgr::pushGlobalSingtonMsgHandler(uint32_t id, IKGlobalSingletonMsgHandler *handler)
+{
+    m_handlers.insert(id, handler);
+}

@@ -192,6 +192,8 @@ public:
     void deActive(uint32_t shareClass);
 
     IKGlobalSingletonMsgHandler *getGlobalSingletonMsgHandler(uint32_t id) const;
+    /// Takes a reference.
+    void pushGlobalSingtonMsgHandler(uint32_t id, IKGlobalSingletonMsgHandler *handler);
     bool exist(uint32_t id) const { return m_handlers.contains(id); }
     void clearGlobalSingtonMsgHandler(uint32_t id) { m_handlers.remove(id); }
 

@@ -21,3 +21,10 @@ bool isTouchEndNoMouseReleased(IKView *view)
     return control && control->isTouchEndNoMouseReleased();
 }
 
+HRESULT _zav_CreateUilGlobal(IKApplication *, IKUilGlobal **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = new zbase::KUnknown<IKUilGlobal>;
+    return S_OK;
+}

@@ -426,7 +426,7 @@ void TextBuilder::readParagraph()
         }
     }
     append(QString(QChar(TxParagraphMark)), mark);
-    m_data.paras.append({ m_data.text.size() - m_begin, paragraph });
+    m_data.paras.append({ m_data.text.size() - m_begin, paragraph, nullptr });
 }
 
 TxData TextBuilder::take()

@@ -83,6 +83,8 @@ HRESULT AbstractTextStream::_OnDataInserted(int pos, int n, int)
 {
     for (KTextRangeBase *range : m_ranges)
         range->onInserted(pos, n);
+    if (!GetTextRangeRegister()->isEmpty())
+        GetTextRangeRegister()->onInserted(pos, n);
     return S_OK;
 }
 
@@ -90,6 +92,8 @@ HRESULT AbstractTextStream::_OnDataDeleted(int pos, int n, int)
 {
     for (KTextRangeBase *range : m_ranges)
         range->onDeleted(pos, n);
+    if (!GetTextRangeRegister()->isEmpty())
+        GetTextRangeRegister()->onDeleted(pos, n);
     return S_OK;
 }
 
@@ -129,6 +133,11 @@ HRESULT AbstractTextStream::GetTextParaByIndex(int para, IKTextPara **out, TxBea
 HRESULT AbstractTextStream::GetFontByIndex(int span, KTextFontBase **out, TxBeanGCPRange *range)
 {
     return GetCurTextFont(span, out, range);
+}
+
+HRESULT AbstractTextStream::GetParaByIndex(int para, KTextParaBase **out, TxBeanGCPRange *range)
+{
+    return GetCurTextPara(para, out, range);
 }
 
 static int levelOf(const zav::KPropertyBag *pap)

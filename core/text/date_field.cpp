@@ -125,6 +125,14 @@ HRESULT KRtfDateTimeFilter::getText(BSTR *out)
     return S_OK;
 }
 
+HRESULT KRtfDateTimeFilter::GetDateTimeCustomText(BSTR *out) const
+{
+    if (!out || m_pattern.isEmpty())
+        return E_FAIL;
+    *out = bstrFrom(m_pattern);
+    return S_OK;
+}
+
 HRESULT _TxCreateDateTime(int formatIndex, int update, KPlaceholderFilter **out)
 {
     if (!out || formatIndex < 0 || formatIndex > KRtfDateTimeFilter::FormatCount)

@@ -72,6 +72,8 @@ public:
     HRESULT clone(KPlaceholderFilter **out) override;
     HRESULT getText(BSTR *out) override;
     int formatIndex() const { return m_index; }
+    /// The pattern of a custom field as new text for the caller; fails for a numbered format.
+    HRESULT GetDateTimeCustomText(BSTR *out) const;
 
 protected:
     ~KRtfDateTimeFilter() override = default;

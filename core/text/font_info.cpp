@@ -215,6 +215,31 @@ double KFontInfo::GetMinLineHeight() const
 
 // ------------------------------------------------------------------------------------------------------------- effects
 
+HRESULT KFontInfo::GetEffectList(EffectList *effects) const
+{
+    if (!effects)
+        return E_INVALIDARG;
+    EffectList common;
+    bool first = true;
+    const HRESULT hr = m_text.readRuns([&](IKTextFont *font, const TextPiece &) {
+        const EffectList own = font->GetTextEffects();
+        const bool same = first || own == common;
+        common = first ? own : common;
+        first = false;
+        return same ? S_OK : S_FALSE;
+    });
+    if (first)
+        return S_FALSE;
+    if (hr == S_OK)
+        *effects = common;
+    return hr;
+}
+
+HRESULT KFontInfo::SetEffectList(const EffectList &effects) const
+{
+    return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetTextEffects(effects); });
+}
+
 // --------------------------------------------------------------------------------------------------------------- faces
 
 HRESULT KFontInfo::ApplyFont(int id, const QString &name) const
@@ -267,6 +292,11 @@ HRESULT KFontInfo::ApplyFont(int id, const QString &name) const
         AtCaret::Word);
 }
 
+HRESULT KFontInfo::SetSymbolFont(const QString &name) const
+{
+    return m_text.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(wstr(name), IKTextFont::Other); });
+}
+
 HRESULT KFontInfo::GetFontName(int *id, QString *name) const
 {
     const HRESULT hr = commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &run) {
@@ -278,6 +308,21 @@ HRESULT KFontInfo::GetFontName(int *id, QString *name) const
         }
         return first;
     });
+    return hr == S_FALSE ? S_OK : hr;
+}
+
+HRESULT KFontInfo::GetLanguageFontName(int *id, QString *name) const
+{
+    return commonFace(m_text, id, name, [](IKTextFont *font, const TextPiece &) {
+        enum { Thai = 0x41E, Mongolian = 0x850 };
+        const int language = txLanguageOf(font);
+        return faceOf(font, language == Thai || language == Mongolian ? Complex : __IsCjk(language) ? EastAsian : Latin);
+    });
+}
+
+HRESULT KFontInfo::GetScriptFontName(int *id, QString *name, Script script) const
+{
+    const HRESULT hr = commonFace(m_text, id, name, [=](IKTextFont *font, const TextPiece &) { return faceOf(font, script); });
     return hr == S_FALSE ? S_OK : hr;
 }
 

@@ -29,13 +29,20 @@ public:
     /// Of a line of the smallest letters, in points: what "single" comes to in an exact distance.
     double GetMinLineHeight() const;
 
+    /// S_FALSE, and effects stay as they were, when letters differ.
+    HRESULT GetEffectList(drawing::EffectList *effects) const;
+    HRESULT SetEffectList(const drawing::EffectList &effects) const;
 
     /// Sets the faces of those scripts that the text is written in. A face is named by itself, or by an id of the text's
     /// font table or of the theme.
     HRESULT ApplyFont(int id, const QString &name) const;
+    HRESULT SetSymbolFont(const QString &name) const;
     // Out-parameters stay as they were when letters differ; an id may be null.
     /// By the script of the letters. Empty when letters of several scripts have different faces.
     HRESULT GetFontName(int *id, QString *name) const;
+    /// By the language of the letters. S_FALSE when they differ.
+    HRESULT GetLanguageFontName(int *id, QString *name) const;
+    HRESULT GetScriptFontName(int *id, QString *name, Script script) const;
 
     HRESULT SetLanguageID(int language) const { return setNumber(Chp::Language, language); }
     HRESULT SetAltLanguageID(int language) const { return setNumber(Chp::AltLanguage, language); }

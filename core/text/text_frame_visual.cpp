@@ -311,6 +311,11 @@ KTextViewHitBase *AbstractTextframeVisual::viewHit() const
     return m_viewHit.get();
 }
 
+int AbstractTextframeVisual::getLineCount()
+{
+    return viewHit() ? viewHit()->GetLineCount() : 0;
+}
+
 void AbstractTextframeVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
     constexpr unsigned Matters = ChangeHint::Text | ChangeHint::TextLayout | ChangeHint::Theme | ChangeHint::Size
@@ -620,3 +625,7 @@ AbstractLayerControl *TextFrameFactory::createLayerControl(AbstractLayer *, Abst
 
 }
 
+void __CalcMargin2RenderMatrix(const drawing::AbstractTextframeVisual *visual, const RECT &, QTransform &out)
+{
+    out = visual->renderMatrix();
+}

@@ -57,6 +57,16 @@ public:
         return S_OK;
     }
 
+    HRESULT GetParagraph(ITextParagraph **out) override
+    {
+        ITextParagraph *unit = m_stream->GetParaUnit(m_stream->LocateParaGCP(m_pos));
+        if (!out || !unit)
+            return E_FAIL;
+        unit->AddRef();
+        *out = unit;
+        return S_OK;
+    }
+
     HRESULT GetChpx(zav::KPropertyBag **out, TxBeanGCPRange *range) override
     {
         return m_stream->GetCurChpx(m_stream->LocateSpanGCP(m_pos), out, range);

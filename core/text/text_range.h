@@ -54,6 +54,44 @@ struct IKTextRange : IUnknown {
 };
 Z_NAMED_IID(IKTextRange)
 
+/// Ranges that follow the edits of a stream.
+struct IKRangeChangeNotify {
+    /// A deletion swallowed these ranges.
+    virtual void OnDeleteRanges(const QVector<int> &handles) = 0;
+    virtual void OnUnRegister(int handle) = 0;
+
+protected:
+    ~IKRangeChangeNotify() = default;
+};
+
+class KTextRangeRegister {
+public:
+    /// Who takes text inserted exactly at an end.
+    enum Side { Outside = 0, AtStart = 1, AtEnd = 2 };
+
+    int create(int kind, const TxBeanGCPRange &range, int side = Outside, IKRangeChangeNotify *notify = nullptr);
+    void setRange(int handle, const TxBeanGCPRange &range);
+    TxBeanGCPRange range(int handle) const;
+    void remove(int handle);
+    /// Handles of one kind, by start.
+    QVector<int> ranges(int kind) const;
+    int count(int kind) const;
+    bool isEmpty() const { return m_entries.isEmpty(); }
+
+    void onInserted(int pos, int n);
+    void onDeleted(int pos, int n);
+
+private:
+    struct Entry {
+        int kind;
+        int side;
+        TxBeanGCPRange range;
+        IKRangeChangeNotify *notify;
+    };
+    QMap<int, Entry> m_entries;
+    int m_next = 1;
+};
+
 class KTextRangeBase : public IKTextRange {
 public:
     KTextRangeBase() = default;
@@ -120,10 +158,16 @@ inline int _SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, I
 
 /// 1 when the characters differ, else 0 and their common value. The second form leaves out what runs set themselves.
 int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
+int _TxGetCommonStyleFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
 /// Reads a value out of each run's font; 1 when they differ.
 using TxFontGetter = HRESULT (*)(IKTextFont *, QVariant &);
 using TxFontSetter = HRESULT (*)(IKTextFont *, const QVariant &);
 int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out);
+/// Over several ranges. The value is invalid when they differ.
+HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontGetter getter, QVariant &value);
+HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value);
 
 using TxFrameGetter = HRESULT (*)(drawing::AbstractTextFrameProperty *, QVariant &);
 using TxFrameSetter = HRESULT (*)(drawing::AbstractTextFrameProperty *, const QVariant &);
+HRESULT _ZavTextFrmGetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameGetter getter, QVariant &value);
+HRESULT _ZavTextFrmSetCommonProperty(const QVector<IKTextFrame *> &frames, TxFrameSetter setter, const QVariant &value);

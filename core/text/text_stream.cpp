@@ -49,8 +49,11 @@ KTextStreamBase::KTextStreamBase(const KTextStreamBase &other)
     : zav::KDTDAtom(other)
     , DlAtomDataImpl<IKAtomData>()
     , AbstractTextStream()
+    , KTextParaNotify()
     , m_data(other.m_data)
 {
+    for (TxPara &para : m_data.paras)
+        para.unit.reset();
 }
 
 KTextStreamBase &KTextStreamBase::operator=(const KTextStreamBase &other)
@@ -62,6 +65,10 @@ KTextStreamBase &KTextStreamBase::operator=(const KTextStreamBase &other)
 
 KTextStreamBase::~KTextStreamBase()
 {
+    for (const TxPara &para : qAsConst(m_data.paras)) {
+        if (para.unit)
+            para.unit->detach();
+    }
 }
 
 HRESULT KTextStreamBase::QueryInterface(const GUID &id, void **out)
@@ -73,9 +80,14 @@ HRESULT KTextStreamBase::QueryInterface(const GUID &id, void **out)
         *out = static_cast<IKAtomData *>(this);
     else if (id == iidOf<ITextStream>())
         *out = static_cast<ITextStream *>(this);
+    else if (id == iidOf<ITextParagraph>())
+        *out = static_cast<ITextParagraph *>(GetParaUnit(0));
     if (!*out)
         return E_NOINTERFACE;
-    AddRef();
+    if (id == iidOf<ITextParagraph>())
+        static_cast<ITextParagraph *>(*out)->AddRef();
+    else
+        AddRef();
     return S_OK;
 }
 
@@ -90,7 +102,7 @@ HRESULT KTextStreamBase::_Init()
 KTextStreamBase::Services &KTextStreamBase::services()
 {
     if (!m_services)
-        m_services = std::make_unique<Services>();
+        m_services = std::make_unique<Services>(this);
     return *m_services;
 }
 
@@ -170,7 +182,17 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
 {
 
     Change change(this);
-    m_data.replace(pos, removed, text, chp);
+    const bool record = !m_ioMode && m_services && m_services->paraTable.notify();
+    TxParaChanges paras;
+    m_data.replace(pos, removed, text, chp, record ? &paras : nullptr);
+    if (record) {
+        for (const auto &unit : paras.removed)
+            m_services->paraTable.notify()->OnParaUnit(unit.get());
+        if (canRecordParagraphEvents()) {
+            for (const int added : paras.added)
+                recordParagraphPair(GetParaUnit(added), GetParaUnit(paras.related));
+        }
+    }
     if (removed)
         _OnDataDeleted(pos, removed, 0);
     if (!text.isEmpty())
@@ -378,6 +400,8 @@ HRESULT KTextStreamBase::MoveText(const TxBeanGCPRange &range, int target)
 void KTextStreamBase::setData(TxData data)
 {
     Change change(this);
+    for (TxPara &para : data.paras)
+        para.unit.reset();
     m_data = std::move(data);
     m_data.settleSpans(0, m_data.text.size());
     clampRanges();
@@ -396,6 +420,16 @@ HRESULT KTextStreamBase::OnAfterDataChange(int, int, int, int, void *)
     if (m_changeDepth && --m_changeDepth == 0)
         tellChanged();
     return S_OK;
+}
+
+int KTextStreamBase::OnBoldChanged(int, int, int)
+{
+    return 1;
+}
+
+int KTextStreamBase::OnItalicChanged(int, int, int)
+{
+    return 1;
 }
 
 HRESULT KTextStreamBase::StartIO(int mode)
@@ -489,6 +523,15 @@ HRESULT KTextStreamBase::GetCurPapx(int para, zav::KPropertyBag **out, TxBeanGCP
     return ownBag<TxPara>(m_data.paras, &TxPara::pap, para, m_data.paraStart(para), out, range);
 }
 
+ITextParagraph *KTextStreamBase::GetParaUnit(int para)
+{
+    if (para < 0 || para >= m_data.paras.size())
+        return nullptr;
+    if (!m_data.paras.at(para).unit)
+        m_data.paras[para].unit = zbase::adoptPtr(new TxParaUnit(this));
+    return m_data.paras.at(para).unit.get();
+}
+
 int KTextStreamBase::GetPlaceholderCount()
 {
     return m_data.fields.size();
@@ -578,6 +621,40 @@ HRESULT KTextStreamBase::FindSegmentation(int pos, int direction, int *out, int)
     return S_OK;
 }
 
+KTextRangeRegister *KTextStreamBase::GetTextRangeRegister()
+{
+    return &services().ranges;
+}
+
+KChpTable *KTextStreamBase::GetChpTable()
+{
+    return &services().chpTable;
+}
+
+KParaTable *KTextStreamBase::GetPapTable()
+{
+    return &services().paraTable;
+}
+
+KTextRule *KTextStreamBase::GetTextRule()
+{
+    return &services().rule;
+}
+
+HRESULT KTextStreamBase::OnParaUnit(ITextParagraph *unit)
+{
+    if (canRecordParagraphEvents())
+        recordParagraphUnit(unit);
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::OnParaPair(ITextParagraph *added, ITextParagraph *related)
+{
+    if (canRecordParagraphEvents())
+        recordParagraphPair(added, related);
+    return S_OK;
+}
+
 // ---------------------------------------------------------------------------------------------- hooks of the program
 
 HRESULT KTextStreamBase::_CheckTextHeader(TextStyleType &type)
@@ -617,3 +694,17 @@ HRESULT KTextStreamBase::_OnDataDeleted(int pos, int n, int flag)
 
 // ---------------------------------------------------------------------------------------------------------- tables
 
+HRESULT KChpTable::InsertText(int pos, int n, zav::KPropertyBag *bag, const TxBeanGCPRange &, int, int)
+{
+    return m_stream->SetTextProp({ pos, n }, bag, TxReplace, 0, 0, nullptr);
+}
+
+HRESULT KParaTable::AddParaProp(int pos, int n, zav::KPropertyBag *bag, int)
+{
+    return m_stream->SetParaProp({ pos, n }, bag, TxReplace, 0, 0);
+}
+
+void KParaTable::RegisterNotify(KTextParaNotify *notify, void *)
+{
+    m_notify = notify;
+}

@@ -12,6 +12,7 @@ class KPlaceholderFilter;
 class KTextFontBase;
 class KTextParaBase;
 class KTextRangeBase;
+class KTextRangeRegister;
 struct IKBlipAtom;
 struct IKDataLayer;
 struct IKFontTable;
@@ -53,6 +54,16 @@ enum TxApply {
     TxReplace = 2, ///< nothing of the old properties stays
     TxReplaceRaw = 4, ///< the same without fixing lists and styles
 };
+
+/// One paragraph as the animation engine holds it: an identity that survives editing and undo.
+struct ITextParagraph : IUnknown {
+    /// Start and length with the paragraph mark; fails when the paragraph is gone.
+    virtual HRESULT GetRange(TxBeanGCPRange *out, int reserved) = 0;
+    /// The paragraph's own properties, with a reference.
+    virtual HRESULT GetPropertyBag(zav::KPropertyBag **out) = 0;
+    virtual ITextStream *GetParagraphStream() = 0;
+};
+Z_IID(ITextParagraph, "230E0689-1645-4F12-B4D5-7642EADE0635")
 
 /// The text of one frame: UTF-16 characters in runs and paragraphs. It always ends with a paragraph mark, which counts
 /// in every length. Runs and paragraphs are numbered from 0; positions at a border belong to what follows.
@@ -169,12 +180,14 @@ public:
     virtual HRESULT GetCurPapx(int para, zav::KPropertyBag **out, TxBeanGCPRange *range, int reserved) = 0;
     virtual HRESULT SetTextPropEx(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int a, int b, int *span);
     /// A paragraph's identity, without a reference.
+    virtual ITextParagraph *GetParaUnit(int para) = 0;
 
     virtual HRESULT GetTextFontByIndex(int span, IKTextFont **out, TxBeanGCPRange *range);
     virtual HRESULT GetTextParaByIndex(int para, IKTextPara **out, TxBeanGCPRange *range);
     using ITextStream::GetTextFontByIndex;
     using ITextStream::GetTextParaByIndex;
     HRESULT GetFontByIndex(int span, KTextFontBase **out, TxBeanGCPRange *range);
+    HRESULT GetParaByIndex(int para, KTextParaBase **out, TxBeanGCPRange *range);
 
     /// Styles behind a run of the paragraph, behind a paragraph, nearest first.
     virtual HRESULT GetChpxStyleList(KTextParaBase *para, QList<zav::KStyle *> &out);
@@ -204,6 +217,7 @@ public:
     virtual IKPicBulletMgr *GetPicBulletMgr();
     virtual IKTransactionTool *GetTransaction();
     /// Ranges that every edit moves; made on first use.
+    virtual KTextRangeRegister *GetTextRangeRegister() = 0;
     virtual int isProtectedReadOnly() { return 0; }
     /// The range with the whole of every part of an equation that it touches.
     TxBeanGCPRange integralRange(TxBeanGCPRange range) const;
@@ -310,6 +324,7 @@ struct IKTxReadIterator : IUnknown {
 
     /// Neighbouring runs with the same actions, and these actions with a reference.
     virtual HRESULT GetInteraction(TxBeanGCPRange *range, IUnknown **actions) = 0;
+    virtual HRESULT GetParagraph(ITextParagraph **out) = 0;
     virtual HRESULT GetChpx(zav::KPropertyBag **out, TxBeanGCPRange *range) = 0;
     virtual HRESULT GetPapx(zav::KPropertyBag **out, TxBeanGCPRange *range) = 0;
     virtual HRESULT GetFont(IKTextFont **out) = 0;

@@ -122,7 +122,7 @@ void TxData::init(const KPropertyBagRef &chp, const KPropertyBagRef &pap)
 {
     text = QChar(TxParagraphMark);
     spans = { TxSpan { 1, chp ? chp : emptyTextBag() } };
-    paras = { TxPara { 1, pap ? pap : emptyParaBag() } };
+    paras = { TxPara { 1, pap ? pap : emptyParaBag(), {} } };
     fields.clear();
     m_spanPlace.set(0, 0);
     m_paraPlace.set(0, 0);
@@ -211,7 +211,7 @@ void TxData::replaceSpans(int pos, int removed, int added, const KPropertyBagRef
         m_spanPlace.set(0, 0);
 }
 
-void TxData::replaceParas(int pos, int removed, QStringView added)
+void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes)
 {
     const int marks = int(std::count(added.begin(), added.end(), QChar(TxParagraphMark)));
     int start;
@@ -231,6 +231,12 @@ void TxData::replaceParas(int pos, int removed, QStringView added)
     // A paragraph of which nothing is left gives way to the one behind; else the first one takes the rest in.
     const bool firstIsGone = head == 0 && removed >= paras.at(first).length && tail > 0 && added.isEmpty();
     const TxPara kept = paras.at(firstIsGone ? last : first);
+    if (changes) {
+        for (int i = first; i <= last; ++i) {
+            if (i != (firstIsGone ? last : first) && paras.at(i).unit)
+                changes->removed.append(paras.at(i).unit);
+        }
+    }
 
     QVector<TxPara> now;
     now.reserve(marks + 1);
@@ -238,12 +244,28 @@ void TxData::replaceParas(int pos, int removed, QStringView added)
     for (const QChar c : added) {
         ++length;
         if (c == QChar(TxParagraphMark)) {
-            now.append({ length, kept.pap });
+            now.append({ length, kept.pap, {} });
             length = 0;
         }
     }
     if (length + tail > 0)
-        now.append({ length + tail, kept.pap });
+        now.append({ length + tail, kept.pap, {} });
+
+    if (!now.isEmpty()) {
+        // Enter at the start of a paragraph puts an empty one before it, so the old one moves down with its text.
+        const bool movesDown = head == 0 && now.size() > 1 && !added.isEmpty() && added.at(0) == QChar(TxParagraphMark);
+        const int keeper = movesDown ? now.size() - 1 : 0;
+        now[keeper].unit = kept.unit;
+        if (changes && now.size() > 1) {
+            changes->related = first + keeper;
+            for (int i = 0; i < now.size(); ++i) {
+                if (i != keeper)
+                    changes->added.append(first + i);
+            }
+        }
+    } else if (changes && kept.unit) {
+        changes->removed.append(kept.unit);
+    }
 
     const int common = qMin(now.size(), last - first + 1);
     for (int i = 0; i < common; ++i)
@@ -260,7 +282,7 @@ void TxData::replaceParas(int pos, int removed, QStringView added)
         m_paraPlace.set(0, 0);
 }
 
-void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp)
+void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp, TxParaChanges *changes)
 {
     if (!removed && added.isEmpty())
         return;
@@ -274,7 +296,7 @@ void TxData::replace(int pos, int removed, QStringView added, const KPropertyBag
     const bool grown = !removed && growSpan(pos, added, format);
     if (!grown)
         replaceSpans(pos, removed, n, format);
-    replaceParas(pos, removed, added);
+    replaceParas(pos, removed, added, changes);
 
     if (!fields.isEmpty()) {
         const int first = fieldAt(pos), behind = removed ? fieldAt(pos + removed) : first;

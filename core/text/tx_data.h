@@ -11,6 +11,27 @@
 #include <QVector>
 #include <atomic>
 
+class KTextStreamBase;
+
+/// A paragraph's identity: lives as long as somebody holds it, also after its paragraph is gone.
+class TxParaUnit final : public zbase::KUnknown<ITextParagraph> {
+public:
+    explicit TxParaUnit(KTextStreamBase *stream)
+        : m_stream(stream)
+    {
+    }
+    HRESULT GetRange(TxBeanGCPRange *out, int reserved) override;
+    HRESULT GetPropertyBag(zav::KPropertyBag **out) override;
+    ITextStream *GetParagraphStream() override;
+    /// The stream dies before its holders.
+    void detach() { m_stream = nullptr; }
+
+private:
+    int index() const;
+
+    KTextStreamBase *m_stream;
+};
+
 struct TxSpan {
     int length = 0;
     zav::KPropertyBagRef chp;
@@ -20,6 +41,7 @@ Q_DECLARE_TYPEINFO(TxSpan, Q_MOVABLE_TYPE);
 struct TxPara {
     int length = 0; ///< with its mark
     zav::KPropertyBagRef pap;
+    zbase::tv_stdptr<TxParaUnit> unit; ///< made when somebody asks
 };
 Q_DECLARE_TYPEINFO(TxPara, Q_MOVABLE_TYPE);
 
@@ -28,6 +50,13 @@ struct TxField {
     zbase::tv_stdptr<KPlaceholderFilter> filter;
 };
 Q_DECLARE_TYPEINFO(TxField, Q_MOVABLE_TYPE);
+
+/// Paragraphs that an edit made or removed.
+struct TxParaChanges {
+    QVector<zbase::tv_stdptr<TxParaUnit>> removed; ///< only those that somebody knows
+    QVector<int> added; ///< indexes after the edit
+    int related = -1; ///< the paragraph that the new ones were split from
+};
 
 struct TxData {
     QString text; ///< ends with a paragraph mark once init() has run
@@ -43,7 +72,8 @@ struct TxData {
 
     /// The only place where text changes. The last mark must stay: removed ends before it, or the new text ends with one.
     /// New paragraphs take the properties of the one that they split; a joined one keeps those of its first part.
-    void replace(int pos, int removed, QStringView added, const zav::KPropertyBagRef &chp);
+    void replace(int pos, int removed, QStringView added, const zav::KPropertyBagRef &chp,
+        TxParaChanges *changes = nullptr);
     void addField(int pos, KPlaceholderFilter *filter);
 
     /// Whole characters and whole paragraphs touched by the range.
@@ -105,7 +135,7 @@ private:
     /// Typing: a run takes the new characters in.
     bool growSpan(int pos, QStringView added, const zav::KPropertyBagRef &chp);
     void replaceSpans(int pos, int removed, int added, const zav::KPropertyBagRef &chp);
-    void replaceParas(int pos, int removed, QStringView added);
+    void replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes);
 
     Place m_spanPlace;
     Place m_paraPlace;

@@ -163,3 +163,44 @@ TEST(TxData, equalsPlainTextAfterRandomEditsAndUndo)
     for (const auto &old : history)
         compare(old.first, old.second);
 }
+
+TEST(TxData, paragraphsKeepTheirIdentity)
+{
+    const struct {
+        const char *text;
+        int pos, removed;
+        const char *added;
+        const char *after; ///< the paragraph that each one was, "-" for new ones
+    } cases[] = {
+        { "ab\rcd\r", 2, 0, "\r", "0-1" }, // Enter at the end
+        { "ab\rcd\r", 0, 0, "\r", "-01" }, // Enter at the start pushes the text down
+        { "ab\rcd\r", 1, 0, "\r", "0-1" },
+        { "ab\rcd\r", 2, 1, "", "0" }, // joining keeps the first
+        { "ab\rcd\r", 0, 3, "", "1" }, // a whole paragraph
+        { "ab\rcd\ref\r", 1, 6, "", "0" },
+        { "ab\rcd\r", 3, 3, "", "0" }, // the last one with its mark
+    };
+    for (const auto &c : cases) {
+        TxData data;
+        data.init({}, {});
+        const QString text = QString::fromLatin1(c.text);
+        data.replace(0, 0, QStringView(text).left(text.size() - 1), {});
+        for (TxPara &para : data.paras)
+            para.unit = zbase::adoptPtr(new TxParaUnit(nullptr));
+        const QVector<TxPara> before = data.paras;
+        TxParaChanges changes;
+        data.replace(c.pos, c.removed, QString::fromLatin1(c.added), {}, &changes);
+        ASSERT_TRUE(data.check());
+
+        QString after;
+        for (const TxPara &para : data.paras) {
+            int was = -1;
+            for (int i = 0; i < before.size(); ++i)
+                was = para.unit && para.unit == before[i].unit ? i : was;
+            after += was < 0 ? QStringLiteral("-") : QString::number(was);
+        }
+        EXPECT_EQ(QString::fromLatin1(c.after), after) << c.text << c.pos;
+        EXPECT_EQ(before.size() - after.count(QRegExp("[0-9]")), changes.removed.size());
+        EXPECT_EQ(after.count('-'), changes.added.size());
+    }
+}

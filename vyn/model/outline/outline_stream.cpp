@@ -515,6 +515,13 @@ HRESULT KVynOutlineTextStream::GetCurPapx(int para, zav::KPropertyBag **out, TxB
         [&] { return giveBag(emptyParaBag(), out); });
 }
 
+ITextParagraph *KVynOutlineTextStream::GetParaUnit(int para)
+{
+    sync();
+    const KVynObjUnit *unit = unitWith(&KVynObjUnit::firstPara, para, m_paras);
+    return unit && unit->text ? unit->text->GetParaUnit(para - unit->firstPara) : nullptr;
+}
+
 HRESULT KVynOutlineTextStream::FindSegmentation(int pos, int direction, int *out, int flag)
 {
     const KVynObjUnit *unit = locateUnit(pos);

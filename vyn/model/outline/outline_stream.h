@@ -93,6 +93,7 @@ public:
     HRESULT GetTextParaByIndex(int para, int notAll, IKTextPara **out, TxBeanGCPRange *range) override;
     HRESULT GetCurChpx(int span, zav::KPropertyBag **out, TxBeanGCPRange *range) override;
     HRESULT GetCurPapx(int para, zav::KPropertyBag **out, TxBeanGCPRange *range, int reserved) override;
+    ITextParagraph *GetParaUnit(int para) override;
     HRESULT FindSegmentation(int pos, int direction, int *out, int flag) override;
     int GetPlaceholderCount() override;
     HRESULT GetPlaceholder(int index, int &pos, KPlaceholderFilter **out) override;
@@ -101,6 +102,7 @@ public:
     HRESULT GetImageHandle(int number, int flag, IKBlipAtom **out, int *index, int *pos) override;
     int GetRenderNumber(int pos) override;
     HRESULT ClearAutoMap() override;
+    KTextRangeRegister *GetTextRangeRegister() override { return &m_rangeRegister; }
     IKTransactionTool *GetTransaction() override;
 
 protected:
@@ -120,6 +122,7 @@ private:
     IPresentation *m_presentation = nullptr;
     std::vector<KVynObjUnit> m_units;
     std::set<const VynIndividualShape *> m_shown;
+    KTextRangeRegister m_rangeRegister;
     QString m_joined; ///< made when somebody asks for all of it
     uint32_t m_changeNumber = 0;
     int m_changedUpTo = -1;

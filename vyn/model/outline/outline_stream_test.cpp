@@ -101,13 +101,11 @@ TEST_F(OutlineStreamTest, changesGoToTheSlidesAndRangesMoveWithTheirLetters)
         placeholder(second, PlaceholderTitle, "Two");
     }
     ASSERT_EQ("One\rtext\rTwo\r", outline->text());
-    tv_stdptr<IKTextRange> mark;
-    _TxCreateTextRange(outline, { 9, 3 }, mark.put());
+    const int mark = outline->GetTextRangeRegister()->create(0, { 9, 3 });
     const auto marked = [&] {
         outline->sync();
-        int end = 0;
-        const int start = mark->GetPos(&end);
-        return outline->text(start, end - start);
+        const TxBeanGCPRange range = outline->GetTextRangeRegister()->range(mark);
+        return outline->text(range.start, range.length);
     };
     const auto change = [&](const std::function<void()> &edit) {
         const uint32_t before = outline->revision();

@@ -70,6 +70,13 @@ const Placeholder &VynIndividualShape::placeholderValue() const
     return data().isPlaceholder ? data().placeholder : none;
 }
 
+Placeholder *VynIndividualShape::makePlaceHolder()
+{
+    if (!data().isPlaceholder)
+        setPlaceholderValue(Placeholder());
+    return &m_shapeData.as<VynIndividualShapeData>()->placeholder;
+}
+
 void VynIndividualShape::setPlaceholderValue(const Placeholder &value)
 {
     VynIndividualShapeData &data = edit(ChangeHint::Everything);
@@ -89,6 +96,11 @@ void VynIndividualShape::setPlaceholderType(PlaceholderType type)
     editPlaceholder(ChangeHint::Everything).setType(type);
 }
 
+void VynIndividualShape::setPlaceholderDirection(drawing::DirectionType direction)
+{
+    editPlaceholder(ChangeHint::Everything).setDirection(direction);
+}
+
 void VynIndividualShape::setPlaceholderSize(PlaceholderSizeType size)
 {
     editPlaceholder(ChangeHint::Everything).setSize(size);
@@ -102,6 +114,26 @@ void VynIndividualShape::setPlaceHolderIndex(uint32_t index)
 void VynIndividualShape::setPlaceholderCustomPrompt(bool custom)
 {
     editPlaceholder(ChangeHint::Text).setHasCustomPrompt(custom);
+}
+
+void VynIndividualShape::removePlaceholderType()
+{
+    edit(ChangeHint::Everything).placeholder.removeType();
+}
+
+void VynIndividualShape::removePlaceholderDirection()
+{
+    edit(ChangeHint::Everything).placeholder.removeDirection();
+}
+
+void VynIndividualShape::removePlaceholderSize()
+{
+    edit(ChangeHint::Everything).placeholder.removeSize();
+}
+
+void VynIndividualShape::removePlaceholderIndex()
+{
+    edit(ChangeHint::Everything).placeholder.removeIndex();
 }
 
 void VynIndividualShape::removePlaceholderValue()
@@ -394,6 +426,11 @@ static int mediaKindOf(const AbstractShape *shape)
 bool VynIndividualShape::isVideoShape() const
 {
     return mediaKindOf(this) == MediaVideo;
+}
+
+bool VynIndividualShape::isSoundShape() const
+{
+    return mediaKindOf(this) == MediaSound;
 }
 
 bool VynIndividualShape::canRotate() const

@@ -12,3 +12,23 @@ static QTransform wayOut(AbstractLayerControl *inner, AbstractLayerControl *oute
     return from ? from->calcTransFromCurrent2AncestorVisual(outer->getVisual()) : QTransform();
 }
 
+QPointF MapPt2SubLayer(AbstractLayerControl *inner, AbstractLayerControl *outer, const QPointF &point)
+{
+    bool exists = false;
+    const QTransform way = wayOut(inner, outer, &exists);
+    return exists ? way.inverted().map(point) : QPointF();
+}
+
+QPointF MapPt2SupLayer(AbstractLayerControl *outer, AbstractLayerControl *inner, const QPointF &point)
+{
+    bool exists = false;
+    const QTransform way = wayOut(inner, outer, &exists);
+    return exists ? way.map(point) : QPointF();
+}
+
+AbstractLayerControl *GetRootLayerControl(AbstractLayerControl *control)
+{
+    while (control && control->getSupLayerControl())
+        control = control->getSupLayerControl();
+    return control;
+}

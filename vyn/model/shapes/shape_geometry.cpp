@@ -95,3 +95,26 @@ static bool covers(const AbstractShape *shape, const QRect &rect)
     return false;
 }
 
+void offsetInsertedShapes(const std::vector<AbstractShape *> &sources, const std::vector<AbstractShape *> &copies)
+{
+    constexpr double Step = 200 * EmuPerTwip;
+    for (AbstractShape *copy : copies) {
+        const auto isHidden = [copy](const AbstractShape *source) {
+            return source != copy && covers(source, calcShapeAchorRect(copy).toRect());
+        };
+        while (std::any_of(sources.begin(), sources.end(), isHidden))
+            copy->setOffset(ownRect(copy).topLeft() + QPointF(Step, Step));
+    }
+}
+
+void fitMediaShapeToImage(IPresentation *presentation, AbstractShape *shape, const QSize &pixels)
+{
+    constexpr int TwipsPerPixel = 15;
+    if (!presentation || !shape || pixels.isEmpty())
+        return;
+    const QSizeF size = QSizeF(adjustShapeSizeToPage(presentation, pixels * TwipsPerPixel)) * EmuPerTwip;
+    const QPointF center = ownRect(shape).center();
+    shape->setOffset(center - QPointF(size.width(), size.height()) / 2);
+    shape->setExtents(size);
+    shape->setPresetGeometry(drawing::ShapeRect);
+}

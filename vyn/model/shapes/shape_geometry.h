@@ -15,4 +15,9 @@ QRectF calcShapeAchorRect(const drawing::AbstractShape *shape);
 /// Smaller if need be, in the same proportions, so that it fits on a slide. Twips.
 QSize adjustShapeSizeToPage(IPresentation *presentation, const QSize &size);
 
+/// Moves fresh copies away from where something of the sources lies exactly below them.
+void offsetInsertedShapes(const std::vector<drawing::AbstractShape *> &sources,
+    const std::vector<drawing::AbstractShape *> &copies);
 
+/// A film takes the size of its picture, as far as the slide allows, about the same centre.
+void fitMediaShapeToImage(IPresentation *presentation, drawing::AbstractShape *shape, const QSize &pixels);

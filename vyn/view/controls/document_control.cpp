@@ -194,6 +194,18 @@ bool VynAbstractDocumentControl::isDocReadOnly()
     return protection && protection->IsReadOnly();
 }
 
+bool VynAbstractDocumentControl::isCouldPlayVideoView() const
+{
+    switch (viewKind()) {
+    case SlideView:
+    case MasterView:
+    case PresenterShowView:
+    case PresenterSlideView:
+    case ReadingView: return true;
+    default: return false;
+    }
+}
+
 bool VynAbstractDocumentControl::needDisplayInk()
 {
     return ViewOptions::get().showComments;

@@ -21,3 +21,7 @@ void KFilePicCache::DrawPic(QPainter *painter, const QString &path, const QRectF
         painter->drawPixmap(QRect(int(rect.x()), int(rect.y()), int(rect.width()), int(rect.height())), picture);
 }
 
+void KFilePicCache::ShareDrawPic(QPainter *painter, const QString &path, const QRectF &rect)
+{
+    GetShareInstance().DrawPic(painter, path, rect);
+}

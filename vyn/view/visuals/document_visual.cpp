@@ -340,3 +340,8 @@ ISlide *VynDocumentVisual::getCurSlide() const
     return selected ? selected->getDisplayedSlide() : nullptr;
 }
 
+void VynDocumentVisual::setPlayerCurSlide(ISlide *slide)
+{
+    if (VynDocumentSelection *selected = selection())
+        selected->setPlayerDisplayedSlide(slide);
+}
