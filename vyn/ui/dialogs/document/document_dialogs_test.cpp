@@ -89,11 +89,12 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
     {
         KxDocumentPasswordsDlg dialog;
         const QList<QLineEdit *> edits = openPasswords(dialog);
-        ASSERT_EQ(edits.size(), 4);
+        ASSERT_EQ(edits.size(), 5);
         QGroupBox *open = dialog.findChild<QGroupBox *>();
         EXPECT_FALSE(open->isChecked());
         open->setChecked(true);
         edits[0]->setText(QStringLiteral("moon"));
+        dialog.findChild<QLineEdit *>("edit_pwd_hint")->setText("It shines");
         for (const char *again : { "mon", "moon" }) {
             EXPECT_EQ(dialog.result(), QDialog::Rejected);
             edits[1]->setText(QLatin1String(again));
@@ -124,6 +125,7 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
         KxDocumentPasswordsDlg dialog;
         openPasswords(dialog);
         EXPECT_TRUE(dialog.findChild<QGroupBox *>()->isChecked());
+        EXPECT_EQ(dialog.findChild<QLineEdit *>("edit_pwd_hint")->text(), "It shines");
         dialog.findChild<QGroupBox *>()->setChecked(keep);
         dialog.accept();
         EXPECT_EQ(bool(presentation->isSaved()), keep);
