@@ -23,6 +23,7 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -187,8 +188,14 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = page.importImage(piece, &size);
-        if (!bytes || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put()))
-            || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, picture.put())) || FAILED(insert(picture.get())))
+        const QString address = page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return;
+        // What lies on the web comes when somebody agrees to ask there.
+        if (!bytes)
+            size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, bytes, picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
+            || FAILED(insert(picture.get())))
             return;
         const QSizeF whole = pageSizeOf(m_tree);
         if (size.width() > whole.width() || size.height() > whole.height())
@@ -432,8 +439,11 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
-    if (SUCCEEDED(hr) && wish.tellsUser)
+    if (SUCCEEDED(hr) && wish.tellsUser) {
         offerSmallerPictures(*added);
+        if (auto *presentation = dynamic_cast<KVPresentation *>(documentOf(tree)))
+            KImgDownLoadMgr::noteWaitingPictures(presentation);
+    }
     return hr;
 }
 

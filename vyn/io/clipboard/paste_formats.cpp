@@ -123,7 +123,7 @@ static bool holdsMore(const QString &html)
         return false;
     const KImportHtml page(html);
     return std::any_of(page.pieces().begin(), page.pieces().end(), [&](const HtmlPiece &piece) {
-        return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && page.importImage(piece));
+        return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && (page.importImage(piece) || !page.webAddress(piece).isEmpty()));
     });
 }
 

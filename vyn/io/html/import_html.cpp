@@ -474,3 +474,9 @@ zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *si
     }
     return zbase::byteSource(bytes);
 }
+
+QString KImportHtml::webAddress(const HtmlPiece &piece) const
+{
+    const QUrl url = m_base.isEmpty() ? QUrl(piece.picture) : m_base.resolved(QUrl(piece.picture));
+    return url.scheme() == QLatin1String("http") || url.scheme() == QLatin1String("https") ? url.toString() : QString();
+}

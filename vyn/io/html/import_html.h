@@ -52,6 +52,8 @@ public:
     const std::vector<HtmlPiece> &pieces() const { return m_pieces; }
     /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
     zbase::ByteSourcePtr importImage(const HtmlPiece &piece, QSizeF *size = nullptr) const;
+    /// Of a picture on the web; empty for others.
+    QString webAddress(const HtmlPiece &piece) const;
 
 private:
     std::vector<HtmlPiece> m_pieces;
