@@ -799,7 +799,7 @@ private:
 
     const Deck &m_deck;
     opc::PackageWriter &m_package;
-    Conversion m_all;
+    KImporterEnv m_all;
     const std::vector<Page> m_slides, m_notes;
     const TextStyles m_defaults;
     const HeaderFooter m_footers, m_notesFooters;

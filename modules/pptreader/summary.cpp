@@ -26,9 +26,9 @@ struct Section {
     QHash<int, QString> names; ///< that people gave them
 };
 
-class Reader {
+class KMetaImporter {
 public:
-    explicit Reader(const QByteArray &stream)
+    explicit KMetaImporter(const QByteArray &stream)
         : m_stream(stream)
     {
     }
@@ -231,8 +231,8 @@ void writePreview(const QByteArray &exchanged, opc::PackageWriter &package, opc:
 void writeSummary(const QByteArray &summary, const QByteArray &more, opc::PackageWriter &package, opc::Relationships &root)
 {
     constexpr int Category = 2, EditTime = 10, Preview = 17, MsPerMinute = 60000;
-    Section first = Reader(summary).section(0);
-    const Section second = Reader(more).section(0);
+    Section first = KMetaImporter(summary).section(0);
+    const Section second = KMetaImporter(more).section(0);
     if (first.values.isEmpty() && second.values.isEmpty())
         return;
     xml::Writer core;
@@ -256,7 +256,7 @@ void writeSummary(const QByteArray &summary, const QByteArray &more, opc::Packag
     writeElements(app, second, { { 14, "Manager" }, { 15, "Company" }, { 21, "HyperlinkBase" } });
     addPart(package, root, "app.xml", "application/vnd.openxmlformats-officedocument.extended-properties+xml",
         "officeDocument/2006/relationships/extended-properties", app);
-    writeCustom(Reader(more).section(1), package, root);
+    writeCustom(KMetaImporter(more).section(1), package, root);
     writePreview(first.values.value(Preview).bytes, package, root);
 }
 

@@ -25,14 +25,14 @@ struct HtmlParagraph {
     int level = 0; ///< of lists, from 0
 };
 
-struct HtmlTable;
+struct KHtmlTableGrid;
 
 /// What stands below each other on a page.
 struct HtmlPiece {
     enum Kind { Text, Table, Picture };
     Kind kind = Text;
     std::vector<HtmlParagraph> paragraphs;
-    std::shared_ptr<const HtmlTable> table;
+    std::shared_ptr<const KHtmlTableGrid> table;
     QString picture; ///< its address
     QSizeF size; ///< points; empty: as large as the picture is
 };

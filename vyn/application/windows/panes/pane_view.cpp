@@ -130,9 +130,9 @@ bool KVPane::CanDrop(const QMimeData *data)
     if (!urls.isEmpty() && urls.first().isLocalFile() && filesIn(data).isEmpty())
         return false;
     drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
-    const PasteFormat format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormat::None;
-    return format != PasteFormat::None && format != PasteFormat::Slides && format != PasteFormat::Masters
-        && format != PasteFormat::Layouts;
+    const PasteFormatKind format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormatKind::None;
+    return format != PasteFormatKind::None && format != PasteFormatKind::Slides && format != PasteFormatKind::Masters
+        && format != PasteFormatKind::Layouts;
 }
 
 HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range)
