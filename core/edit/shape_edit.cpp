@@ -1,6 +1,7 @@
 #include "core/edit/shape_edit.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/diagram_part.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -65,6 +66,8 @@ const WCHAR *menuOf(const QList<AbstractShape *> &shapes)
         return std::all_of(shapes.begin(), shapes.end(),
             [kind](const AbstractShape *shape) { return shape->hasMedia() && shape->media()->mediaKind() == kind; });
     };
+    if (std::all_of(shapes.begin(), shapes.end(), isDiagramPart))
+        return u"Diagram Part Popup Menu";
     if (isMedium(MediaVideo))
         return u"Video Popup Menu";
     if (isMedium(MediaSound))
