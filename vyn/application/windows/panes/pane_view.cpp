@@ -148,7 +148,7 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
         KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
         const QPointF middle = m_control->mapPt2DestLayer(control, twips) * EmuPerTwip;
         const IKDataTransfer *transfer = m_control->getDataTransfer();
-        const bool isShapes = choosePasteFormat(data, m_kind).format == PasteFormat::Shapes; // not words of a text
+        const bool isShapes = choosePasteFormat(data, m_kind).format == PasteFormatKind::Shapes; // not words of a text
         if (transfer && transfer->isOwnDrag(data) && isShapes) {
             // They had left, and came back.
             const QList<drawing::AbstractShape *> shapes = control->selectedShapes();
