@@ -80,7 +80,7 @@ void KxVynPermissionInformationDlg::requestPermission()
 {
     const QString scheme = QStringLiteral("mailto:"), address = m_information->requestAddress();
     accept();
-    openOutside(parentWidget(), QUrl(address.startsWith(scheme) ? address : scheme + address));
+    openOutside(parentWidget(), outsideTarget(address.startsWith(scheme) ? address : scheme + address));
 }
 
 void KxVynPermissionInformationDlg::changeUser()
