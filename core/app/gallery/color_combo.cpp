@@ -240,8 +240,11 @@ void KColorCombobox::init(KxCustomComboEditFieldDraw *draw, bool, bool)
 
 bool KColorCombobox::setCurrentColor(const KThemeColorItem &color, bool notify, bool)
 {
-    if (color == m_color && color.isAutoColor() == m_color.isAutoColor())
+    if (color == m_color && color.isAutoColor() == m_color.isAutoColor()) {
+        if (notify)
+            Q_EMIT sameColorSet(m_color.toQColor());
         return false;
+    }
     m_color = color;
     lineWidget()->update();
     if (notify)

@@ -8,6 +8,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
+#include "core/layer/shell_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -403,18 +404,20 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     return E_NOTIMPL;
 }
 
-/// Photos that were pasted take far more room than slides can show.
-static void offerSmallerPictures(const VynShapeTree *page, const ShapeList &added)
+void offerSmallerPictures(const ShapeList &added)
 {
     constexpr double GoodDpi = 220;
-    constexpr qint64 Large = 5 << 20;
+    constexpr qint64 Large = 2 << 20;
+    KVApplication *program = KVApplication::getInstance();
+    if (added.isEmpty() || !program || !program->settings()->number(Setting::IsShowPicCompressDlg))
+        return;
     qint64 size = 0;
     for (AbstractShape *shape : added) {
         const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
         if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
             size += picture->source()->size();
     }
-    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(added.first()));
     if (presentation && size >= Large)
         presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
 }
@@ -430,7 +433,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
     if (SUCCEEDED(hr) && wish.tellsUser)
-        offerSmallerPictures(tree, *added);
+        offerSmallerPictures(*added);
     return hr;
 }
 
@@ -468,4 +471,14 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
     for (AbstractShape *shape : shapes)
         shape->setOffset(shape->offset() + centre - bounds.center());
+}
+
+int askForTable(const QMimeData *data)
+{
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
+    const auto shell = KVApplication::getInstance()->shellService();
+    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+        return AnswerNo;
+    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
 }

@@ -380,17 +380,6 @@ HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMim
     return S_OK;
 }
 
-/// Only asked where there is no text that would simply take them. AnswerCancel: nothing shall be pasted.
-int askForTable(const QMimeData *data)
-{
-    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
-    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
-    const auto shell = KVApplication::getInstance()->shellService();
-    if (!data->hasText() || !hasTabs(data->text()) || !shell)
-        return AnswerNo;
-    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
-}
-
 struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;

@@ -134,6 +134,15 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     const QPointF error = centres[1] - centres[0] - (places[1] - places[0]);
     EXPECT_LT(error.manhattanLength(), 3);
     EXPECT_EQ(textOf(last()), "dropped\r");
+
+    text.setText("a\tb\nc\td");
+    const int before = page()->childCount();
+    for (const int answer : { AnswerCancel, AnswerYes }) {
+        prepareTestAnswers({ answer });
+        view->OnDrop(&text, places[0], nullptr);
+        EXPECT_EQ(page()->childCount(), before + (answer == AnswerYes));
+    }
+    EXPECT_TRUE(last()->hasTable());
 }
 
 TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)

@@ -52,6 +52,7 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -85,6 +86,7 @@ constexpr struct {
     KxShellDialogFactory::Creator make;
 } kDialogs[] = {
     { OptionsDialog, make<KxOptionsDlg> },
+    { KxCustomShortCutDlg::Id, make<KxCustomShortCutDlg> },
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
     { PrintDialog, make<KxVynPrintDlg> },

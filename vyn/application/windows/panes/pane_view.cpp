@@ -160,7 +160,7 @@ HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange 
             return S_OK;
         }
         const HRESULT hr = scriptObjects().dropOntoPage(data, page, middle, &added, made.put());
-        if (FAILED(hr))
+        if (hr != S_OK)
             return hr;
         step.done = 1;
     }

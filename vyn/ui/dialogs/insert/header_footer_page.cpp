@@ -161,9 +161,9 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
         connect(check, &QCheckBox::stateChanged, this, &KHeaderFooterPage::refresh);
     connect(m_fixed, &QRadioButton::toggled, this, &KHeaderFooterPage::refresh);
     // Whoever chooses it wants to write.
-    const std::pair<QCheckBox *, QLineEdit *> texts[] = { { m_header, m_headerText }, { m_footer, m_footerText } };
+    const std::pair<QAbstractButton *, QLineEdit *> texts[] = { { m_fixed, m_fixedText }, { m_header, m_headerText }, { m_footer, m_footerText } };
     for (const auto &[check, edit] : texts) {
-        connect(check, &QCheckBox::clicked, edit, [edit = edit](bool on) {
+        connect(check, &QAbstractButton::clicked, edit, [edit = edit](bool on) {
             if (on)
                 edit->setFocus();
         });
