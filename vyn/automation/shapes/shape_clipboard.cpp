@@ -10,6 +10,7 @@
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -92,7 +93,7 @@ public:
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
                                             : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
-        if (SUCCEEDED(hr))
+        if (SUCCEEDED(hr) && !picture->image().isNull())
             return insert(picture.get());
         const QStringList files = filesIn(data);
         return files.isEmpty() ? PictureUnreadable : pasteFiles(files);

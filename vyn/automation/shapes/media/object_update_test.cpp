@@ -145,6 +145,13 @@ TEST_F(ObjectUpdate, copiedFilesArePicturesOrObjects)
     ASSERT_EQ(2, added.size());
     EXPECT_FALSE(KVynOleCoreObject(added[0]).file().bytes.size());
     EXPECT_EQ(KVynOleCoreObject(added[1]).file().bytes, "words");
+
+    QMimeData broken;
+    broken.setData("image/png", "no picture");
+    EXPECT_EQ(PictureUnreadable, pasteOntoPage(&broken, slide()->getShapeTree(), { PastePng }, &added));
+    broken.setUrls({ QUrl::fromLocalFile(picture()) });
+    EXPECT_EQ(S_OK, pasteOntoPage(&broken, slide()->getShapeTree(), { PastePng }, &added));
+    EXPECT_EQ(3, added.size()) << "its file helps out";
 }
 
 TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
