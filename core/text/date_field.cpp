@@ -19,13 +19,13 @@ namespace {
 constexpr int ChineseOfTaiwan = 0x404;
 
 /// m after an hour is minutes. Quoted text stands for itself.
-using Patterns = std::array<QString, KRtfDateTimeFilter::FormatCount>;
+using KLangDateTimeFmt = std::array<QString, KRtfDateTimeFilter::FormatCount>;
 
 /// By language, from files beside the program: one for each language whose dates Qt doesn't tell well.
-const std::map<int, Patterns> &knownPatterns()
+const std::map<int, KLangDateTimeFmt> &dateFormats()
 {
-    static const std::map<int, Patterns> known = [] {
-        std::map<int, Patterns> all;
+    static const std::map<int, KLangDateTimeFmt> known = [] {
+        std::map<int, KLangDateTimeFmt> all;
         const QString folder = zrt::dirs::resources() + QLatin1String("/mui/");
         for (const QString &language : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
             QSettings file(folder + language + QLatin1String("/config/datetimeformat.cfg"), QSettings::IniFormat);
@@ -49,7 +49,7 @@ const std::map<int, Patterns> &knownPatterns()
 QString knownPattern(int language, int index)
 {
     constexpr int Family = 0x3FF, English = 9;
-    const auto &all = knownPatterns();
+    const auto &all = dateFormats();
     auto found = all.find(language);
     // Countries that speak English write their dates in many ways.
     if (found == all.end() && (language & Family) != English)

@@ -25,6 +25,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -88,7 +89,7 @@ public:
         if (!m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
         // The bytes themselves, where there are some: a photo stays as small and as good as it was.
-        const QByteArray bytes = format.format == PasteFormat::Image ? QByteArray() : data->data(format.mimeType);
+        const QByteArray bytes = format.format == PasteFormatKind::Image ? QByteArray() : data->data(format.mimeType);
         const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
@@ -188,8 +189,14 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = page.importImage(piece, &size);
-        if (!bytes || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put()))
-            || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, picture.put())) || FAILED(insert(picture.get())))
+        const QString address = page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return;
+        // What lies on the web comes when somebody agrees to ask there.
+        if (!bytes)
+            size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, bytes, picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
+            || FAILED(insert(picture.get())))
             return;
         const QSizeF whole = pageSizeOf(m_tree);
         if (size.width() > whole.width() || size.height() > whole.height())
@@ -251,7 +258,7 @@ private:
         for (size_t i = 0; tree && i < added.size() && int(i) < tree->childCount(); ++i)
             noteCopies(tree->childAt(int(i)), added[i], &pairs);
         if (!pairs.empty())
-            animateCopies(SlideTiming(copy.slide()), pairs, m_tree->getSlide());
+            animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
     HRESULT insert(IKBlipAtom *picture)
@@ -330,16 +337,16 @@ private:
 /// Data types that name one format.
 constexpr struct {
     PasteDataType type;
-    PasteFormat format;
+    PasteFormatKind format;
 } kTypes[] = {
-    { PasteBitmap, PasteFormat::Bitmap },
-    { PasteMetafile, PasteFormat::Metafile },
-    { PasteWindowsMetafile, PasteFormat::WindowsMetafile },
-    { PasteGif, PasteFormat::Gif },
-    { PasteJpeg, PasteFormat::Jpeg },
-    { PastePng, PasteFormat::Png },
-    { PasteSvg, PasteFormat::Svg },
-    { PasteImage, PasteFormat::Image },
+    { PasteBitmap, PasteFormatKind::Bitmap },
+    { PasteMetafile, PasteFormatKind::Metafile },
+    { PasteWindowsMetafile, PasteFormatKind::WindowsMetafile },
+    { PasteGif, PasteFormatKind::Gif },
+    { PasteJpeg, PasteFormatKind::Jpeg },
+    { PastePng, PasteFormatKind::Png },
+    { PasteSvg, PasteFormatKind::Svg },
+    { PasteImage, PasteFormatKind::Image },
 };
 
 }
@@ -363,18 +370,18 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     case PasteDefault: {
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
         switch (best.format) {
-        case PasteFormat::None: return E_FAIL;
-        case PasteFormat::Shapes: return page.pasteShapes(copiedShapes(data));
-        case PasteFormat::Files: return page.pasteFiles(filesIn(data));
-        case PasteFormat::FormattedText:
-        case PasteFormat::Text:
+        case PasteFormatKind::None: return E_FAIL;
+        case PasteFormatKind::Shapes: return page.pasteShapes(copiedShapes(data));
+        case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
+        case PasteFormatKind::FormattedText:
+        case PasteFormatKind::Text:
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
                                                                : page.pasteText(data, wish.mode);
-        case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
-        case PasteFormat::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormat::Image, {} });
-        case PasteFormat::Object: {
+        case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
+        case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
+        case PasteFormatKind::Object: {
             const HRESULT hr = page.pasteObject(data);
-            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormat::Image, {} });
+            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormatKind::Image, {} });
         }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
@@ -394,8 +401,8 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
                 return page.pastePicture(data, offered);
         }
         // Whoever offers one kind of pixels can give any.
-        const bool isVector = format == PasteFormat::Metafile || format == PasteFormat::WindowsMetafile || format == PasteFormat::Svg;
-        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
+        const bool isVector = format == PasteFormatKind::Metafile || format == PasteFormatKind::WindowsMetafile || format == PasteFormatKind::Svg;
+        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : E_FAIL;
     }
     return E_NOTIMPL;
 }
@@ -428,8 +435,11 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
-    if (SUCCEEDED(hr) && wish.tellsUser)
+    if (SUCCEEDED(hr) && wish.tellsUser) {
         offerSmallerPictures(*added);
+        if (auto *presentation = dynamic_cast<KVPresentation *>(documentOf(tree)))
+            KImgDownLoadMgr::noteWaitingPictures(presentation);
+    }
     return hr;
 }
 

@@ -123,14 +123,6 @@ public:
             info->clear();
         return result;
     }
-    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState) override
-    {
-        SlideFmtPainterShareInfo *info = active();
-        if (!info || event != KeyDown || key != KeyEscape)
-            return NotHandled;
-        info->clear();
-        return S_OK;
-    }
 
 private:
     SlideFmtPainterShareInfo *active()

@@ -22,6 +22,7 @@
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
+#include "vyn/ui/dialogs/document/permission_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
 #include "vyn/ui/dialogs/document/rename_file.h"
 #include "vyn/ui/dialogs/edit/links_dialog.h"
@@ -94,6 +95,7 @@ constexpr struct {
     { KxRenameFileDlg::Id, make<KxRenameFileDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
+    { PermissionInformationDialog, make<KxVynPermissionInformationDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
     { ExportOfdDialog, make<KxExportOFDDlg> },
     { PdfProgressDialog, make<KxExportToPDFProgressDlg> },

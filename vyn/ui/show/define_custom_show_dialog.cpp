@@ -18,6 +18,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QSignalBlocker>
 
@@ -69,6 +70,13 @@ protected:
         if (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_Left || key == Qt::Key_Right)
             setCurrentRow(0);
         event->accept();
+    }
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        // Shift reaches from the current slide, if there is one.
+        if (currentRow() < 0)
+            event->setModifiers(event->modifiers() & ~Qt::ShiftModifier);
+        QListWidget::mousePressEvent(event);
     }
 };
 

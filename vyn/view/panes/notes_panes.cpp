@@ -132,6 +132,6 @@ HRESULT KNotesPane::OnPaneUpdate(PaneChange kind, unsigned flags, const SlideCha
     if (kind == SelectionChanged && std::exchange(m_shown, shown) != shown && visual)
         visual->setTextRenderOffsetY(0);
     if (kind == DocumentChanged)
-        invalidate(); // not only typing changes the text
+        invalidate(); // formats change without a letter typed
     return KTextPane::OnPaneUpdate(kind, flags, change);
 }

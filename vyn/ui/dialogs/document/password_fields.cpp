@@ -19,6 +19,10 @@ KPasswordFields::KPasswordFields(KVPresentation *presentation)
     column->setSpacing(px(16));
     m_open = addSection(tr("Ask for a password to &open the file"), "edit_psswd_open");
     m_change = addSection(tr("Ask for a password to &change the file"), "edit_psswd_modify");
+    m_hint = new QLineEdit;
+    m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
+    m_hint->setPlaceholderText(tr("Everybody can read it"));
+    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Password &hint"), m_hint);
     auto *note = new QLabel(
         tr("Keep the passwords in a safe place: nobody can open the file when they are forgotten. They hold from the next save."));
     note->setWordWrap(true);
@@ -58,6 +62,7 @@ void KPasswordFields::load()
     };
     show(m_open, m_passwords && !m_passwords->openPassword().isEmpty());
     show(m_change, m_passwords && m_passwords->hasModifyPassword());
+    m_hint->setText(m_passwords ? m_passwords->hint() : QString());
 }
 
 /// Both fields say the same, and something unless there is a password that may stay.
@@ -74,12 +79,17 @@ void KPasswordFields::findFaults(IDlgError &errors)
 
 void KPasswordFields::apply()
 {
+    if (!m_passwords)
+        return;
     const auto isChanged = [](const Section &section) { return section.box->isChecked() ? !section.password->text().isEmpty() : section.wasSet; };
     const auto wanted = [](const Section &section) { return section.box->isChecked() ? section.password->text() : QString(); };
     if (isChanged(m_open))
         m_passwords->setOpenPassword(wanted(m_open));
     if (isChanged(m_change))
         m_passwords->setModifyPassword(wanted(m_change));
-    if (isChanged(m_open) || isChanged(m_change))
+    const QString hint = m_open.box->isChecked() ? m_hint->text() : QString();
+    const bool hasOtherHint = hint != m_passwords->hint();
+    m_passwords->setHint(hint);
+    if (isChanged(m_open) || isChanged(m_change) || hasOtherHint)
         m_presentation->documentEdited(false);
 }

@@ -28,4 +28,5 @@ private:
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<IKDocumentPasswords> m_passwords;
     Section m_open, m_change;
+    QLineEdit *m_hint;
 };

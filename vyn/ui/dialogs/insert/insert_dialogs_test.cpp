@@ -131,7 +131,9 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     all->Range(KVariant(), both.put());
     ASSERT_EQ(S_OK, both->Select());
     EXPECT_EQ(S_OK, run(HeaderFooter, [](QDialog *dialog) {
-        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Slide number")->click();
+        QWidget *slide = dialog->findChild<QTabWidget *>()->currentWidget();
+        EXPECT_EQ(Qt::PartiallyChecked, find<QCheckBox>(slide, "Footer")->checkState());
+        find<QCheckBox>(slide, "Slide number")->click();
         find<QPushButton>(dialog, "Apply")->click();
     }));
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");

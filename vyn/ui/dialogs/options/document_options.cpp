@@ -209,7 +209,7 @@ public:
             m_options->put_FrameSlides(triState(m_frame));
             m_options->put_PrintHiddenSlides(triState(m_hidden));
             m_options->put_FitToPage(triState(m_fit));
-            reportPrintSettings(m_presentation);
+            KPrintInfoCollectHelper::sendPrintDlgInfo(m_presentation);
         }
         _zav_RegSetValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, m_dialog->isChecked());
     }

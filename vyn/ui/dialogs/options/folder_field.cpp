@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/options/folder_field.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 
@@ -27,9 +28,12 @@ KFolderField::KFolderField(const char *name, const QString &label)
     column->addWidget(text);
     column->addLayout(m_row);
     connect(browse, &QPushButton::clicked, this, [this] {
-        const QString chosen = QFileDialog::getExistingDirectory(this, tr("Choose a Folder"), m_edit->text());
-        if (!chosen.isEmpty())
-            m_edit->setText(chosen);
+        QString chosen = m_edit->text();
+        while (!(chosen = QFileDialog::getExistingDirectory(this, tr("Choose a Folder"), chosen)).isEmpty()) {
+            if (QFileInfo(chosen).isWritable())
+                return m_edit->setText(chosen);
+            zMessageBox(this, tr("You don't have permission to save files to \"%1\".").arg(chosen), window()->windowTitle(), BoxWarning);
+        }
     });
 }
 

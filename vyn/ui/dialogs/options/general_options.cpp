@@ -4,6 +4,7 @@
 #include "core/app/widgets/widgets.h"
 #include "core/base/strings.h"
 #include "core/runtime/locale.h"
+#include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -110,7 +111,12 @@ public:
     void apply() override
     {
         constexpr int AlwaysAtStart = 2;
+        const auto showsBar = [] { return program()->settings()->number(Setting::SlideShowToolBar); };
+        const int before = showsBar();
         OptionsPage::apply();
+        if (showsBar() != before)
+            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("command_click"),
+                { { "component", "vyn" }, { "command", showsBar() ? "VynPlayToolbarShow" : "VynPlayToolbarHide" }, { "type", "3" } });
         program()->options()->put_ShowLayoutTaskpaneWhenInsertSlide(m_layouts->isChecked());
         program()->settings()->SetValue(Setting::ShowStartUpTaskPane, m_panes->isChecked() ? AlwaysAtStart : 0);
         program()->setThumbnailAndOutlinePos(m_side->checkedId());
@@ -284,6 +290,8 @@ public:
         options->put_UserDetail(zbase::tv_bstr(m_initials->text()).get());
         program()->settings()->SetValue(Setting::SaveFilesAs, m_format->currentData().toInt());
         program()->settings()->setText(Setting::DefaultFileLocation, m_folder->edit()->text());
+        if (start::isBlank() != bool(m_start->checkedId()))
+            ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("set_homepage_option"), { { "set_default", QString::number(m_start->checkedId()) } });
         start::setBlank(m_start->checkedId());
         if (IPresentation *document = chosen(); document && m_embeds->isEnabled()) {
             document->setEmbedFonts(m_embeds->isChecked());
