@@ -137,6 +137,14 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     EXPECT_LT(error.manhattanLength(), 3);
     EXPECT_EQ(textOf(last()), "dropped\r");
 
+    text.setText("a\tb\nc\td");
+    const int before = page()->childCount();
+    for (const int answer : { AnswerCancel, AnswerYes }) {
+        prepareTestAnswers({ answer });
+        view->OnDrop(&text, places[0], nullptr);
+        EXPECT_EQ(page()->childCount(), before + (answer == AnswerYes));
+    }
+    EXPECT_TRUE(last()->hasTable());
     // Words dragged out of a box of the same slide make a box, too; the one that they come from stays.
     IKDataTransfer *transfer = view->GetDocumentControl()->getDataTransfer();
     ASSERT_TRUE(transfer);

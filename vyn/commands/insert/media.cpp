@@ -135,7 +135,7 @@ QString recordSound(const QTemporaryDir &folder)
     return QFile::rename(sound.path, named) ? named : sound.path;
 }
 
-class KCommand_Media final : public KCommandPresentation {
+class KCommand_MovieFile final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const Kind kind = kindOf(id);
@@ -203,7 +203,7 @@ class KCommand_Media final : public KCommandPresentation {
 
 CommandRows mediaCommands()
 {
-    static KCommand_Media command;
+    static KCommand_MovieFile command;
     CommandRows rows;
     for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound,
              CmdLinkBackgroundMusic, CmdInsertOnlineSoundFile })

@@ -257,7 +257,7 @@ const Node *target(const Edited &edited, const List &tree, const StructureComman
     return nullptr;
 }
 
-class StructureHandler final : public KCommandPresentation {
+class KVynOMathCmdHandle final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         Edited edited;
@@ -303,7 +303,7 @@ class StructureHandler final : public KCommandPresentation {
     }
 };
 
-class KVynOMathCmdHandle final : public KCommandPresentation {
+class KCommand_InsertEquation final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const CommandCall *call = CommandCall::current();
@@ -409,8 +409,8 @@ HRESULT equations::insert(const QString &line)
 
 CommandRows equationCommands()
 {
-    static StructureHandler structure;
-    static KVynOMathCmdHandle equation;
+    static KVynOMathCmdHandle structure;
+    static KCommand_InsertEquation equation;
     CommandRows rows;
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
