@@ -5,6 +5,7 @@
 #include "core/drawing/shape_style_gallery.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_types.h"
+#include "core/drawing/svg_to_shapes.h"
 #include "core/drawing/theme.h"
 #include "core/edit/shape_op.h"
 #include "core/edit/grouping.h"
@@ -84,6 +85,21 @@ AbstractShape *groupOf(const ShapeList &shapes)
     if (group && isOnMaster(group))
         group->setUserDrawn(true);
     return group;
+}
+
+AbstractShape *drawWithShapes(AbstractShape *picture)
+{
+    const ShapeList shapes = SvgToShapeConverter(picture).convert();
+    AbstractShape *made = shapes.size() > 1 ? groupOf(shapes) : shapes.value(0);
+    if (!made)
+        return nullptr;
+    made->setUserDrawn(picture->isUserDrawn());
+    made->setNameValue(picture->nameValue());
+    made->setDescription(picture->description());
+    if (picture->getParent() == made->getParent())
+        made->getParent()->moveChild(made->getIndex(), picture->getIndex());
+    deleteShape(picture);
+    return made;
 }
 
 ShapeList ungroupShapes(const ShapeList &shapes)

@@ -11,6 +11,7 @@
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
+#include "core/drawing/svg_to_shapes.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
@@ -107,6 +108,24 @@ HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
         return E_ACCESSDENIED;
     return changeEach("ConvertTextToSmartArt",
         [&](AbstractShape *shape) { return textToDiagram(shape, entry->id) ? S_OK : E_FAIL; });
+}
+
+HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
+{
+    AbstractShape *made = nullptr;
+    if (!result)
+        return E_INVALIDARG;
+    *result = nullptr;
+    if (!single() || !SvgToShapeConverter(single()).convertCheck())
+        return E_FAIL;
+    const HRESULT hr = changeEach("ConvertSvgToShape", [&](AbstractShape *picture) {
+        made = drawWithShapes(picture);
+        return made ? S_OK : E_FAIL;
+    });
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT created = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
+    *result = range;
+    return created;
 }
 
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)

@@ -22,6 +22,8 @@ public:
     Z_GETTER(IKCoreObject *, SmartArt)
     /// Into a diagram that takes the shape's place; this object is dead afterwards.
     HRESULT ConvertTextToSmartArt(VARIANT layout) override;
+    /// They take the place of the picture, several as a group.
+    HRESULT ConvertSvgToShape(oldapi::ZavShapeRange **result) override;
     Z_GETTER(oldapi::ZavOLEFormat *, OLEFormat)
     Z_GETTER(BSTR, EnglishName)
     Z_GETTER(BSTR, OcrText)

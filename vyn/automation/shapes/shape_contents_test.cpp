@@ -207,6 +207,48 @@ TEST_F(ShapeContentsTest, ShapesAreExportedAsTheyLook)
     EXPECT_LT(shape->ExportImage(tv_bstr(program.file("shape.doc")).get()), 0);
 }
 
+TEST_F(ShapeContentsTest, VectorPicturesBecomeShapesThatLookLikeThem)
+{
+    tv_stdptr<Shape> photo, icon;
+    tv_stdptr<ZavShapeRange> drawn;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, -1, -1, photo.put()));
+    const QString step = lastStep();
+    EXPECT_EQ(E_FAIL, photo->ConvertSvgToShape(drawn.put()));
+    EXPECT_EQ(step, lastStep());
+
+    QFile file(program.file("icon.svg"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write(R"svg(<svg xmlns="http://www.w3.org/2000/svg" width="120" height="80"><defs><linearGradient id="g"><stop offset="0" stop-color="red"/>
+        <stop offset="1" stop-color="blue"/></linearGradient></defs><path d="M0 0h120v80H0z" fill="yellow"/><rect x="5" y="5" width="110" height="40" fill="url(#g)" stroke="green" stroke-width="4"/>
+        <circle cx="60" cy="60" r="15" fill="orange" fill-opacity="0.5"/><path d="M10 70h30" stroke="black" stroke-width="3"/></svg>)svg");
+    file.close();
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(file.fileName()).get(), zavFalse, zavTrue, 100, 100, 240, 160, icon.put()));
+    icon->put_Rotation(20);
+    const auto seen = [this] {
+        const QString path = program.file("seen.png");
+        tv_stdptr<Shape> last;
+        int32_t count = 0;
+        shapes->get_Count(&count);
+        EXPECT_EQ(S_OK, shapes->Item(KVariant(count), last.put()));
+        EXPECT_EQ(S_OK, last->ExportImage(tv_bstr(path).get()));
+        return QImage(path).convertToFormat(QImage::Format_ARGB32);
+    };
+    const QImage before = seen();
+    ASSERT_EQ(S_OK, icon->ConvertSvgToShape(drawn.put()));
+    const QImage after = seen();
+    ASSERT_EQ(before.size(), after.size());
+    int different = 0;
+    for (int y = 0; y < before.height(); ++y) {
+        for (int x = 0; x < before.width(); ++x) {
+            const QColor one = before.pixelColor(x, y), other = after.pixelColor(x, y);
+            different += std::abs(one.red() - other.red()) + std::abs(one.blue() - other.blue()) + std::abs(one.alpha() - other.alpha()) > 90;
+        }
+    }
+    EXPECT_LT(different, before.width() * before.height() / 50);
+    ASSERT_EQ(S_OK, presentation->undo().Undo(0, 1));
+    EXPECT_TRUE(shapeBehind(icon.get()));
+}
+
 TEST_F(ShapeContentsTest, PromptsOfTemplatesCountAsEmpty)
 {
     const tv_stdptr<Shape> shape = box();
