@@ -279,6 +279,9 @@ HRESULT setVisible(AbstractShape *shape, bool visible)
     if (shape->isHidden() == visible) {
         shape->setHidden(!visible);
         shape->notifyModelChanged(ChangeHint::Visibility);
+        // Nobody sees what the next command would change.
+        if (AbstractSelection *selection = visible ? nullptr : activeSelectionOf(shape->shapeTree()))
+            selection->deselectModel(shape);
     }
     const auto *group = visible ? dynamic_cast<const GroupShape *>(shape) : nullptr;
     for (int i = 0; group && i < group->childCount(); ++i)

@@ -167,6 +167,26 @@ TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
     EXPECT_FALSE(fillEmptyPlaceholder(add(), PlaceholderPicture)) << "taken";
 }
 
+TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)
+{
+    const tv_stdptr<Shape> shape = box(100, 100, 100, 50);
+    const auto face = zbase::queryInterface<IZavShapeEx>(shape.get());
+    EXPECT_EQ(QRectF(100, 100, 100, 50), face->GetRotatedRect());
+    shape->put_Rotation(80);
+    EXPECT_EQ(QRectF(125, 75, 50, 100), face->GetRotatedRect());
+    face->coreShape()->setFill(drawing::Fill(drawing::Color::fromRgb(0)));
+    tv_stdptr<IZavShapeEx> found;
+    ASSERT_EQ(S_OK, face->HitTest({ 150, 85 }, found.put()));
+    EXPECT_EQ(face->coreShape(), found->coreShape());
+    EXPECT_EQ(E_FAIL, face->HitTest({ 3, 3 }, found.put()));
+    QRectF painted(0, 0, 10, 10), withHandles = painted;
+    ASSERT_EQ(S_OK, face->AddDirtyRect(&painted));
+    ASSERT_EQ(S_OK, face->AddDirtyRectWithHandles(1, &withHandles));
+    EXPECT_TRUE(painted.contains(QRectF(130, 80, 40, 90))) << painted.right();
+    EXPECT_GT(withHandles.right(), painted.right());
+    EXPECT_FALSE(face->IsMathShape());
+}
+
 TEST_F(ShapeContentsTest, FreeformsAndTextEffects)
 {
     tv_stdptr<ZavFreeformBuilder> builder;

@@ -20,6 +20,24 @@ using zbase::tv_stdptr;
 
 static constexpr int PixelsPerMeter = 3780; // 96 for an inch
 
+MediaKind mediaKindOfExtension(const QString &extension)
+{
+    static const QStringList videos = QStringLiteral("asf asx dvr-ms wpl wm wmx wmd wmz avi mov mp4 m4v mp4v 3gp 3gpp 3g2 3gp2 mpeg mpg mpe m1v m2v mod mpv mpv2 "
+                                                       "mp2v mpa m2ts m2t ts tts wmv wvx webm").split(QLatin1Char(' '));
+    static const QStringList sounds
+        = QStringLiteral("adts adt aac aif aifc aiff au snd mid midi rmi wav wma wax mp3 mp2 m3u m4a").split(QLatin1Char(' '));
+    const QString name = extension.toLower();
+    return videos.contains(name) ? MediaVideo : sounds.contains(name) ? MediaSound : MediaUnknown;
+}
+
+/// Kinds that became usual later are known to the system.
+static MediaKind mediaKindOf(const QFileInfo &file)
+{
+    const MediaKind kind = mediaKindOfExtension(file.suffix());
+    const QString type = kind == MediaUnknown ? QMimeDatabase().mimeTypeForFile(file).name() : QString();
+    return type.startsWith(QLatin1String("video/")) ? MediaVideo : type.startsWith(QLatin1String("audio/")) ? MediaSound : kind;
+}
+
 /// A sign that says what it is, where the medium has no picture.
 static QImage sign(bool isVideo)
 {
@@ -98,7 +116,6 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 {
     const QUrl web = webPageOfLink(path);
     const QFileInfo file(path);
-    const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
@@ -106,10 +123,11 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         return makeWebPage(data.get(), web, out);
     if (!file.isFile())
         return STG_E_FILENOTFOUND;
-    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
+    const MediaKind kind = mediaKindOf(file);
+    if (kind == MediaUnknown || !isPlayableFile(path))
         return IoUnknownFormat;
-    out->isVideo = kind == QLatin1String("video");
-    HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
+    out->isVideo = kind == MediaVideo;
+    HRESULT hr = data->createMedia(kind, out->atom.put());
     const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
     if (FAILED(hr) || (!link && !bytes))
         return FAILED(hr) ? hr : STG_E_ACCESSDENIED;

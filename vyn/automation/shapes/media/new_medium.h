@@ -13,6 +13,8 @@ struct NewMedium {
     drawing::Fill face; ///< what the slide shows of it
     bool isVideo = false;
 };
+/// What files with this ending hold, without the dot; MediaUnknown for others.
+MediaKind mediaKindOfExtension(const QString &extension);
 /// link: the file stays where it is. E_INVALIDARG for a file of another kind.
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
 

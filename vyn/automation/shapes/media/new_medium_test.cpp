@@ -1,6 +1,7 @@
 #include "core/drawing/data_mgr.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/shapes/media/media_formats.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
@@ -17,6 +18,12 @@ static QByteArray silence()
     return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1))
         + number(quint32(8000)) + number(quint32(8000)) + number(quint16(1)) + number(quint16(8)) + "data" + number(quint32(samples.size()))
         + samples;
+}
+
+TEST(NewMedium, knowsFilmsAndSoundsByTheirEndings)
+{
+    for (const auto &[ending, kind] : std::map<const char *, MediaKind> { { "MP4", MediaVideo }, { "dvr-ms", MediaVideo }, { "rmi", MediaSound }, { "mkv", MediaUnknown }, { "", MediaUnknown } })
+        EXPECT_EQ(kind, mediaKindOfExtension(QLatin1String(ending))) << ending;
 }
 
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)

@@ -20,6 +20,7 @@
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
+#include "vyn/ui/usage/animation_usage.h"
 
 #include <QCoreApplication>
 #include <QLocale>
@@ -477,6 +478,7 @@ protected:
             return;
         if (item->preset)
             RecentEffects(mainWindow()).add(item->preset);
+        postAnimationChosen(item->preset ? item->preset->number : 0, selection::shapes());
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
         if (item->tool != PathDrawing::None)
