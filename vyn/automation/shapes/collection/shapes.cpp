@@ -43,6 +43,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -443,11 +444,7 @@ AbstractShape *KVynShapes::placePicture(
         return nullptr;
     shape->setPicture(picture);
     shape->setLock(LockAspect, true);
-    QSizeF size = naturalSizeOf(picture);
-    const QSizeF page = pageSizeOf(m_tree.get());
-    if (size.width() > page.width() || size.height() > page.height())
-        size.scale(page, Qt::KeepAspectRatio);
-    setPageRect(shape, placeFor(place, size));
+    setPageRect(shape, placeFor(place, adjustShapeSizeToPage(naturalSizeOf(picture), pageSizeOf(m_tree.get()))));
     if (toPlaceholder)
         fillEmptyPlaceholder(shape, PlaceholderPicture);
     return shape;
