@@ -35,8 +35,6 @@ QString transAnimationTypeToStr(int effect);
 
 /// The classes that suit the shape.
 unsigned GetShapeAnimationType(IKShape *shape);
-/// Takes those out of the mask that don't: for several shapes, one after the other.
-void AddShapeAnimationType(IKShape *shape, unsigned *mask);
 /// False for ink, controls and what contains them.
 bool AllowAddAnimation(IKShape *shape);
 
