@@ -6,13 +6,19 @@
 
 #include <cxxabi.h>
 
-static QByteArray classOf(IKCoreObject *object)
+static QByteArray nameOf(const std::type_info &type)
 {
     int status = 0;
-    char *name = object ? abi::__cxa_demangle(typeid(*object).name(), nullptr, nullptr, &status) : nullptr;
-    const QByteArray whole(name);
+    char *name = abi::__cxa_demangle(type.name(), nullptr, nullptr, &status);
+    const QByteArray result(name);
     std::free(name);
+    return result;
+}
+
+static QByteArray classOf(IKCoreObject *object)
+{
     // The wrapper that counts references says nothing.
+    const QByteArray whole = object ? nameOf(typeid(*object)) : QByteArray();
     return whole.mid(whole.indexOf('<') + 1).split('>').first().split(',').first();
 }
 
@@ -39,6 +45,9 @@ ApiCallRecordData callRecordOf(const zavMacroNotify &call)
         } else if (is(typeid(BSTR))) {
             record.signature += "bs";
             writer.writeText(name.constData(), bstrToQString(*static_cast<const BSTR *>(argument.value)).toUtf8());
+        } else if (const QByteArray choice = nameOf(*argument.type); choice.startsWith("oldapi::Zav") && !choice.endsWith('*')) {
+            record.signature += "TTE_" + choice.mid(int(sizeof "oldapi::") - 1);
+            writer.writeInt(name.constData(), *static_cast<const int32_t *>(argument.value));
         } else {
             record.signature += "vp";
         }

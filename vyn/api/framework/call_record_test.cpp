@@ -21,9 +21,11 @@ TEST_F(CallRecords, tellWhatWasCalledWithWhat)
     setMacroRecorderFinder([](IKApplication *) -> IKMacroRecorder * { return &journal; });
     shape->put_Left(40);
     shape->put_Name(zbase::tv_bstr("Box").get());
+    shape->Flip(oldapi::zavFlipVertical);
     setMacroRecorderFinder(nullptr);
-    ASSERT_EQ(2u, journal.records.size());
-    const ApiCallRecordData &left = journal.records[0], &name = journal.records[1];
+    ASSERT_EQ(3u, journal.records.size());
+    const ApiCallRecordData &left = journal.records[0], &name = journal.records[1], &flip = journal.records[2];
     EXPECT_EQ("KVynShape.put_Left lf 0=40\n", left.className + '.' + left.method + ' ' + left.signature + ' ' + binary_rw::readable(left.arguments));
     EXPECT_EQ("put_Name lbs 0=Box\n", name.method + ' ' + name.signature + ' ' + binary_rw::readable(name.arguments));
+    EXPECT_EQ("Flip lTTE_ZavFlipCmd 0=1\n", flip.method + ' ' + flip.signature + ' ' + binary_rw::readable(flip.arguments));
 }
