@@ -1,16 +1,6 @@
 #include "vyn/model/design/color_scheme_data.h"
 
-#include "core/base/com_object.h"
-#include "core/base/ptr.h"
-#include "core/drawing/shape_tree.h"
-#include "vyn/model/slides/slide_layer.h"
-#include "vyn/model/slides/slide_base.h"
-
-#include <algorithm>
-
-using zbase::adoptPtr;
-using zbase::KComObject;
-using zbase::tv_stdptr;
+#include <QColor>
 
 constexpr int SchemeColorCount = 8;
 
@@ -44,73 +34,18 @@ HRESULT KColorSchemeData::setColor(int index, uint32_t color)
     return S_OK;
 }
 
-namespace {
-
-class KColorSchemeDataPool : public IColorSchemeDataPool {
-    Z_MAP_BEGIN(KColorSchemeDataPool)
-    Z_ITEM(IColorSchemeDataPool)
-    Z_MAP_END
-public:
-    HRESULT getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out) override
-    {
-        tv_stdptr<IColorSchemeData> found;
-        for (const auto &pooled : m_pool) {
-            int n = 0;
-            const uint32_t *mine = nullptr;
-            pooled->getCount(&n);
-            pooled->getColors(&mine);
-            if (n == count && std::equal(mine, mine + n, colors)) {
-                found = pooled;
-                break;
-            }
-        }
-        if (!found) {
-            const auto fresh = adoptPtr(KComObject<KColorSchemeData>::create());
-            fresh->setColors(colors, count);
-            found = fresh.get();
-            m_pool.push_back(found);
-        }
-        if (*out)
-            (*out)->Release();
-        *out = found.detach();
-        return S_OK;
-    }
-
-protected:
-    ~KColorSchemeDataPool() = default;
-
-private:
-    std::vector<tv_stdptr<IColorSchemeData>> m_pool;
-};
-
-class KVynDrawingCanvasTool : public IKVynDrawingCanvasTool {
-    Z_MAP_BEGIN(KVynDrawingCanvasTool)
-    Z_ITEM(IKVynDrawingCanvasTool)
-    Z_MAP_END
-public:
-    int isMasterCanvas(IKDrawingCanvas *canvas) override
-    {
-        ISlideBase *slide = slideOf(canvas);
-        return slide && slide->isMasterKind();
-    }
-    HRESULT getCanvasSlideId(IKDrawingCanvas *canvas, int *out) override
-    {
-        ISlideBase *slide = slideOf(canvas);
-        return slide ? slide->getSlideId(out) : E_FAIL;
-    }
-
-protected:
-    ~KVynDrawingCanvasTool() = default;
-
-private:
-    static ISlideBase *slideOf(IKDrawingCanvas *canvas)
-    {
-        const auto *drawing = dynamic_cast<drawing::AbstractCanvas *>(canvas);
-        IUnknown *parent = drawing ? drawing->canvasParent() : nullptr;
-        // The page owns its canvas, so it outlives the reference given back here.
-        return parent ? zbase::queryInterface<ISlideBase>(parent).get() : nullptr;
-    }
-};
-
+/// As the charts of old programs chose further colours: light ones of the background and fills, darker ones of the others.
+static uint32_t derived(uint32_t color, bool isLight, double share, double less)
+{
+    const auto part = [&](double c) {
+        const double value = !isLight ? share * c - less : c < 30 ? 170 : 0.00117 * c * c + 0.0438 * c + 168;
+        return qBound(0, qRound(value), 255);
+    };
+    return qRgb(part(qRed(color)), part(qGreen(color)), part(qBlue(color)));
 }
 
+std::array<uint32_t, 12> themeColorsOf(const uint32_t *eight)
+{
+    return { eight[1], eight[0], eight[3], eight[2], eight[4], eight[5], derived(eight[0], true, 0, 0), derived(eight[1], false, 0.87, 2),
+        derived(eight[4], true, 0, 0), derived(eight[5], false, 0.9, 1), eight[6], eight[7] };
+}

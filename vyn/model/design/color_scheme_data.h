@@ -1,9 +1,8 @@
 #pragma once
 #include "core/base/unknown.h"
 
+#include <array>
 #include <vector>
-
-struct IKDrawingCanvas;
 
 /// The colours of an old eight-colour scheme, as 0xAARRGGBB.
 struct IColorSchemeData : IUnknown {
@@ -34,17 +33,5 @@ private:
     std::vector<uint32_t> m_colors;
 };
 
-/// Gives equal lists of colours the same object.
-struct IColorSchemeDataPool : IUnknown {
-    virtual HRESULT getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out) = 0;
-};
-Z_IID(IColorSchemeDataPool, "A96D3F47-182B-4802-B030-61885B67AF35")
-
-
-/// Tells about the slide behind a drawing.
-struct IKVynDrawingCanvasTool : IUnknown {
-    virtual int isMasterCanvas(IKDrawingCanvas *canvas) = 0;
-    virtual HRESULT getCanvasSlideId(IKDrawingCanvas *canvas, int *out) = 0;
-};
-Z_IID(IKVynDrawingCanvasTool, "CBE6D1B8-8D3C-4702-A224-7FF0C576B4D1")
-
+/// The twelve colours of a theme, dark 1 first, for the eight of an old scheme.
+std::array<uint32_t, 12> themeColorsOf(const uint32_t *eight);
