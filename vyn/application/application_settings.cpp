@@ -6,6 +6,7 @@
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/settings.h"
+#include "vyn/model/text/text_environment.h"
 #include "vyn/view/controls/view_options.h"
 
 static constexpr const WCHAR *Subkey = u"Application Settings";
@@ -40,6 +41,7 @@ void KVApplication::OnSettingChanged(uint32_t)
     options.showGuides = m_settings->number(Setting::ShowGuideLine);
     options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
     options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);
+    KTextEnv::setAutoFit(m_settings->number(Setting::AutoFitTitleText), m_settings->number(Setting::AutoFitBodyText));
     SpellChecker::instance()->setRules({ m_settings->number(Setting::SplChkWhileTyping) > 0,
         m_settings->number(Setting::SplChkIgnoreUppercase) > 0, m_settings->number(Setting::SplChkIgnoreMixedDigits) > 0 });
 }

@@ -50,14 +50,22 @@ HRESULT KTextEnv::GetTextResource2(IUnknown **out, int flag)
     return give(flag ? DKDocument::Part20 : DKDocument::Part18, out);
 }
 
+static bool s_titlesFit = true, s_bodiesFit = true;
+
+void KTextEnv::setAutoFit(bool titles, bool bodies)
+{
+    s_titlesFit = titles;
+    s_bodiesFit = bodies;
+}
+
 int KTextEnv::GetAutoFitTitle()
 {
-    return 1;
+    return s_titlesFit;
 }
 
 int KTextEnv::GetAutoFitBody()
 {
-    return 1;
+    return s_bodiesFit;
 }
 
 HRESULT KTextEnv::GetRights(int *first, int *second)
