@@ -43,7 +43,7 @@ constexpr const char *WantedMenus[] = { "Slide Miniature Popup Menu", "Layout Mi
     "More Options Popup Menu", "TabMenu Popup Menu", "TextEdit Floatbar", "TextEditSel Floatbar" };
 
 /// By the editing of points and by a running show, while they last.
-constexpr uint32_t TakenByTools[] = { CmdAddPoint, CmdDeleteSegment, CmdSegmentType, CmdExitEditPoints, CmdDeletePoint, CmdPointType,
+constexpr uint32_t TakenByTools[] = { CmdOpenPath, CmdClosePath, CmdAddPoint, CmdDeleteSegment, CmdSegmentType, CmdExitEditPoints, CmdDeletePoint, CmdPointType,
     CmdBallpointPen, CmdHighlighter, CmdEraserOne, CmdEraserAll, CmdInkColor, CmdArrowhead, CmdSpotLight, CmdMagnifier, CmdLaserPen,
     CmdBlackScreen, CmdWhiteScreen, CmdEndShow, CmdAllSlides, CmdViewShowHelp };
 /// Whoever writes their handlers takes them out here.

@@ -6,6 +6,11 @@
 
 #include <QFile>
 
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 HRESULT _zav_CopyFilterMedium(const tagFILTERMEDIUM *source, tagFILTERMEDIUM *target)
 {
     if (!source || !target)
@@ -98,11 +103,25 @@ HRESULT _zav_ConvertIFMToFM(IKFilterMedium *medium, tagFILTERMEDIUM *out)
     return medium ? _zav_CopyFilterMedium(medium->medium(), out) : E_INVALIDARG;
 }
 
-HRESULT _zav_CreateShmStorageMedium(IKFilterMedium **out)
+HRESULT _zav_CreateShmStorageMedium(IKFilterMedium **out, const QString &name)
 {
-    if (out)
-        *out = nullptr;
-    return E_NOTIMPL;
+    if (!out || name.isEmpty() || name.contains(QLatin1Char('/')))
+        return E_INVALIDARG;
+    *out = nullptr;
+    const int handle = shm_open(QFile::encodeName(QLatin1Char('/') + name).constData(), O_RDONLY, 0);
+    if (handle < 0)
+        return STG_E_FILENOTFOUND;
+    struct stat about {};
+    QFile memory;
+    const bool isOurs = fstat(handle, &about) == 0 && about.st_uid == geteuid();
+    const bool isOpen = memory.open(handle, QFile::ReadOnly, QFile::AutoCloseHandle);
+    if (!isOurs || !isOpen)
+        return STG_E_ACCESSDENIED;
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumMemory;
+    medium.block = gblFromBytes(memory.readAll());
+    const KFilterMediumGuardian guardian(medium);
+    return _zav_ConvertFMToIFM(&medium, out);
 }
 
 bool readMedium(const tagFILTERMEDIUM *medium, QByteArray *bytes)

@@ -51,10 +51,18 @@ std::unique_ptr<opc::Package> packageOf(const RawParts &parts, QString *chartPar
 
 }
 
+std::atomic<int> KCTChartLayer::s_class_type_counter { 0 };
+
 KCTChartLayer::KCTChartLayer()
     : DefaultLayer(static_cast<AbstractModel *>(this))
     , m_data(new ChartData)
 {
+    ++s_class_type_counter;
+}
+
+KCTChartLayer::~KCTChartLayer()
+{
+    --s_class_type_counter;
 }
 
 int KCTChartLayer::getModelType() const

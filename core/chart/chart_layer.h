@@ -34,7 +34,10 @@ class KCTChartLayer final : public AbstractAtomModel,
                             public drawing::IShapeContent,
                             public IFormattedContent {
 public:
+    static std::atomic<int> s_class_type_counter;
+
     KCTChartLayer();
+    ~KCTChartLayer() override;
 
     int getModelType() const override;
     int getLayerType() const override;

@@ -1,6 +1,7 @@
 #include "core/drawing/blip.h"
 
 #include "core/drawing/effect.h"
+#include "core/drawing/picture_effect.h"
 #include "core/drawing/svg.h"
 
 namespace drawing {
@@ -102,6 +103,12 @@ void Blip::setBlipSvg(const Svg &svg)
 PictureLayer Blip::imageLayer() const
 {
     return isNull() ? PictureLayer() : data()->layer;
+}
+
+PictureLayer &mutableImageLayer(Blip &blip)
+{
+    blip.mutableEffects(); // from here on the record is this value's own
+    return blip.atom().as<BlipData>()->layer;
 }
 
 bool Blip::hasImageProperties() const

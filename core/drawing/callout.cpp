@@ -1,91 +1,71 @@
 #include "core/drawing/callout.h"
 
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/change_hints.h"
 
-using namespace drawing;
+#include <cmath>
 
-namespace {
+namespace drawing {
 
 constexpr double EmuPerTwip = 635;
-/// Adjust values count in parts of the box's width and height.
+/// Adjust values count in parts of the box's height and width.
 constexpr double Whole = 100000;
 
-QRect boxOf(const AbstractShape *shape)
+/// Four kinds of frame, each with lines of one, two and three pieces.
+static int piecesOf(int type)
 {
-    return { (shape->offset() / EmuPerTwip).toPoint(), (shape->extents() / EmuPerTwip).toSize() };
+    return (type - ShapeCallout1) % 3 + 1;
 }
 
+static void addPoint(AdjustValues &values, int index, const QPointF &part)
+{
+    const auto name = [](int number) { return StringFlyWeight("adj" + QByteArray::number(number)); };
+    values.emplace_back(name(2 * index + 1), std::round(part.y() * Whole));
+    values.emplace_back(name(2 * index + 2), std::round(part.x() * Whole));
 }
 
-int _GetCalloutType(IKShape *shape)
+void CalloutArranger::ArrangeCalloutToPoint(const QPointF &point)
 {
-    const int type = shape ? int(shape->coreShape()->geometryType()) : -1;
-    // Four kinds of frame, each with lines of one, two and three pieces.
-    return isLineCallout(type) ? (type - ShapeCallout1) % 3 + 2 : 0;
+    constexpr QSizeF NewBox(1440, 960);
+    const bool isRight = point.x() >= m_tip.x();
+    m_rect = { { isRight ? point.x() : point.x() - NewBox.width(), point.y() - NewBox.height() / 2 }, NewBox };
 }
 
-HRESULT _ExtractCalloutProps(IKShape *shape, CalloutArgument *out)
+AdjustValues CalloutArranger::adjustValues() const
 {
-    out->type = _GetCalloutType(shape);
-    return out->type ? S_OK : E_FAIL;
+    constexpr double Knee = 144;
+    const double side = m_tip.x() < m_rect.center().x() ? 0 : m_rect.width(), out = side > 0 ? Knee : -Knee;
+    const QPointF tip = m_tip - m_rect.topLeft(), start(side, m_rect.height() / 2);
+    QVector<QPointF> points { start };
+    if (piecesOf(m_type) > 1)
+        points.append(start + QPointF(out, 0));
+    if (piecesOf(m_type) > 2)
+        points.append({ points.last().x(), tip.y() });
+    points.append(tip);
+    AdjustValues values;
+    for (int i = 0; i < points.size(); ++i)
+        addPoint(values, i, { points[i].x() / std::max(m_rect.width(), 1.0), points[i].y() / std::max(m_rect.height(), 1.0) });
+    return values;
 }
 
-HRESULT _ExtractCalloutArgument(IKShape *shape, CalloutArgument *out)
+QPointF calloutTip(const ShapeVisual *visual)
 {
-    if (FAILED(_ExtractCalloutProps(shape, out)))
-        return E_FAIL;
-    const AbstractShape *core = shape->coreShape();
-    out->rect = boxOf(core);
-    const QVector<QPointF> handles
-        = core->geometry2D().interpretControlPoints(core->extents(), {}, 1 / EmuPerTwip);
-    for (int i = 0; i < 4; ++i)
-        out->points[i] = out->rect.topLeft() + handles.value(qMin(i, handles.size() - 1)).toPoint();
-    return S_OK;
+    const QVector<QPointF> points =
+        visual->geometry2D().interpretControlPoints(visual->rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip);
+    return points.isEmpty() ? QPointF() : points.last();
 }
 
-void CalloutArranger::SetArguments(const CalloutArgument &argument)
+void setCalloutTip(ShapeVisual *visual, const QPointF &tip)
 {
-    CalloutResult &result = m_impl.m_result;
-    result.rect = argument.rect;
-    result.count = qBound(2, argument.type, 4);
-    std::copy(argument.points, argument.points + 4, result.points);
+    const QSizeF size = visual->rect().size();
+    AbstractShape *shape = visual->coreShape();
+    AdjustValues values;
+    addPoint(values, piecesOf(int(shape->geometryType())), { tip.x() / std::max(size.width(), 1.0), tip.y() / std::max(size.height(), 1.0) });
+    shape->notifyModelChanging(ChangeHint::Geometry);
+    for (const auto &[name, value] : values)
+        shape->mutableGeometry().setAdjustValue(name.value(), value);
+    shape->notifyModelChanged(ChangeHint::Geometry);
 }
 
-void CalloutArrangerImplBase::Arrange(const QRect &rect)
-{
-    const QPoint moved = rect.topLeft() - m_result.rect.topLeft();
-    for (int i = 0; i + 1 < m_result.count; ++i)
-        m_result.points[i] += moved;
-    m_result.rect = rect;
-}
-
-void CalloutArrangerImplBase::Arrange(int index, const QPoint &point)
-{
-    if (index < 0 || index >= m_result.count)
-        return;
-    m_result.points[index] = point;
-    if (m_result.rect.isNull() || index == 0)
-        placeBox();
-}
-
-void CalloutArrangerImplBase::placeBox()
-{
-    // The box lies on the far side of the line's start, at half its height.
-    const QPoint start = m_result.points[0], tip = m_result.points[m_result.count - 1];
-    const QSize size = m_result.rect.size();
-    m_result.rect.moveTo(start.x() < tip.x() ? start.x() - size.width() : start.x(), start.y() - size.height() / 2);
-}
-
-HRESULT _FillRubberStruct(IKShape *shape, const CalloutResult &result, ZavRubberStruct *out)
-{
-    if (!_GetCalloutType(shape) || result.rect.isEmpty())
-        return E_FAIL;
-    out->kind = ZavRubberStruct::Callout;
-    out->rect = result.rect;
-    for (int i = 0; i < result.count; ++i) {
-        const QPointF part = result.points[i] - result.rect.topLeft();
-        out->adjustments[2 * i] = { 1, qRound(part.y() / result.rect.height() * Whole) };
-        out->adjustments[2 * i + 1] = { 1, qRound(part.x() / result.rect.width() * Whole) };
-    }
-    return S_OK;
 }

@@ -1,5 +1,6 @@
 #include "core/drawing/geometry_2d.h"
 
+#include "core/drawing/freeform_sites.h"
 #include "core/drawing/geometry_program.h"
 
 #include <QLocale>
@@ -224,6 +225,7 @@ void Geometry2D::setPath(const QPainterPath &path)
     outline.addPainterPath(path, box.topLeft(), EmuPerTwip);
     auto custom = std::make_shared<CustomGeometry2D>();
     custom->addPath(std::move(outline));
+    addFreeformConnectionSites(*custom);
     m_data = std::move(custom);
 }
 

@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/picture_effect.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
@@ -157,6 +158,7 @@ HRESULT _PicDecreResolution(AbstractShape *shape, double dpi, int)
         return hr;
     Fill picture = pictureOf(shape);
     picture.mutableBlip().setBlipAtom(reduced.get());
+    mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
     setPicture(shape, picture);
     return S_OK;
 }
@@ -176,6 +178,7 @@ void _PicCompress(AbstractShape *shape, HRESULT *result)
         return;
     Fill picture = pictureOf(shape);
     picture.mutableBlip().setBlipAtom(packed.get());
+    mutableImageLayer(picture.mutableBlip()) = PictureLayer(); // the original would bring everything back
     setPicture(shape, picture);
 }
 
@@ -202,6 +205,7 @@ void _PicDeleteCroppedSides(AbstractShape *shape, HRESULT *result)
         return;
     const double w = 1 - cut.left - cut.right, h = 1 - cut.top - cut.bottom;
     picture.mutableBlip().setBlipAtom(rest.get());
+    mutableImageLayer(picture.mutableBlip()) = PictureLayer();
     picture.setSourceRectangle({ qMin(0.0, crop.left) / w, qMin(0.0, crop.top) / h, qMin(0.0, crop.right) / w,
         qMin(0.0, crop.bottom) / h });
     setPicture(shape, picture);

@@ -58,8 +58,11 @@ public:
     }
     int GetNumber(const ShapeStyle &style) override
     {
+        // Texts of masters keep letters of their own.
         for (int number = 1; number <= Count; ++number) {
-            if (styleOf(number) == style)
+            ShapeStyle own = styleOf(number);
+            own.setFontReference(style.fontReference());
+            if (own == style)
                 return number;
         }
         return 0;

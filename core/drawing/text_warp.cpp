@@ -82,6 +82,7 @@ QPainterPath TextWarp::map(const QPainterPath &outline, const QRectF &line, int 
     band = qBound(0, band, bandCount() - 1);
     const double piece = line.width() * Piece;
     QPainterPath result;
+    result.reserve(outline.elementCount()); // growing takes longer than bending
     result.setFillRule(outline.fillRule());
     QPointF now;
     for (int i = 0; i < outline.elementCount(); ++i) {

@@ -9,6 +9,7 @@ namespace drawing {
 class TextWarp {
 public:
     TextWarp(const Geometry2D &warp, const QSizeF &size);
+    bool operator==(const TextWarp &other) const { return m_guides == other.m_guides && m_follows == other.m_follows; }
 
     int bandCount() const { return m_follows ? m_guides.size() : m_guides.size() / 2; }
     /// Letters stand on the guide and keep their form.

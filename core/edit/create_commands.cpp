@@ -7,6 +7,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/selected_formats.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
@@ -18,9 +19,12 @@
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/copy_text.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
+#include "core/text/text_selection.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -222,11 +226,13 @@ public:
         item->setChecked(false);
         return S_OK;
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         ShapeTreeControl *drawing = drawingOf(paneOf(this));
         if (!drawing || !drawing->canEdit())
             return E_FAIL;
+        const TextTarget selected = application ? selectedTexts(application->activeView()) : TextTarget();
+        const bool isText = !selected.isEmpty() && dynamic_cast<TextSelection *>(selected.range()) && selected.length();
         AbstractShape *box = nullptr;
         {
             KTransToolGuard step(
@@ -234,10 +240,16 @@ public:
             const std::unique_ptr<KDynamicShapeFactory> factory(drawing->getShapeTree()->createDynamicShapeFactory());
             box = factory->createTextBox(ShapeRect, true, false);
             ShapeVisual *visual = drawing->visualOf(box);
-            if (!visual || !write(box))
+            if (!visual || !write(box, isText ? &selected.first() : nullptr))
                 return E_FAIL;
             const QPointF centre = pageOf(drawing).center();
             visual->setAnchorRect({ centre - QPointF(Width, Height) / 2, QSizeF(Width, Height) });
+            if (isText && visual->textFrameVisual()) {
+                visual->textFrameVisual()->autoFit(0);
+                QRectF place = visual->getAnchorRect();
+                place.moveCenter(centre);
+                visual->setAnchorRect(place);
+            }
             step.done = 1;
         }
         drawing->shapeSelection()->selectModel(box, ReplaceSelection);
@@ -248,13 +260,15 @@ private:
     static constexpr double Width = 7200, Height = 1400; // twips, about what the text takes
     static constexpr int FontSize = 54 * 20;
 
-    static bool write(AbstractShape *box)
+    static bool write(AbstractShape *box, const TextPiece *selected)
     {
         AbstractTextFrameProperty *property = box->makeTextFrameProperty();
         if (!property)
             return false;
         property->setTextWrap(TextWrapEnum::None);
         property->setAutoFit(TextAutoFit::ShapeToText);
+        if (selected && copySelectionTextToFrame(box->textFrame(), *selected) == S_OK)
+            return true;
         AbstractTextStream *stream = box->textFrame()->ensureTextStream();
         tv_stdptr<IKTextRange> range;
         if (!stream || FAILED(box->textFrame()->GetTextRange(range.put())))

@@ -1,5 +1,6 @@
 #include "core/edit/draw_tool.h"
 
+#include "core/drawing/callout.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_selection.h"
@@ -19,7 +20,9 @@
 
 #include <QLineF>
 
+#include <cmath>
 #include <memory>
+#include <optional>
 
 using namespace drawing;
 
@@ -71,6 +74,8 @@ private:
     void finish();
     void abandon() override;
     QRectF box() const;
+    /// People draw line callouts from what they point at to the text; none for other forms.
+    std::optional<CalloutArranger> callout() const;
     QPainterPath outline() const;
     bool closes() const;
 
@@ -258,7 +263,21 @@ QRectF DrawTool::box() const
         const double side = qMax(std::abs(way.x()), std::abs(way.y()));
         way = { way.x() < 0 ? -side : side, way.y() < 0 ? -side : side };
     }
+    if (m_tool->type() == ShareCreatePlaceholder && m_dragged) {
+        constexpr double Least = 119; // twips; smaller ones would be lost
+        const auto longer = [](double length) { return std::abs(length) < Least ? std::copysign(Least, length) : length; };
+        way = { longer(way.x()), longer(way.y()) };
+    }
     return (m_centred ? QRectF(m_from - way, m_from + way) : QRectF(m_from, m_from + way)).normalized();
+}
+
+std::optional<CalloutArranger> DrawTool::callout() const
+{
+    if (!isLineCallout(m_tool->shapeType) || QLineF(m_from, m_to).length() < 1)
+        return {};
+    CalloutArranger callout(m_tool->shapeType, m_from);
+    callout.ArrangeCalloutToPoint(m_to);
+    return callout;
 }
 
 QPainterPath DrawTool::outline() const
@@ -285,12 +304,13 @@ HRESULT DrawTool::draw(zpt::PainterExt *painter)
     const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40));
     switch (wayOf(m_tool)) {
     case Way::Box: {
-        const QRectF place = box();
+        const std::optional<CalloutArranger> callout = this->callout();
+        const QRectF place = callout ? callout->rect() : box();
         const bool text = m_tool->type() == ShareCreateTextBox;
         const bool plain = text || m_tool->type() == ShareCreatePlaceholder;
         const Geometry2D form(plain ? ShapeRect : PresetShapeType(m_tool->shapeType));
         painter->translate(place.topLeft());
-        for (const PainterPathItem &item : form.paths(place.size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
+        for (const PainterPathItem &item : form.paths(place.size() * EmuPerTwip, callout ? callout->adjustValues() : AdjustValues(), 1 / EmuPerTwip)) {
             if (item.fill && !text)
                 painter->fillPath(item.path, QColor(0x33, 0x7A, 0xD9, 0x20));
             painter->strokePath(item.path, pen);
@@ -406,9 +426,23 @@ AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
         }
     } else {
         shape = factory->createShapeFrom(m_tool->shapeType, true);
+        if (const std::optional<CalloutArranger> callout = shape ? this->callout() : std::nullopt) {
+            place = callout->rect();
+            for (const auto &[name, value] : callout->adjustValues())
+                shape->mutableGeometry().setAdjustValue(name.value(), value);
+        }
     }
-    if (ShapeVisual *visual = m_drawing->visualOf(shape))
+    ShapeVisual *visual = m_drawing->visualOf(shape);
+    if (visual)
         visual->setAnchorRect(place);
+    AbstractTextFrameProperty *text = shape && m_tool->type() == ShareCreateTextBox ? shape->textFrameProperty() : nullptr;
+    if (visual && visual->textFrameVisual() && clicked && text && text->verticalType() == TextVerticalType::EastAsian) {
+        // Its first line stands where the click was.
+        visual->textFrameVisual()->autoFit(0);
+        place = visual->getAnchorRect();
+        place.moveLeft(m_from.x() - place.width() / 2);
+        visual->setAnchorRect(place);
+    }
     return shape;
 }
 

@@ -1,3 +1,4 @@
+#include "core/drawing/callout.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
 #include "core/text/text_frame.h"
@@ -47,6 +48,24 @@ TEST_F(Drawing, aDragGivesTheShapeItsPlace)
         EXPECT_EQ(before, count());
     }
     EXPECT_EQ(QRectF(1000, 1000, 3000, 3000), place(other));
+}
+
+TEST_F(Drawing, lineCalloutsGoOnPointingAtTheSameThing)
+{
+    const auto tip = [&] {
+        const ShapeVisual *visual = control->visualOf(last());
+        return visual->calcTransFromCurrent2Layer().map(calloutTip(visual)).toPoint();
+    };
+    for (const int shape : { ShapeBorderCallout1, ShapeCallout3 }) {
+        choose(shape);
+        drag({ 1000, 1000 }, { 4000, 3000 });
+        EXPECT_EQ(QPoint(1000, 1000), tip()) << shape;
+        const QRectF box = place(last());
+        EXPECT_EQ(QPointF(4000, 3000), (box.topLeft() + box.bottomLeft()) / 2) << "the text lies at the other end";
+        drag(box.bottomRight(), box.bottomRight() + QPointF(900, 700));
+        EXPECT_EQ(box.adjusted(0, 0, 900, 700), place(last()));
+        EXPECT_NEAR(0, QLineF(QPoint(1000, 1000), tip()).length(), 2) << shape;
+    }
 }
 
 TEST_F(Drawing, aClickPlacesOneOfUsualSizeAndADoubleChoiceGoesOn)

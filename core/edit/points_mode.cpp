@@ -1,3 +1,4 @@
+#include "core/drawing/freeform_sites.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
@@ -126,6 +127,7 @@ protected:
             part.addPainterPath(outlines[path], box.topLeft(), EmuPerTwip);
             geometry->addPath(std::move(part));
         }
+        addFreeformConnectionSites(*geometry);
         AbstractShape *s = shape();
         s->notifyModelChanging(ChangeHint::Geometry);
         s->setGeometry2D(Geometry2D(std::move(geometry)));
@@ -166,11 +168,21 @@ protected:
         return command == PointType && grab != None && grab < Nothing && isSmooth(grab);
     }
 
+    bool isOffered(ULONG command, int grab) const override
+    {
+        if (command != OpenPath && command != ClosePath)
+            return true;
+        const int point = grab > OnLine ? grab - OnLine : grab;
+        return point >= 0 && point < m_points.size() && m_points[bounds(point).second].closes == (command == OpenPath);
+    }
+
     bool run(ULONG command, int grab, const QPointF &at) override
     {
         const int line = grab - OnLine;
         m_changed = true;
         switch (command) {
+        case OpenPath: return grab < Nothing && open(grab);
+        case ClosePath: return close(grab > OnLine ? line : grab);
         case AddPoint: return line > 0 && (split(line, at), true);
         case DeleteSegment: return line > 0 && removeLine(line);
         case SegmentType: return line > 0 && (bend(line), true);
@@ -304,19 +316,46 @@ private:
             }
             return true;
         }
-        // From the point behind the gap once around.
-        QVector<Point> around { m_points[i] };
-        for (int n = i + 1; n <= range.second; ++n)
-            around.append(m_points[n]);
-        for (int n = range.first + 1; n < i; ++n)
-            around.append(m_points[n]);
-        around.first().way = Point::Move;
-        for (Point &point : around)
-            point.closes = false;
-        for (int n = 0; n < around.size(); ++n)
-            m_points[range.first + n] = around[n];
+        beginAt(range, i);
         m_points.removeAt(range.second);
         m_path.removeAt(range.second);
+        return true;
+    }
+
+    /// Lets a closed outline begin and end at another of its points, no longer closed.
+    void beginAt(const QPair<int, int> &range, int i)
+    {
+        QVector<Point> around { { Point::Move, m_points[i].at, {}, {}, false } };
+        for (int n = i + 1; n <= range.second; ++n)
+            around.append(m_points[n]);
+        for (int n = range.first + 1; n <= i; ++n)
+            around.append(m_points[n]);
+        for (int n = 0; n < around.size(); ++n) {
+            m_points[range.first + n] = around[n];
+            m_points[range.first + n].closes = false;
+        }
+    }
+
+    /// The end steps aside, so that people can take hold of it.
+    bool open(int i)
+    {
+        const auto range = bounds(i);
+        if (!m_points[range.second].closes)
+            return false;
+        beginAt(range, i);
+        m_points[range.second].at += QPointF(1, 1) * onScreen(2 * Grab);
+        return true;
+    }
+
+    bool close(int i)
+    {
+        const auto range = bounds(i);
+        if (m_points[range.second].closes || range.second - range.first < 2)
+            return false;
+        const QPointF from = m_points[range.second].at, to = m_points[range.first].at;
+        const bool isCurve = m_points[range.first + 1].way == Point::Curve || m_points[range.second].way == Point::Curve;
+        m_points.insert(range.second + 1, { isCurve ? Point::Curve : Point::Line, to, from, to, true });
+        m_path.insert(range.second + 1, m_path[range.second]);
         return true;
     }
 

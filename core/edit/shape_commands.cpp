@@ -1,6 +1,7 @@
 #include "core/edit/shape_commands.h"
 
 #include "core/drawing/connector.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/svg.h"
@@ -57,7 +58,11 @@ AlignTo s_alignTo = AlignTo::Selection;
 /// What a command works on: looked up once for each call.
 struct Target {
     explicit Target(ICommandHandle *handler)
-        : control(activeShapeTreeControl(handler))
+        : Target(activeShapeTreeControl(handler))
+    {
+    }
+    explicit Target(ShapeTreeControl *drawing)
+        : control(drawing)
     {
         if (!control)
             return;
@@ -407,6 +412,33 @@ HRESULT resetCrop(const Target &target)
     return S_OK;
 }
 
+/// A tenth lighter or darker, or other colours for all of it.
+HRESULT changeColors(const Target &target, ULONG id, int colors)
+{
+    constexpr double Step = 0.1;
+    if (id == CmdPictureColor && (colors < int(PictureColors::Automatic) || colors > int(PictureColors::Watermark)))
+        return E_INVALIDARG;
+    KTransToolGuard step = target.step("Picture Color", "DgUil_PictureColor");
+    for (AbstractShape *shape : target.shapes) {
+        Fill picture = pictureOf(shape);
+        if (picture.isNull())
+            continue;
+        Effects &effects = picture.mutableBlip().mutableEffects();
+        const LuminanceEffect light = lightOf(effects);
+        const double more = id == CmdPictureMoreBrightness || id == CmdPictureMoreContrast ? Step : -Step;
+        if (id == CmdPictureColor)
+            setPictureColors(effects, PictureColors(colors));
+        else if (id == CmdPictureMoreBrightness || id == CmdPictureLessBrightness)
+            setLight(effects, LuminanceEffect(qBound(-1.0, light.brightness + more, 1.0), light.contrast));
+        else
+            setLight(effects, LuminanceEffect(light.brightness, qBound(-1.0, light.contrast + more, 1.0)));
+        shape->notifyModelChanging(ChangeHint::Fill);
+        setPictureOf(shape, picture);
+    }
+    step.done = 1;
+    return S_OK;
+}
+
 ShapeModeKind modeOf(ULONG id)
 {
     return id == CmdPictureCrop ? ShapeModeKind::Crop : ShapeModeKind::Points;
@@ -438,6 +470,9 @@ public:
             break;
         case CmdConnectorType:
             item->setValue(target.shapes.size() == 1 ? _getCxnStyleFrom(target.shapes.first()) : NoValue);
+            break;
+        case CmdPictureColor:
+            item->setValue(target.shapes.isEmpty() ? NoValue : int(pictureColors(pictureOf(target.shapes.first()).blip().effects())));
             break;
         case CmdEditText:
             item->setVisible(target.shapes.size() == 1 && hasText(target.shapes.first()));
@@ -540,6 +575,12 @@ private:
         case CmdResetSize:
         case CmdPictureResetCrop:
             return target.all(isPicture);
+        case CmdPictureColor:
+        case CmdPictureMoreBrightness:
+        case CmdPictureLessBrightness:
+        case CmdPictureMoreContrast:
+        case CmdPictureLessContrast:
+            return target.any(hasPicture);
         case CmdPictureCrop:
             return count == 1 && target.all(isPicture);
         case CmdEditPoints:
@@ -599,6 +640,13 @@ private:
             const bool on = target.control->shapeMode() == modeOf(id);
             return target.control->setShapeMode(on ? ShapeModeKind::None : modeOf(id)) ? S_OK : E_FAIL;
         }
+        case CmdPictureColor:
+            return changeColors(target, id, argumentOf(arguments, guid, id));
+        case CmdPictureMoreBrightness:
+        case CmdPictureLessBrightness:
+        case CmdPictureMoreContrast:
+        case CmdPictureLessContrast:
+            return changeColors(target, id, 0);
         case CmdPictureResetCrop:
             return resetCrop(target);
         case CmdResetPicture:
@@ -660,6 +708,19 @@ ICommandHandle *unavailable()
     return &handler;
 }
 
+}
+
+HRESULT scaleSelected(ShapeTreeControl *control, double x, double y)
+{
+    return resize(Target(control), [=](AbstractShape *shape, const QSizeF &now) {
+        const bool both = shape->testLock(LockAspect);
+        return QSizeF(now.width() * (both && x == 1 ? y : x), now.height() * (both && y == 1 ? x : y));
+    });
+}
+
+HRESULT turnSelected(ShapeTreeControl *control, double degrees)
+{
+    return turn(Target(control), degrees);
 }
 
 ICommandHandle *getCmdShapeSelection()

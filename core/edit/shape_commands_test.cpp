@@ -2,6 +2,7 @@
 
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_range.h"
 #include "core/edit/pane_for_tests.h"
 
@@ -159,6 +160,25 @@ TEST_F(ShapeCommands, mergedCurvesStayCurves)
     EXPECT_TRUE(path.contains(QPointF(2250, depth + 10)));
     EXPECT_FALSE(path.contains(QPointF(2250, depth - 10)));
     EXPECT_NEAR(path.boundingRect().height(), 3000, 2);
+}
+
+TEST_F(ShapeCommands, picturesGetLighterAndLoseTheirColors)
+{
+    constexpr ULONG Colors = 41116, MoreContrast = 41117, MoreBrightness = 41119;
+    select({ a });
+    EXPECT_EQ(NotHandled, run(shapes, MoreBrightness)) << "no picture";
+    a->setPicture(Fill(FillPicture));
+    for (int i = 0; i < 12; ++i)
+        run(shapes, MoreBrightness);
+    run(shapes, MoreContrast);
+    const LuminanceEffect light = lightOf(a->picture().blip().effects());
+    EXPECT_DOUBLE_EQ(1, light.brightness);
+    EXPECT_DOUBLE_EQ(0.1, light.contrast);
+    for (const PictureColors colors : { PictureColors::Watermark, PictureColors::Grayscale, PictureColors::Automatic }) {
+        EXPECT_EQ(S_OK, run(shapes, Colors, int(colors)));
+        EXPECT_EQ(colors, pictureColors(a->picture().blip().effects()));
+    }
+    EXPECT_EQ(E_INVALIDARG, run(shapes, Colors, 9));
 }
 
 TEST_F(ShapeCommands, thePainterGivesItsLookOnceOrUntilCancelled)

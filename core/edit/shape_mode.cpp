@@ -130,7 +130,7 @@ HRESULT ShapeMode::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, in
 
 static bool isOfMenu(ULONG id)
 {
-    return id >= 41065 && id <= 41070;
+    return id >= 41063 && id <= 41070;
 }
 
 HRESULT ShapeMode::OnCommand(const GUID *, ULONG id, ULONG, void *)
@@ -156,7 +156,7 @@ HRESULT ShapeMode::Get(const GUID *, ULONG code, void *, void *out)
     if (!isOfMenu(id) || kind() != ShapeModeKind::Points)
         return NotHandled;
     const bool answer = state == StateChecked ? isChecked(id, m_menuGrab)
-                                              : state == StateVisible || id == ExitEditPoints || m_menuGrab != None;
+                                              : isOffered(id, m_menuGrab) && (state == StateVisible || id == ExitEditPoints || m_menuGrab != None);
     if (out && (state == StateChecked || state == StateVisible || state == StateEnabled))
         *static_cast<ZVALUE *>(out) = answer;
     return S_OK;

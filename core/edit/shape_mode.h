@@ -59,7 +59,9 @@ protected:
 
     /// Commands of the menu for what was clicked with the right button.
     enum MenuCommand : ULONG {
-        AddPoint = 41065,
+        OpenPath = 41063,
+        ClosePath,
+        AddPoint,
         DeleteSegment,
         SegmentType,
         ExitEditPoints,
@@ -68,6 +70,7 @@ protected:
     };
     virtual const WCHAR *menuFor(int grab) const { return nullptr; }
     virtual bool isChecked(ULONG command, int grab) const { return false; }
+    virtual bool isOffered(ULONG command, int grab) const { return true; }
     /// Changes what apply() writes. False when nothing came of it.
     virtual bool run(ULONG command, int grab, const QPointF &at) { return false; }
 

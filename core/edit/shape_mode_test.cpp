@@ -117,7 +117,7 @@ TEST_F(ShapeModes, theShapeMayGoWhileItIsWorkedOn)
 
 TEST_F(ShapeModes, menusChangePointsAndLines)
 {
-    enum : ULONG { Edit = 41021, AddPoint = 41065, DeleteSegment, SegmentType, Exit, DeletePoint, PointType };
+    enum : ULONG { Edit = 41021, OpenPath = 41063, ClosePath, AddPoint, DeleteSegment, SegmentType, Exit, DeletePoint, PointType };
     AbstractShape *shape = add(ShapeRect, { 2000, 2000, 4000, 2000 });
     click(3000, 3000);
     run(shapes, Edit);
@@ -144,6 +144,10 @@ TEST_F(ShapeModes, menusChangePointsAndLines)
     EXPECT_EQ(qMakePair(3, 1), choose(6000, 3000, SegmentType));
     document->tool->Undo(0, 1);
     EXPECT_EQ(qMakePair(3, 0), choose(6000, 3000, DeleteSegment)) << "it opens there";
+    EXPECT_EQ(qMakePair(4, 0), choose(6000, 2000, ClosePath));
+    EXPECT_EQ(qMakePair(4, 0), choose(6000, 2000, ClosePath)) << "it is closed";
+    choose(6000, 2000, OpenPath);
+    EXPECT_FALSE(control->visualOf(shape)->geometry2D().calcVertexInfo({ 4000, 2000 })[0].types.last() & VertexInfo::Closed);
     pane->exec(nullptr, Exit, 0, nullptr);
     EXPECT_FALSE(state(shapes, Edit, StateChecked));
 }

@@ -23,21 +23,6 @@ HRESULT _Dg_RegisterSelectTool(AbstractLayerControl *control, const SelectToolOp
 /// Drawing new shapes, so that it starts anywhere on the page. The control is the page's.
 HRESULT _Dg_RegisterCreateHookFilter(IKDrawingCanvas *canvas, AbstractLayerControl *control);
 
-/// Drawing by pen, and the tool that records what happens in a view. There are none yet: null, and callers go on
-/// without.
-inline HRESULT _Dg_CreateInkSettings(IUnknown **out)
-{
-    return *out = nullptr, E_NOTIMPL;
-}
-inline HRESULT _Dg_CreateInkUil(IKView *, void *, IKMsgHandler **out)
-{
-    return *out = nullptr, E_NOTIMPL;
-}
-inline HRESULT _Dg_CreateOsrGlobalUil(AbstractLayerControl *, IKMsgHandler **out)
-{
-    return *out = nullptr, E_NOTIMPL;
-}
-
 namespace drawing {
 /// Cursors for everything that can be grabbed.
 void _RegisterDrawingCursor(QHash<uint32_t, int> &cursors);

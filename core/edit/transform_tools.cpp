@@ -1,6 +1,7 @@
 // Moving, sizing and turning what is selected.
 #include "core/edit/transform_tools.h"
 
+#include "core/drawing/callout.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
@@ -217,6 +218,9 @@ protected:
             return S_FALSE;
         for (const Item &item : m_items) {
             const QRectF rect = newRect(item);
+            // Callouts go on pointing at the same thing.
+            const bool isCallout = isLineCallout(int(item.shape->geometryType()));
+            const QPointF tip = isCallout ? item.toDrawing.map(calloutTip(item.visual)) : QPointF();
             item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
             if (m_scaleX < 0)
                 item.shape->setHorizontalFlipped(!item.shape->horizontalFlipped());
@@ -226,6 +230,8 @@ protected:
             const QPointF centre = item.toDrawing.map(rect.center());
             const QSizeF size = rect.normalized().size();
             item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
+            if (isCallout)
+                setCalloutTip(item.visual, item.visual->calcTransFromCurrent2Layer().inverted().map(tip));
         }
         return S_OK;
     }

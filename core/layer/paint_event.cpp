@@ -1,5 +1,6 @@
 #include "core/layer/paint_event.h"
 
+#include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 
@@ -14,7 +15,9 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
 {
     visual->onPaintBegin(this);
     HRESULT result = NotHandled;
-    if (!accepts(visual) || arriveVisual(visual) != NotHandled) {
+    const auto paint = [&] { return !accepts(visual) || arriveVisual(visual) != NotHandled; };
+    PaintTurn *turn = PaintTurn::running();
+    if (turn ? turn->arrive(paint) : paint()) {
         for (AbstractVisual *child : visual->getSubVisuals()) {
             if (enter(child) != S_OK)
                 continue;

@@ -19,6 +19,8 @@ enum ZAVShareFilterType : uint32_t {
     ShareFormatPainter = 0x20000,
     ShareTextFormatPainter = 0x20001,
     ShareSlideFormatPainter = 0x20002,
+    ShareAnimationPainter = 0x20003,
+    ShareTextBoxSample = 0x20004,
     ShareCreateShape = 0x40000,
     ShareCreateConnector = 0x40001,
     ShareCreateCurve = 0x40002,
@@ -30,6 +32,7 @@ enum ZAVShareFilterType : uint32_t {
     ShareAddSignature = 0x40008,
     ShareCreatePlaceholder = 0x4000A,
     ShareDrawTable = 0x4000B,
+    ShareDrawInk = 0x4000C,
     ShareSelectTool = 0x50000,
     ShareOffScreen = 0xB0000,
 };
@@ -162,6 +165,15 @@ public:
 class DrawTableShareInfo : public FilterShareInfo<ShareDrawTable> {
 public:
     bool erases = false; ///< takes lines away instead
+};
+/// Draws and erases lines by hand. What the pen is like lasts until the program ends.
+class DrawInkShareInfo : public FilterShareInfo<ShareDrawInk> {
+public:
+    enum Pen { Ballpoint, Felt, Highlighter };
+    bool erases = false;
+    Pen pen = Ballpoint;
+    uint32_t color = 0xFFFF0000; ///< 0xAARRGGBB
+    double width = 0; ///< points; 0: the usual one of the pen
 };
 class SignatureAddShareInfo : public CreateShareInfo<ShareAddSignature> { };
 class OsrShareInfo : public FilterShareInfo<ShareOffScreen> { };

@@ -1,3 +1,4 @@
+#include "core/layer/paint_turn.h"
 #include "core/layer/scene_for_tests.h"
 
 #include <gtest/gtest.h>
@@ -62,6 +63,26 @@ TEST_F(VisualTree, paintsOnlyWhatMeetsTheArea)
     paintSlide(QRectF(0, 0, 1000, 1000));
     EXPECT_EQ(1, near->paints);
     EXPECT_EQ(0, far->paints);
+}
+
+TEST_F(VisualTree, aLongPageIsPaintedInTurns)
+{
+    for (int i = 0; i < 5; ++i)
+        document->add({ 700. * i, 300. * i, 1440, 1440 }, i % 2 ? Qt::red : Qt::green);
+    const QImage whole = paintSlide();
+    zpt::ImagePainter painter(960, 720);
+    painter.setupPageCoordinate();
+    PaintTurn turn(0); // long enough for one visual
+    int turns = 0;
+    do {
+        EXPECT_EQ(!turns, turn.isFirst());
+        turn.run([&] { slide->paint(&painter, KDrawingEnvParam()); });
+    } while (++turns < 100 && !turn.isFinished());
+    EXPECT_GE(turns, 5);
+    EXPECT_LT(turns, 100);
+    EXPECT_EQ(whole, painter.image());
+    for (AbstractModel *box : document->slide->children())
+        EXPECT_EQ(2, visualOf(static_cast<Box *>(box))->paints);
 }
 
 TEST_F(VisualTree, theUpperOfTurnedShapesIsHit)

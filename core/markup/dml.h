@@ -163,6 +163,8 @@ void writeShapeStyle(WriteContext &, const char *name, const drawing::ShapeStyle
 
 // Shapes. Their look by itself (p:spPr, c:spPr): shape_look.h. A text body has properties, list style and paragraphs.
 void readTextBody(ReadContext &, drawing::AbstractTextFrame *);
+/// a:latin and its kind: the id of a font in the document's table, or of one that the theme names; -1 without any.
+int readFont(ReadContext &);
 void readBodyProperties(ReadContext &, drawing::AbstractTextFrameProperty &);
 /// a:lstStyle, p:titleStyle and their kind: the formats of nine levels.
 void readListStyle(ReadContext &, zav::KStyleSheet *);

@@ -6,6 +6,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstring>
 
 #include <QSet>
 #include <QUrl>
@@ -211,8 +212,10 @@ void writeKeptParts(WriteContext &c, const char *place)
 
 QString WriteContext::relate(const char *type, const QString &target, bool external)
 {
-    const QString address
-        = QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + QLatin1String(type);
+    const QLatin1String name(type);
+    const QString address = strstr(type, "://")
+        ? QString(name)
+        : QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + name;
     for (const opc::Relationship &relationship : relationships) {
         if (relationship.type == address && relationship.target == target && relationship.external == external)
             return relationship.id;
@@ -245,7 +248,8 @@ QString WriteContext::relate(IKBlipAtom *picture)
         ? own
         : QStringLiteral("ppt/media/image1.") + QLatin1String(format ? format->name : "bin");
     const QLatin1String type(format ? format->contentType : "application/octet-stream");
-    return relate("image", package->share(name, type, bytes));
+    const char *relation = picture->type() == BlipWdp ? "http://schemas.microsoft.com/office/2007/relationships/hdphoto" : "image";
+    return relate(relation, package->share(name, type, bytes));
 }
 
 double fraction(const xml::Reader &xml, uint64_t attribute, double missing)

@@ -2,8 +2,10 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/picture_effect.h"
 #include "core/drawing/svg.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/dml_picture_effects.h"
 #include "core/paint/picture_formats.h"
 
 #include <QUrl>
@@ -331,9 +333,11 @@ void writeBlip(WriteContext &c, const Blip &blip)
         writePictureEffect(c, *effects.item(i));
     IKBlipAtom *svg = blip.blipSvg().getSvgBilpAtom();
     const bool kept = c.raw && c.raw->find(QLatin1String(c.area) + QLatin1String("blip/extLst"), QStringLiteral("ext"));
-    if (svg || kept) {
+    if (svg || kept || blip.hasImageProperties()) {
         c.xml.start("a:extLst");
         writeKept(c, "blip/extLst");
+        if (blip.hasImageProperties())
+            writeImageLayer(c, blip.imageLayer());
         if (svg) {
             c.xml.start("a:ext").attribute("uri", "{96DAC541-7B7A-43D3-8B79-37D633B846F1}");
             c.xml.empty("asvg:svgBlip")
@@ -353,9 +357,12 @@ void writeGradient(WriteContext &c, const Fill &fill)
         c.xml.attribute("flip", word(kFlips, fill.tileFlip()));
     if (fill.hasRotateWithShape())
         c.xml.attribute("rotWithShape", fill.rotateWithShape());
-    if (fill.hasStops()) {
+    GradientStops stops = fill.stops();
+    if (stops.size() == 1)
+        stops.append(stops.first()); // files want two
+    if (!stops.isEmpty()) {
         c.xml.start("a:gsLst");
-        for (const GradientStop &stop : fill.stops()) {
+        for (const GradientStop &stop : stops) {
             c.xml.start("a:gs").attribute("pos", fractionOut(stop.pos));
             writeColor(c, stop.color);
             c.xml.end();
@@ -542,8 +549,14 @@ Blip readBlip(ReadContext &c)
         }
         for (xml::Children extension(c.xml); extension.next();) {
             const QByteArray markup = c.xml.fragment();
-            xml::Reader reader(markup);
-            if (reader.readRoot()
+            xml::Reader reader(markup), layerReader(markup);
+            PictureLayer layer;
+            QString original;
+            if (layerReader.readRoot() && readImageLayer(layerReader, layer, &original)) {
+                layer.setBlipAtom(readPicture(c, original).get());
+                if (layer.blipAtom())
+                    mutableImageLayer(blip) = layer;
+            } else if (reader.readRoot()
                 && reader.string("uri"_x) == QLatin1String("{96DAC541-7B7A-43D3-8B79-37D633B846F1}")) {
                 for (xml::Children picture(reader); picture.next();) {
                     if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)))

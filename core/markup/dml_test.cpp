@@ -63,7 +63,8 @@ TEST(Dml, fillsComeBackAsTheyWere)
              "val=\"phClr\"/></a:gs><a:gs "
              "pos=\"35000\"><a:srgbClr val=\"FFFFFF\"/></a:gs></a:gsLst><a:lin ang=\"5400000\" "
              "scaled=\"0\"/></a:gradFill>",
-             "<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FFFFFF\"/></a:gs></a:gsLst><a:path "
+             "<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FFFFFF\"/></a:gs><a:gs "
+             "pos=\"100000\"><a:srgbClr val=\"000000\"/></a:gs></a:gsLst><a:path "
              "path=\"circle\"><a:fillToRect l=\"50000\" t=\"-80000\" r=\"50000\" b=\"180000\"/></a:path></a:gradFill>",
              "<a:pattFill prst=\"wdUpDiag\"><a:fgClr><a:srgbClr val=\"010203\"/></a:fgClr><a:bgClr><a:srgbClr "
              "val=\"FFFFFF\"/></a:bgClr></a:pattFill>",

@@ -41,7 +41,8 @@ void putText(KPropertyBagRef &bag, uint32_t id, const QString &text)
     KSharedBlock::unref(block);
 }
 
-/// Id of a font in the document's table, or of one that the theme names.
+}
+
 int readFont(ReadContext &c)
 {
     const QString face = c.xml.string("typeface"_x);
@@ -59,6 +60,8 @@ int readFont(ReadContext &c)
     }
     return SUCCEEDED(c.fonts->Add(family, &id)) ? id : -1;
 }
+
+namespace {
 
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {

@@ -1,10 +1,10 @@
 #include "core/markup/ofd_page.h"
 
 #include "core/markup/xml_writer.h"
+#include "core/paint/path_engine.h"
 
 #include <QBuffer>
 #include <QCryptographicHash>
-#include <QPaintEngine>
 #include <QPainter>
 #include <QtMath>
 
@@ -106,10 +106,10 @@ int OfdResources::addPicture(const QImage &image)
 }
 
 /// What it does not declare, the painter hands over as pictures.
-class OfdPage::Engine : public QPaintEngine {
+class OfdPage::Engine : public PathEngine {
 public:
     Engine(const QSizeF &size, OfdResources *resources)
-        : QPaintEngine(PrimitiveTransform | PixmapTransform | AlphaBlend | PainterPaths | Antialiasing | ConstantOpacity
+        : PathEngine(PrimitiveTransform | PixmapTransform | AlphaBlend | PainterPaths | Antialiasing | ConstantOpacity
             | LinearGradientFill | RadialGradientFill)
         , m_page(QPointF(), size)
         , m_resources(resources)
@@ -122,11 +122,6 @@ public:
     void updateState(const QPaintEngineState &) override { }
 
     void drawPath(const QPainterPath &path) override;
-    void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override;
-    void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
-    {
-        drawImage(target, pixmap.toImage(), source, Qt::AutoColor);
-    }
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags) override;
     void drawTextItem(const QPointF &position, const QTextItem &item) override;
 
@@ -251,22 +246,6 @@ void OfdPage::Engine::drawPath(const QPainterPath &path)
     w.text(QString::fromLatin1(pathData(outline.translated(-box.topLeft()))));
     w.end();
     w.end();
-}
-
-void OfdPage::Engine::drawPolygon(const QPointF *points, int count, PolygonDrawMode mode)
-{
-    QPainterPath path;
-    for (int i = 0; i < count; ++i)
-        i ? path.lineTo(points[i]) : path.moveTo(points[i]);
-    path.setFillRule(mode == WindingMode ? Qt::WindingFill : Qt::OddEvenFill);
-    if (mode != PolylineMode) {
-        path.closeSubpath();
-        return drawPath(path);
-    }
-    const QBrush brush = painter()->brush();
-    painter()->setBrush(Qt::NoBrush);
-    drawPath(path);
-    painter()->setBrush(brush);
 }
 
 void OfdPage::Engine::drawImage(const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags)

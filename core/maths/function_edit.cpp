@@ -38,15 +38,13 @@ QVector<Fragment> FunctionEdit::arguments() const
     return out;
 }
 
-HRESULT FunctionEdit::rebuild(const QVector<Fragment> &arguments, int columns) const
+HRESULT FunctionEdit::rebuild(const QVector<Fragment> &arguments, const QStringList &columnSides) const
 {
     if (arguments.isEmpty())
         return editor.replace({ node.start, node.end - node.start }, {});
     Structure structure = node.structure;
-    if (columns) {
-        structure.set("columns", QString::number(columns));
-        structure.set("mcs", QStringLiteral("center*%1").arg(columns));
-    }
+    if (!columnSides.isEmpty())
+        structure.setColumnSides(columnSides);
     const auto format = editor.read({ node.start, 1 }).first().format;
     return editor.replace({ node.start, node.end - node.start }, makeFunction(structure, arguments, format));
 }
@@ -92,7 +90,9 @@ HRESULT FunctionEdit::insertColumn(int right) const
         if (at == columns && i % columns == columns - 1)
             wider.append(Fragment());
     }
-    return rebuild(wider, columns + 1);
+    QStringList sides = node.columnSides();
+    sides.insert(at, QStringLiteral("center"));
+    return rebuild(wider, sides);
 }
 
 HRESULT FunctionEdit::removeColumn() const
@@ -103,19 +103,38 @@ HRESULT FunctionEdit::removeColumn() const
         if (i % node.columns() != argument % node.columns())
             left.append(all[i]);
     }
-    return rebuild(left, node.columns() - 1);
+    QStringList sides = node.columnSides();
+    sides.removeAt(argument % node.columns());
+    return rebuild(left, sides);
 }
 
 HRESULT FunctionEdit::separate() const
 {
+    TxBeanGCPRange equation;
+    IKOMathMgr *manager = editor.manager();
+    const bool isTop = manager->mathRangeAt(node.start, &equation)
+        && placeAt(manager->tree(equation), node.start).function == nullptr;
+    if (!isTop)
+        return keepAll();
+    const auto format = withStructure(editor.read({ node.start, 1 }).first().format, QString());
+    const Cell plainBreak { QChar(TxLineBreak), MathEditor::withoutMath(format), false };
     Fragment out;
-    const auto format = editor.read({ node.start, 1 }).first().format;
-    for (const Fragment &row : arguments()) {
-        if (!out.isEmpty())
-            out.append({ QChar(TxLineBreak), format, false });
-        out += row;
+    // What stands beside the array is no part of the first and last equation.
+    if (node.start > equation.start)
+        out.append(plainBreak);
+    const QVector<Fragment> rows = arguments();
+    for (int i = 0; i < rows.size(); ++i) {
+        if (i)
+            out.append(plainBreak);
+        out += rows[i].isEmpty() ? Fragment { { QLatin1Char(' '), format, false } } : rows[i];
     }
-    return editor.replace({ node.start, node.end - node.start }, out);
+    if (node.end < equation.end())
+        out.append(plainBreak);
+    const int first = node.start + (node.start > equation.start);
+    const HRESULT hr = editor.replace({ node.start, node.end - node.start }, out);
+    if (SUCCEEDED(hr))
+        manager->EnterEdit(first);
+    return hr;
 }
 
 HRESULT FunctionEdit::resize(int by) const

@@ -24,13 +24,13 @@ struct FunctionEdit {
     HRESULT removeRow() const;
     HRESULT insertColumn(int right) const;
     HRESULT removeColumn() const;
-    /// Each row becomes an equation on a line of its own.
+    /// Each row becomes an equation on a line of its own; within another function, one goes on behind the other.
     HRESULT separate() const;
     /// Of the argument: from -2 to 2.
     HRESULT resize(int by) const;
 
 private:
-    HRESULT rebuild(const QVector<Fragment> &arguments, int columns = 0) const;
+    HRESULT rebuild(const QVector<Fragment> &arguments, const QStringList &columnSides = {}) const;
 };
 
 }

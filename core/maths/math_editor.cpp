@@ -34,32 +34,90 @@ Fragment MathEditor::read(const TxBeanGCPRange &range) const
     return out;
 }
 
-HRESULT MathEditor::replace(const TxBeanGCPRange &range, const Fragment &fragment)
+namespace {
+
+/// Text and formats go in exactly as they are given.
+struct Exact {
+    IKOMathMgr *manager;
+    explicit Exact(IKOMathMgr *m)
+        : manager(m)
+    {
+        manager->LockMathEdit(true);
+    }
+    ~Exact() { manager->LockMathEdit(false); }
+};
+
+bool isSame(const KPropertyBagRef &a, const KPropertyBagRef &b)
 {
-    struct Exact {
-        IKOMathMgr *manager;
-        explicit Exact(IKOMathMgr *m)
-            : manager(m)
-        {
-            manager->LockMathEdit(true);
-        }
-        ~Exact() { manager->LockMathEdit(false); }
-    } const exact(m_manager);
-    // First the new text: an empty paragraph would lose its format.
-    int at = range.end();
-    for (int i = 0; i < fragment.size();) {
+    return isEqualPropertyBag(a.get(), b.get());
+}
+
+/// Calls visit(start, end) for cells of equal format.
+template <class Visit> HRESULT forRuns(const Fragment &cells, Visit &&visit)
+{
+    HRESULT hr = S_OK;
+    for (int i = 0; i < cells.size() && SUCCEEDED(hr);) {
         int end = i + 1;
-        while (end < fragment.size() && isEqualPropertyBag(fragment[end].format.get(), fragment[i].format.get()))
+        while (end < cells.size() && isSame(cells[end].format, cells[i].format))
             ++end;
-        const QString text = textOf(fragment.mid(i, end - i));
-        const HRESULT hr = m_stream->InsertTextEx(at, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(),
-            fragment[i].format.get(), 0);
-        if (FAILED(hr))
-            return hr;
-        at += text.size();
+        hr = visit(i, end);
         i = end;
     }
-    return range.length ? m_stream->DeleteText(&range, 1, 1, 0) : S_OK;
+    return hr;
+}
+
+}
+
+HRESULT MathEditor::replace(const TxBeanGCPRange &range, const Fragment &fragment)
+{
+    const Exact exact(m_manager);
+    const Fragment old = read(range);
+    const int most = std::min(old.size(), fragment.size());
+    int front = 0, back = 0;
+    while (front < most && old[front].character == fragment[front].character)
+        ++front;
+    while (back < most - front && old[old.size() - 1 - back].character == fragment[fragment.size() - 1 - back].character)
+        ++back;
+    // First the new text: an empty paragraph would lose its format.
+    const Fragment fresh = fragment.mid(front, fragment.size() - front - back);
+    const TxBeanGCPRange gone { range.start + front, old.size() - front - back };
+    HRESULT hr = forRuns(fresh, [&](int start, int end) {
+        const QString text = textOf(fresh.mid(start, end - start));
+        return m_stream->InsertTextEx(gone.end() + start, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(),
+            fresh[start].format.get(), 0);
+    });
+    if (SUCCEEDED(hr) && gone.length)
+        hr = m_stream->DeleteText(&gone, 1, 1, 0);
+    // The text that stayed may look otherwise now.
+    const auto format = [&](int from, int count, int oldFrom) {
+        const Fragment kept = fragment.mid(from, count);
+        return forRuns(kept, [&](int start, int end) {
+            bool same = true;
+            for (int i = start; i < end && same; ++i)
+                same = isSame(kept[i].format, old[oldFrom + i].format);
+            return same ? S_OK
+                        : m_stream->SetTextProp({ range.start + from + start, end - start }, kept[start].format.get(),
+                              TxReplace, 0, 0, nullptr);
+        });
+    };
+    if (SUCCEEDED(hr))
+        hr = format(0, front, 0);
+    return SUCCEEDED(hr) ? format(fragment.size() - back, back, old.size() - back) : hr;
+}
+
+KPropertyBagRef MathEditor::withoutMath(KPropertyBagRef format)
+{
+    for (const uint32_t id : kMathProps)
+        format.remove(id);
+    return format;
+}
+
+HRESULT MathEditor::setMark(int position, uint32_t property, ZVALUE value)
+{
+    const Exact exact(m_manager);
+    KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(property, value);
+    return m_stream->SetTextProp({ position, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
 }
 
 KPropertyBagRef MathEditor::formatAt(int position) const
@@ -83,8 +141,10 @@ KPropertyBagRef MathEditor::formatAt(int position) const
     bag.set(Chp::Italic, 1);
     if (IKFontTable *fonts = m_stream->GetFontTable()) {
         int id = -1;
-        if (SUCCEEDED(fonts->Add(TxFontFamilyName(QStringLiteral("Cambria Math"), 1), &id)))
+        if (SUCCEEDED(fonts->Add(TxFontFamilyName(QStringLiteral("Cambria Math"), 1), &id))) {
             bag.set(Chp::FontLatin, id);
+            bag.set(Chp::FontComplex, id);
+        }
     }
     return bag;
 }
@@ -226,6 +286,19 @@ int MathEditor::nextGap(int position, bool back) const
     return found;
 }
 
+int MathEditor::visiblePlace(int position) const
+{
+    TxBeanGCPRange equation;
+    if (!m_manager->mathRangeAt(position, &equation))
+        return position;
+    const List tree = m_manager->tree(equation);
+    for (const auto &[function, argument] : placeAt(tree, position).path) {
+        if (function->isHidden(size_t(argument)))
+            return function->start;
+    }
+    return position;
+}
+
 HRESULT MathEditor::Linearize(const TxBeanGCPRange &equation)
 {
     return replace(equation, linearize(read(equation)));
@@ -245,30 +318,29 @@ HRESULT MathEditor::setPlace(const TxBeanGCPRange &equation, MathPlace place)
 
 HRESULT MathEditor::changeMathType(const TxBeanGCPRange &equation, bool isDisplay)
 {
-    const HRESULT hr = setPlace(equation, isDisplay ? DisplayCenterGroup : InlineMath);
-    const int length = m_stream->GetLength() - 1;
-    const WCHAR before = equation.start > 0 ? m_stream->GetTextChar(equation.start - 1) : TxParagraphMark;
-    const WCHAR after = equation.end() < length ? m_stream->GetTextChar(equation.end()) : TxParagraphMark;
-    const auto plain = [&](int position, char16_t character) {
-        Fragment out = read({ position, 1 });
-        for (Cell &cell : out) {
-            cell.character = QChar(character);
-            for (const uint32_t id : kMathProps)
-                cell.format.remove(id);
+    const auto isMath = [this](int position) {
+        TxBeanGCPRange other;
+        return m_manager->mathRangeAt(position, &other);
+    };
+    HRESULT hr = setPlace(equation, isDisplay ? DisplayCenterGroup : InlineMath);
+    // From behind, so that places before stay what they are. Other equations have their line end already.
+    for (const bool isBehind : { true, false }) {
+        const int edge = isBehind ? equation.end() : equation.start, at = isBehind ? edge : edge - 1;
+        const WCHAR neighbour = at >= 0 && at < m_stream->GetLength() ? m_stream->GetTextChar(at) : TxParagraphMark;
+        if (FAILED(hr) || neighbour == TxParagraphMark)
+            continue;
+        Fragment beside = read({ at, 1 });
+        beside[0].format = withoutMath(beside[0].format);
+        if (isDisplay && neighbour != TxLineBreak) {
+            // The line ends in place of the blank.
+            beside[0].character = QChar(TxLineBreak);
+            hr = neighbour == u' ' ? replace({ at, 1 }, beside) : replace({ edge, 0 }, beside);
+        } else if (!isDisplay && neighbour == TxLineBreak && !isMath(isBehind ? at + 1 : at - 1)) {
+            beside[0].character = QLatin1Char(' ');
+            hr = replace({ at, 1 }, beside);
         }
-        return out;
-    };
-    // From behind, so that places before stay what they are.
-    const auto change = [&](int position, WCHAR neighbour, bool isBehind) -> HRESULT {
-        if (neighbour == TxParagraphMark)
-            return S_OK;
-        const int at = isBehind ? position : position - 1;
-        if (isDisplay && neighbour != TxLineBreak)
-            return replace({ position, 0 }, plain(at, TxLineBreak));
-        return !isDisplay && neighbour == TxLineBreak ? replace({ at, 1 }, plain(at, u' ')) : S_OK;
-    };
-    const HRESULT behind = SUCCEEDED(hr) ? change(equation.end(), after, true) : hr;
-    return SUCCEEDED(behind) ? change(equation.start, before, false) : behind;
+    }
+    return hr;
 }
 
 HRESULT MathEditor::convertSelectionToMath(const TxBeanGCPRange &range)
@@ -282,7 +354,8 @@ HRESULT MathEditor::convertSelectionToMath(const TxBeanGCPRange &range)
     HRESULT hr = S_FALSE;
     for (int at = 0; at < text.size() && SUCCEEDED(hr);) {
         int end = at;
-        while (end < text.size() && text[end] != QChar(TxParagraphMark) && text[end] != QChar(TxLineBreak))
+        while (end < text.size() && text[end] != QChar(TxParagraphMark) && text[end] != QChar(TxLineBreak)
+            && text[end] != QLatin1Char('\n'))
             ++end;
         if (end > at)
             hr = m_stream->SetTextProp({ range.start + at, end - at }, bag.get(), TxMerge, 0, 0, nullptr);

@@ -12,8 +12,12 @@ public:
 
     IKOMathMgr *manager() const { return m_manager; }
     Fragment read(const TxBeanGCPRange &range) const;
-    /// Exactly this text with these formats.
+    /// Exactly this text with these formats. What was there already stays, and carets and selections in it.
     HRESULT replace(const TxBeanGCPRange &range, const Fragment &fragment);
+    /// The same for ordinary text.
+    static zav::KPropertyBagRef withoutMath(zav::KPropertyBagRef format);
+    /// Of the mark of a function, or a character, and of no other one.
+    HRESULT setMark(int position, uint32_t property, ZVALUE value);
     /// For characters of an equation at the position, in the size and colour of the text there.
     zav::KPropertyBagRef formatAt(int position) const;
 
@@ -29,6 +33,9 @@ public:
     HRESULT insertPrompt(int position, const zav::KPropertyBagRef &format);
     /// The next empty place, or the next cell of a matrix; -1: there is none.
     int nextGap(int position, bool back) const;
+
+    /// Where a caret can be seen: before a function that hides the argument that it stands in.
+    int visiblePlace(int position) const;
 
     /// One line of text, and back.
     HRESULT Linearize(const TxBeanGCPRange &equation);

@@ -550,7 +550,13 @@ Box Setter::function(const Node &node, const Style &style, Class &kind)
         Box box = list(node.arguments[0], style);
         if (node.structure.flag("opEmu"))
             kind = Bin;
-        return box;
+        if (!node.structure.flag("diff"))
+            return box;
+        // The dx of an integral keeps its distance.
+        Box apart;
+        apart.add(box, size / 6, 0);
+        apart.width = box.width + size / 6;
+        return apart;
     }
     }
 }
@@ -709,6 +715,8 @@ Box Setter::scripts(const Node &node, const Style &style, double size)
     const bool hasSub = node.type != FunctionScrSup, hasSup = node.type != FunctionScrSub;
     Box sub = hasSub ? list(a[1], style.script(true)) : Box();
     Box sup = hasSup ? list(a[hasSub ? 2 : 1], style.script(style.cramped)) : Box();
+    if (node.structure.flag("alnScr")) // one exactly above the other
+        base.italic = 0;
     return attachScripts(std::move(base), hasSub ? &sub : nullptr, hasSup ? &sup : nullptr, style, size);
 }
 
@@ -822,13 +830,10 @@ Box Setter::matrix(const Node &node, const Style &style, double size)
         up[size_t(i / columns)] = std::max({ up[size_t(i / columns)], cells.back().ascent, 0.62 * size });
         down[size_t(i / columns)] = std::max({ down[size_t(i / columns)], cells.back().descent, 0.18 * size });
     }
-    // Columns say where their cells stand as "center*2,left*1".
-    QStringList sides;
-    for (const QString &group : node.structure.value("mcs").split(QLatin1Char(','), Qt::SkipEmptyParts)) {
-        const QStringList parts = group.split(QLatin1Char('*'));
-        for (int i = 0; i < qBound(1, parts.value(1).toInt(), 64); ++i)
-            sides.append(parts.first());
-    }
+    const double least = node.structure.number("cSp") / 20.0; // twips
+    for (double &width : widths)
+        width = std::max(width, least);
+    const QStringList sides = node.columnSides();
     // 0 single, 1 one and a half, 2 double, 3 a size in points, 4 lines.
     const auto gap = [&](const char *rule, const char *value, double single, double unit) {
         const int kind = node.structure.number(rule), amount = node.structure.number(value);
@@ -975,7 +980,14 @@ Box Setter::overOrUnder(const Node &node, const Style &style, double size)
     const double y = isTop ? -base.ascent - gap - sign.descent : base.descent + gap + sign.ascent;
     box.add(sign, (width - sign.width) / 2, y);
     box.width = width;
-    return box;
+    // The part that stands at the named side rests on the line: mostly the text.
+    const QString resting = node.structure.value("vertJc");
+    if (resting.isEmpty() || (resting == QLatin1String("top")) != isTop)
+        return box;
+    Box moved;
+    moved.add(box, 0, -y);
+    moved.width = width;
+    return moved;
 }
 
 Box Setter::borders(const Node &node, const Style &style, double size)

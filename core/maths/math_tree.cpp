@@ -115,6 +115,32 @@ void Structure::remove(const char *name)
         m_values.remove(at);
 }
 
+// Files count columns that are alike: "center*2,left*1".
+void Structure::setColumnSides(const QStringList &sides)
+{
+    QStringList groups;
+    for (int i = 0; i < sides.size();) {
+        const int first = i;
+        while (i < sides.size() && sides[i] == sides[first])
+            ++i;
+        groups.append(QStringLiteral("%1*%2").arg(sides[first]).arg(i - first));
+    }
+    set("columns", QString::number(sides.size()));
+    set("mcs", groups.join(QLatin1Char(',')));
+}
+
+QStringList Node::columnSides() const
+{
+    QStringList sides;
+    for (const QString &group : structure.value("mcs").split(QLatin1Char(','), Qt::SkipEmptyParts)) {
+        for (int i = 0; i < qBound(1, group.section(QLatin1Char('*'), 1).toInt(), 64); ++i)
+            sides.append(group.section(QLatin1Char('*'), 0, 0));
+    }
+    while (sides.size() < columns())
+        sides.append(QStringLiteral("center"));
+    return sides;
+}
+
 int Node::columns() const
 {
     return std::max(1, structure.number("columns", 1));

@@ -72,6 +72,8 @@ public:
     bool flag(const char *name, bool missing = false) const;
     void set(const char *name, const QString &value);
     void remove(const char *name);
+    /// Of a matrix: one for each column.
+    void setColumnSides(const QStringList &sides);
     const QVector<QPair<QString, QString>> &values() const { return m_values; }
 
 private:
@@ -95,6 +97,8 @@ struct Node {
     std::vector<List> arguments;
 
     int columns() const; ///< of a matrix
+    /// Where the cells of each column stand: "center", "left" or "right".
+    QStringList columnSides() const;
     /// Nobody sees it, nor writes there: the degree of a square root.
     bool isHidden(size_t argument) const;
 };

@@ -1,9 +1,9 @@
 #include "core/paint/metafile_device.h"
 
+#include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
 #include <QImage>
-#include <QPaintEngine>
 #include <QPainter>
 #include <QPainterPath>
 #include <QtEndian>
@@ -260,10 +260,10 @@ private:
 }
 
 /// Declares all features, so that the painter hands over everything as it is.
-class MetafileDevice::Engine : public QPaintEngine {
+class MetafileDevice::Engine : public PathEngine {
 public:
     Engine(const QSize &size, Kind kind)
-        : QPaintEngine(AllFeatures)
+        : PathEngine(AllFeatures)
         , m_page(QPoint(), size)
         , m_writer(kind == Classic ? std::unique_ptr<Writer>(new ClassicWriter(size)) : std::make_unique<EnhancedWriter>(size))
     {
@@ -294,26 +294,6 @@ public:
         fill(line, Qt::WindingFill, pen.brush(), [&](QPainter &p) { p.strokePath(path, pen); });
     }
 
-    void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
-    {
-        QPainterPath path;
-        for (int i = 0; i < count; ++i)
-            i ? path.lineTo(points[i]) : path.moveTo(points[i]);
-        path.setFillRule(mode == WindingMode ? Qt::WindingFill : Qt::OddEvenFill);
-        if (mode != PolylineMode)
-            path.closeSubpath();
-        const QBrush brush = painter()->brush();
-        if (mode == PolylineMode)
-            painter()->setBrush(Qt::NoBrush);
-        drawPath(path);
-        if (mode == PolylineMode)
-            painter()->setBrush(brush);
-    }
-
-    void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
-    {
-        drawImage(target, pixmap.toImage(), source, Qt::AutoColor);
-    }
     void drawTiledPixmap(const QRectF &target, const QPixmap &pixmap, const QPointF &offset) override
     {
         pixels(state->transform().mapRect(target), [&](QPainter &p) { p.drawTiledPixmap(target, pixmap, offset); });

@@ -2,8 +2,13 @@
 
 #include "core/runtime/log.h"
 
-#include <QHash>
+#include <QCoreApplication>
 #include <QPageLayout>
+#include <QSemaphore>
+#include <QTimer>
+
+#include <memory>
+#include <thread>
 
 namespace zav_qt {
 
@@ -153,25 +158,41 @@ KThreadingPrint *KThreadingPrint::getInstance()
     return &instance;
 }
 
-QString KThreadingPrint::requestDefaultPrinterName()
+static KThreadingPrint::Answer askPrintSystem()
 {
-    return QPrinterInfo::defaultPrinterName();
+    const KPrinterPrefApi noted("QIAPN");
+    return { QPrinterInfo::availablePrinterNames(), QPrinterInfo::defaultPrinterName() };
 }
 
-QStringList KThreadingPrint::requestAvailablePrinterNames()
+void KThreadingPrint::start()
 {
-    return QPrinterInfo::availablePrinterNames();
+    constexpr int Moment = 200, Patience = 15000; // milliseconds
+    // Loads Qt's printing here: it isn't made for two threads that do so at once.
+    QPrinterInfo::printerInfo(QString());
+    const int question = ++m_question;
+    m_running = true;
+    const auto answered = std::make_shared<QSemaphore>();
+    const auto answer = std::make_shared<Answer>();
+    const std::function<Answer()> ask = m_source ? m_source : askPrintSystem;
+    std::thread([=] {
+        *answer = ask();
+        answered->release();
+        QMetaObject::invokeMethod(qApp, [=] { take(question, *answer); }, Qt::QueuedConnection);
+    }).detach();
+    if (answered->tryAcquire(1, Moment))
+        return take(question, *answer);
+    QTimer::singleShot(Patience, this, [=] {
+        if (m_running && question == m_question)
+            Q_EMIT fakeTimeout();
+    });
 }
 
-bool KThreadingPrint::requestPrinterInfoIsNull(const QString &name)
+void KThreadingPrint::take(int question, const Answer &answer)
 {
-    return QPrinterInfo::printerInfo(name).isNull();
-}
-
-bool KThreadingPrint::requestDefaultPrinterNameAndIsNull(QString *name)
-{
-    const QPrinterInfo info = QPrinterInfo::defaultPrinter();
-    if (name)
-        *name = info.printerName();
-    return info.isNull();
+    if (!m_running || question != m_question)
+        return;
+    m_running = false;
+    m_names = answer.names;
+    m_default = answer.standard;
+    Q_EMIT threadingFinished();
 }

@@ -2,12 +2,16 @@
 // Printers: Qt's, with the faces that the program's print service and dialogs use.
 #include "core/base/types.h"
 
+#include <QHash>
 #include <QObject>
 #include <QPageSize>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QRectF>
 #include <QStringList>
+#include <QVector>
+
+#include <functional>
 
 namespace zav_qt {
 
@@ -35,11 +39,6 @@ public:
     QRectF printableAreaInTwips() const;
 };
 
-struct QPrintWorker {
-    /// Nothing to recover from: a failed print system answers with an error.
-    static bool tryRecoverForException() { return false; }
-};
-
 }
 
 namespace zpt {
@@ -54,9 +53,28 @@ struct PrinterJob {
     bool collate = true;
     int duplex = 1; ///< KDeviceMode::Duplex
     bool colors = true; ///< else coloured ink stays unused
-    int paperSource = 0; ///< as a Windows driver numbers it; 0: the printer's own choice
+    int paperSource = 0; ///< PaperSource::id; 0: the printer's own choice
     QPageSize paper;
+    QHash<QString, QString> features; ///< chosen values by PrinterFeature::name
 };
+
+/// Something that a printer lets people choose, in its own words: kind of paper, quality, stapling.
+struct PrinterFeature {
+    struct Value {
+        QString name, label;
+    };
+    QString name, label, standard;
+    QVector<Value> values;
+};
+/// Asks the printer; none when it doesn't answer.
+QVector<PrinterFeature> printerFeatures(const QString &printer);
+
+/// A tray. Files keep its number: below 256 as Windows drivers number trays, above it counts the printer's own.
+struct PaperSource {
+    int id;
+    QString name, label;
+};
+QVector<PaperSource> paperSources(const QString &printer);
 /// Hands a finished PDF to the print system, which keeps a copy. OLE_E_NOTRUNNING when the printer has vanished.
 HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job);
 /// Qt's printers only, no native device or format.
@@ -75,6 +93,7 @@ struct KDeviceMode {
     int copies = 1;
     bool collate = true;
     bool landscape = false;
+    QHash<QString, QString> features; ///< as in PrinterJob
 };
 
 class IKPrinterSet {
@@ -126,41 +145,38 @@ private:
     int m_scene;
 };
 
-/// The place where questions to a slow print system can be asked in the background. The print system of this machine
-/// keeps its answers itself, so none are: callers are told to ask directly, and nothing is ever under way.
+/// Asks the print system for its printers in the background, as a slow server must not hold the windows.
 class KThreadingPrint : public QObject {
     Q_OBJECT
 public:
     static KThreadingPrint *getInstance();
 
-    bool isEnabled(int = 0) const { return false; }
-    bool isThreadRunning() const { return false; }
-    bool isRunningTimeout() const { return false; }
-    bool isInterrupted() const { return false; }
-    /// Answers come from what was asked before.
-    bool isCacheScene() const { return false; }
-    /// Callers may wait.
-    bool isWaitScene() const { return true; }
-    bool isAsynAbortEnabled() const { return false; }
-    static bool isSehHandlerEnabled() { return false; }
+    /// Asks anew. Returns at once, or a moment later with the answer, so that nobody sees a list that only flickers.
+    void start();
+    bool isThreadRunning() const { return m_running; }
+    // The last answer.
+    QStringList requestAvailablePrinterNames() const { return m_names; }
+    QString requestDefaultPrinterName() const { return m_default; }
 
-    QString requestDefaultPrinterName();
-    QStringList requestAvailablePrinterNames();
-    bool requestPrinterInfoIsNull(const QString &name);
-    bool requestDefaultPrinterNameAndIsNull(QString *name);
-
-    void fakeStartWait(const QString &, bool) { }
-    bool hasFakeWaiting() const { return false; }
-    bool hasFakeWaitingWithoutTimeout() const { return false; }
-    void clearAllTaskResult() { }
+    struct Answer {
+        QStringList names;
+        QString standard;
+    };
+    /// For tests: another print system.
+    void setSource(std::function<Answer()> source) { m_source = std::move(source); }
 
 Q_SIGNALS:
-    void fakeStarted(const QString &name);
-    void fakeTimeout(const QString &name);
-    void threadingStarted();
-    void threadingBeforeFinished();
     void threadingFinished();
+    /// The print system doesn't answer, and may never do so.
+    void fakeTimeout();
 
 private:
     KThreadingPrint() = default;
+    void take(int question, const Answer &answer);
+
+    std::function<Answer()> m_source;
+    QStringList m_names;
+    QString m_default;
+    int m_question = 0;
+    bool m_running = false;
 };

@@ -6,8 +6,6 @@
 
 #include <cups/cups.h>
 
-#include <memory>
-
 namespace zpt {
 
 namespace {
@@ -32,12 +30,90 @@ private:
     cups_option_t *m_list = nullptr;
 };
 
-/// The trays that a Windows driver numbers from 1; others keep the printer's choice.
-const char *trayName(int source)
+struct Printer {
+    explicit Printer(const QString &printer)
+    {
+        const QStringList name = printer.split(QLatin1Char('/')); // an instance may stand behind the name
+        m_found = cupsGetNamedDest(CUPS_HTTP_DEFAULT, name[0].toUtf8().constData(), name.size() > 1 ? name[1].toUtf8().constData() : nullptr);
+    }
+    ~Printer() { cupsFreeDests(m_found ? 1 : 0, m_found); }
+    Printer(const Printer &) = delete;
+    explicit operator bool() const { return m_found; }
+    cups_dest_t *get() const { return m_found; }
+    cups_dest_t *operator->() const { return m_found; }
+
+private:
+    cups_dest_t *m_found;
+};
+
+/// What a printer can do, asked of itself.
+class Abilities {
+public:
+    explicit Abilities(cups_dest_t *printer)
+        : m_printer(printer)
+    {
+        constexpr int Patience = 3000; // milliseconds
+        m_server = cupsConnectDest(printer, CUPS_DEST_FLAGS_NONE, Patience, nullptr, nullptr, 0, nullptr, nullptr);
+        m_info = m_server ? cupsCopyDestInfo(m_server, printer) : nullptr;
+    }
+    ~Abilities()
+    {
+        cupsFreeDestInfo(m_info);
+        httpClose(m_server);
+    }
+    Abilities(const Abilities &) = delete;
+
+    PrinterFeature feature(const char *name) const
+    {
+        PrinterFeature feature { QString::fromLatin1(name), {}, {}, {} };
+        ipp_attribute_t *found = m_info ? cupsFindDestSupported(m_server, m_printer, m_info, name) : nullptr;
+        for (int i = 0; i < ippGetCount(found); ++i) {
+            const QByteArray value = textOf(found, i);
+            feature.values.append({ QString::fromUtf8(value), readable(cupsLocalizeDestValue(m_server, m_printer, m_info, name, value.constData()), value) });
+        }
+        if (found) {
+            feature.label = readable(cupsLocalizeDestOption(m_server, m_printer, m_info, name), name);
+            ipp_attribute_t *standard = cupsFindDestDefault(m_server, m_printer, m_info, name);
+            feature.standard = standard ? QString::fromUtf8(textOf(standard, 0)) : QString();
+        }
+        return feature;
+    }
+
+private:
+    /// Many printers have no words for people, only "tray-2".
+    static QString readable(const char *label, const QByteArray &name)
+    {
+        QString text = QString::fromUtf8(label ? label : name.constData());
+        if (text == QLatin1String(name) && !text.isEmpty()) {
+            text.replace(QLatin1Char('-'), QLatin1Char(' '));
+            text[0] = text[0].toUpper();
+        }
+        return text;
+    }
+    static QByteArray textOf(ipp_attribute_t *values, int i)
+    {
+        const ipp_tag_t kind = ippGetValueTag(values);
+        return kind == IPP_TAG_ENUM || kind == IPP_TAG_INTEGER ? QByteArray::number(ippGetInteger(values, i))
+                                                               : QByteArray(ippGetString(values, i, nullptr));
+    }
+
+    cups_dest_t *m_printer;
+    http_t *m_server;
+    cups_dinfo_t *m_info;
+};
+
+/// Trays as Windows drivers number them from 1. Others are known by their place in the printer's own list.
+constexpr const char *kTrays[] = { nullptr, "top", "bottom", "middle", "manual", "envelope", "envelope", "auto", nullptr, nullptr,
+    nullptr, "large-capacity", nullptr, nullptr, "main", nullptr };
+constexpr int FirstOwnTray = 256;
+
+int trayNumber(const QString &name, int place)
 {
-    static const char *const names[] = { nullptr, "top", "bottom", "middle", "manual", "envelope", "envelope", "auto",
-        nullptr, nullptr, nullptr, "large-capacity", nullptr, nullptr, "main", nullptr };
-    return source > 0 && source < int(std::size(names)) ? names[source] : nullptr;
+    for (int i = 1; i < int(std::size(kTrays)); ++i) {
+        if (kTrays[i] && name == QLatin1String(kTrays[i]))
+            return i;
+    }
+    return FirstOwnTray + place;
 }
 
 QByteArray mediaName(const QPageSize &size)
@@ -49,16 +125,42 @@ QByteArray mediaName(const QPageSize &size)
 
 }
 
-HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job)
+QVector<PrinterFeature> printerFeatures(const QString &name)
 {
-    const QStringList name = printer.split(QLatin1Char('/')); // an instance may stand behind the name
-    const std::unique_ptr<cups_dest_t, void (*)(cups_dest_t *)> target(
-        cupsGetNamedDest(CUPS_HTTP_DEFAULT, name[0].toUtf8().constData(),
-            name.size() > 1 ? name[1].toUtf8().constData() : nullptr),
-        [](cups_dest_t *found) { cupsFreeDests(1, found); });
-    if (!target)
+    const KPrinterPrefApi noted("GP");
+    const Printer printer(name);
+    QVector<PrinterFeature> features;
+    if (!printer)
+        return features;
+    const Abilities abilities(printer.get());
+    for (const char *each : { "media-source", "media-type", "print-quality", "output-bin", "finishings" }) {
+        const PrinterFeature feature = abilities.feature(each);
+        if (feature.values.size() > 1)
+            features.append(feature);
+    }
+    return features;
+}
+
+QVector<PaperSource> paperSources(const QString &name)
+{
+    QVector<PaperSource> sources;
+    const Printer printer(name);
+    if (!printer)
+        return sources;
+    for (const PrinterFeature::Value &tray : Abilities(printer.get()).feature("media-source").values)
+        sources.append({ trayNumber(tray.name, sources.size()), tray.name, tray.label });
+    return sources;
+}
+
+HRESULT sendToPrinter(const QString &name, const QString &document, const PrinterJob &job)
+{
+    const KPrinterPrefApi noted("QB");
+    const Printer printer(name);
+    if (!printer)
         return OLE_E_NOTRUNNING;
-    Options options(*target);
+    Options options(*printer.get());
+    for (auto chosen = job.features.begin(); chosen != job.features.end(); ++chosen)
+        options.set(chosen.key().toUtf8().constData(), chosen.value().toUtf8());
     options.set("copies", QByteArray::number(job.copies));
     options.set("collate", job.collate ? "true" : "false");
     options.set("sides",
@@ -69,10 +171,13 @@ HRESULT sendToPrinter(const QString &printer, const QString &document, const Pri
         options.set("print-color-mode", "monochrome");
     if (job.paper.isValid())
         options.set("media", mediaName(job.paper));
-    if (const char *tray = trayName(job.paperSource))
-        options.set("media-source", tray);
-    if (cupsPrintFile(target->name, QFile::encodeName(document).constData(), job.title.toUtf8().constData(),
-            options.count(), options.list()))
+    if (job.paperSource) {
+        for (const PaperSource &source : paperSources(name)) {
+            if (source.id == job.paperSource)
+                options.set("media-source", source.name.toUtf8());
+        }
+    }
+    if (cupsPrintFile(printer->name, QFile::encodeName(document).constData(), job.title.toUtf8().constData(), options.count(), options.list()))
         return S_OK;
     KxLogger::writeWarning(QStringLiteral("print"), QString::fromUtf8(cupsLastErrorString()));
     return cupsLastError() == IPP_STATUS_ERROR_NOT_AUTHORIZED || cupsLastError() == IPP_STATUS_ERROR_FORBIDDEN

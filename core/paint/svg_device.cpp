@@ -1,5 +1,6 @@
 #include "core/paint/svg_device.h"
 
+#include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
 #include <QBuffer>
@@ -103,10 +104,10 @@ QByteArray colour(const char *name, const char *opacity, const QColor &color)
 }
 
 /// What it does not declare, the painter hands over as pictures.
-class SvgDevice::Engine : public QPaintEngine {
+class SvgDevice::Engine : public PathEngine {
 public:
     explicit Engine(const QSize &size, Definitions *definitions)
-        : QPaintEngine(PrimitiveTransform | PixmapTransform | AlphaBlend | PainterPaths | Antialiasing | ConstantOpacity
+        : PathEngine(PrimitiveTransform | PixmapTransform | AlphaBlend | PainterPaths | Antialiasing | ConstantOpacity
             | LinearGradientFill | RadialGradientFill)
         , m_page(QRectF(QPointF(), size))
         , m_definitions(definitions)
@@ -132,27 +133,6 @@ public:
             + (fills && path.fillRule() == Qt::OddEvenFill ? attribute("fill-rule", "evenodd") : QByteArray())
             + (strokes ? stroke(pen, toPage) : QByteArray()) + common();
         elements += "<path" + look + attribute("d", PathData(outline).text) + "/>\n";
-    }
-
-    void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
-    {
-        QPainterPath path;
-        for (int i = 0; i < count; ++i)
-            i ? path.lineTo(points[i]) : path.moveTo(points[i]);
-        path.setFillRule(mode == WindingMode ? Qt::WindingFill : Qt::OddEvenFill);
-        if (mode != PolylineMode) {
-            path.closeSubpath();
-            return drawPath(path);
-        }
-        const QBrush brush = painter()->brush();
-        painter()->setBrush(Qt::NoBrush);
-        drawPath(path);
-        painter()->setBrush(brush);
-    }
-
-    void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
-    {
-        drawImage(target, pixmap.toImage(), source, Qt::AutoColor);
     }
 
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags) override

@@ -1,5 +1,6 @@
 #include "core/runtime/services.h"
 #include "core/base/com_object.h"
+#include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
@@ -128,7 +129,12 @@ QString initialsOf(const QString &name)
 class UserInformation : public zbase::KUnknown<IKUserInformation> {
 public:
     HRESULT GetUserName(BSTR *name) override { return give(currentUserName(), name); }
-    HRESULT SetUserName(const WCHAR *name) override { return keep("UserName", name); }
+    HRESULT SetUserName(const WCHAR *name) override
+    {
+        const HRESULT hr = keep("UserName", name);
+        setLockUserName(currentUserName()); // others read there who has a file
+        return hr;
+    }
     HRESULT GetUserInitials(BSTR *initials) override
     {
         const QString chosen = userInfo("UserInitials");

@@ -45,6 +45,27 @@ void AbstractTextStream::clampRanges()
         range->clamp();
 }
 
+void AbstractTextStream::followRanges(const QString &before)
+{
+    const QString now = text();
+    const int most = qMin(before.size(), now.size());
+    int start = 0, rest = 0;
+    while (start < most && before[start] == now[start])
+        ++start;
+    while (rest < most - start && before[before.size() - 1 - rest] == now[now.size() - 1 - rest])
+        ++rest;
+    const int removed = before.size() - start - rest, inserted = now.size() - start - rest;
+    for (KTextRangeBase *range : m_ranges) {
+        if (!removed)
+            range->onInserted(start, inserted);
+        else if (!inserted)
+            range->onDeleted(start, removed);
+        else
+            range->onReplaced(start, removed, inserted);
+    }
+    clampRanges();
+}
+
 void AbstractTextStream::tellChanging()
 {
     if (m_frame)

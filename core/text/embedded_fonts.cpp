@@ -11,6 +11,7 @@
 
 #include <hb-subset.h>
 
+#include <algorithm>
 #include <memory>
 
 namespace TxEmbeddedFonts {
@@ -88,6 +89,55 @@ bool isEditingAllowed(const QByteArray &font)
     return true;
 }
 
+struct Cut {
+    QString family; ///< as the system knows it
+    bool bold, italic;
+};
+
+/// What documents brought since the program began, by the names that they use.
+struct Brought {
+    QHash<QString, QVector<Cut>> cuts;
+    QSet<QString> refused;
+};
+
+Brought &brought()
+{
+    static Brought all;
+    return all;
+}
+
+void rememberCut(const QString &name, const QByteArray &data, const QString &family)
+{
+    enum { Italic = 27, Weight = 28, SemiBold = 600 };
+    const Fields header(data);
+    const bool isWrapped = !isFontFile(data);
+    const Cut cut { family, isWrapped && header.little<quint32>(Weight) >= SemiBold, isWrapped && header.little<quint8>(Italic) };
+    QVector<Cut> &cuts = brought().cuts[name.toCaseFolded()];
+    const auto isSame = [&cut](const Cut &other) { return other.bold == cut.bold && other.italic == cut.italic; };
+    if (std::none_of(cuts.begin(), cuts.end(), isSame))
+        cuts.append(cut);
+}
+
+}
+
+QString familyFor(const QString &name, bool bold, bool italic)
+{
+    const QVector<Cut> cuts = brought().cuts.value(name.toCaseFolded());
+    // Upright letters in place of slanted ones disturb least, slanted ones in place of upright ones most.
+    const auto distance = [=](const Cut &cut) { return 2 * (cut.bold != bold) + (italic ? 1 : 3) * (cut.italic != italic); };
+    const auto nearest = std::min_element(
+        cuts.begin(), cuts.end(), [&](const Cut &one, const Cut &other) { return distance(one) < distance(other); });
+    return nearest == cuts.end() ? QString() : nearest->family;
+}
+
+bool hasAny()
+{
+    return !brought().cuts.isEmpty();
+}
+
+bool isRefused(const QString &name)
+{
+    return brought().refused.contains(name.toCaseFolded());
 }
 
 Result load(const QByteArray &data, QString *name)
@@ -102,8 +152,10 @@ Result load(const QByteArray &data, QString *name)
         return Known;
     if (!isFontFile(font))
         return Unreadable;
-    if (!isEditingAllowed(font))
+    if (!isEditingAllowed(font)) {
+        brought().refused.insert(family.toCaseFolded());
         return NotAllowed;
+    }
 
     static QHash<QByteArray, QString> loaded;
     const QByteArray key = QCryptographicHash::hash(font, QCryptographicHash::Md5);
@@ -117,6 +169,7 @@ Result load(const QByteArray &data, QString *name)
         ours.insert(family);
         TxFonts::refresh();
     }
+    rememberCut(family.isEmpty() ? loaded.value(key) : family, data, loaded.value(key));
     if (name)
         *name = loaded.value(key);
     return Loaded;

@@ -16,6 +16,14 @@ enum Result {
 /// presentations have. name: of the family, as far as it is known.
 Result load(const QByteArray &data, QString *name = nullptr);
 
+/// Under which family the system has the nearest cut of a font that some document brought; empty when none did. Documents
+/// name "Open Sans Light" what is a light "Open Sans" there.
+QString familyFor(const QString &name, bool bold = false, bool italic = false);
+/// Some document brought one.
+bool hasAny();
+/// A document brought it, but nobody else may edit texts in it.
+bool isRefused(const QString &name);
+
 /// Whether a document may keep the installed family. Quick: nothing is packed.
 bool canSave(const QString &family);
 

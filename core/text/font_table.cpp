@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/theme.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 
 #include <QFontDatabase>
@@ -135,7 +136,9 @@ QString KFontTable::renderFamily(int index, int style)
         if (family.isEmpty())
             family = TxFonts::substitute(name, TxFonts::Kind(named.kind()));
     }
-    m_rendered[index] = family;
+    // The cuts of a font that a document brought may be families of their own here.
+    if (name == m_entries.at(index).name())
+        m_rendered[index] = family;
     return family;
 }
 
@@ -143,7 +146,7 @@ void KFontTable::_LoadPrivateFont(const WCHAR *) { }
 
 bool KFontTable::_IsPrivateFont(const WCHAR *name)
 {
-    return QFontDatabase().isPrivateFamily(toQString(name));
+    return !TxEmbeddedFonts::familyFor(toQString(name)).isEmpty();
 }
 
 int KFontTable::_GetSysFamily(const WCHAR *name, WCHAR *family, void *signature, uint8_t *panose)

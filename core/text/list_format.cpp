@@ -2,21 +2,114 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 
 using drawing::DlTextBulletColor;
 using drawing::TextBulletColor;
 
-/// Roman numbers and those of full width need more room.
-static bool isWide(int style)
+bool txIsWideNumbering(int style)
 {
     constexpr int RomanUpperPeriod = 7, ChineseWidePeriod = 38;
     return style == RomanUpperPeriod || style == ChineseWidePeriod;
 }
 
-static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat &format)
+// ------------------------------------------------------------------------------------------------------------- indents
+
+namespace {
+
+/// Where a paragraph stands, in twips. Indents may be stored in characters.
+struct Indents {
+    int left, first;
+
+    /// prop: int (uint32_t id)
+    template <class Prop> Indents(const TextPiece &where, Prop &&prop)
+        : left(__TxCalcIndentByFont(where.font().get(), prop(Pap::LeftIndent)))
+        , first(__TxCalcIndentByFont(where.font().get(), prop(Pap::FirstIndent)))
+    {
+    }
+    /// Whether text with a sign begins alike.
+    bool standsAs(const Indents &style) const
+    {
+        if (!first)
+            return left == style.left + std::min(style.first, 0);
+        return (left == style.left && first == style.first)
+            || ((first < 0) == (style.first < 0) && style.first && left + first == style.left + style.first);
+    }
+};
+
+Indents indentsOf(KTextParaBase *para, const TextPiece &where)
 {
+    return Indents(where, [=](uint32_t id) { return int(para->GetPropA(id, nullptr, nullptr)); });
+}
+
+void setIndents(KTextParaBase *para, int left, int first)
+{
+    para->SetPropA(Pap::LeftIndent, TxIndent::twips(left), 1);
+    para->SetPropA(Pap::FirstIndent, TxIndent::twips(first), 1);
+}
+
+}
+
+void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide)
+{
+    const Indents own = indentsOf(para, where);
+    const Indents style(where, [=](uint32_t id) { return int(para->GetStyleProp(id, nullptr)); });
+    const bool styleHasBullets = !para->IsPapStyle() && int(para->GetStyleProp(Pap::ListType, nullptr)) == TxBulletList;
+    if (!numbered && styleHasBullets && own.standsAs(style)) {
+        para->ClearProps({ Pap::LeftIndent, Pap::FirstIndent });
+        return;
+    }
+    int size = TxDefaultFontSize;
+    where.font()->GetSize(&size);
+    const int room = _TxGetFirstIndentByFontSize(size / 20.0, numbered, wide);
+    if (-own.first < room)
+        setIndents(para, own.left + std::min(own.first, 0) + room, -room);
+}
+
+void txUnhang(KTextParaBase *para, const TextPiece &where)
+{
+    const Indents own = indentsOf(para, where);
+    setIndents(para, std::max(0, own.left + std::min(own.first, 0)), 0);
+}
+
+// -------------------------------------------------------------------------------------------------------------- levels
+
+bool txMayChangeLevels(const TextTarget &text, int by)
+{
+    return text.stored().readParas([by](KTextParaBase *para, const TextPiece &where) {
+        int level = 0;
+        para->GetOutline(&level);
+        const int kind = where.stream()->GetTextHeader();
+        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle;
+        return !isTitle && level + by >= 0 && level + by <= TxMaxLevel ? S_OK : S_FALSE;
+    }) == S_OK;
+}
+
+HRESULT txChangeLevels(const TextTarget &text, int by)
+{
+    if (!txMayChangeLevels(text, by))
+        return S_FALSE;
+    return text.changeParas([by](KTextParaBase *para, const TextPiece &) {
+        int level = 0;
+        para->GetOutline(&level);
+        return para->SetOutline(level + by);
+    });
+}
+
+const WCHAR *txLevelStepName(int by)
+{
+    static const NamedText more { "vyn_vynuil", "Increase Indent", "VyINCREASEINDENT" };
+    static const NamedText less { "vyn_vynuil", "Decrease Indent", "VyDECREASEINDENT" };
+    return (by > 0 ? more : less).characters();
+}
+
+// --------------------------------------------------------------------------------------------------------------- lists
+
+static HRESULT setList(const TextPiece &piece, int index, const TxListFormat &format)
+{
+    AbstractTextStream *stream = piece.stream();
     constexpr int ArabicPeriod = 3;
     const bool changesKind = format.type != TxListFormat::SameList;
     zbase::tv_stdptr<KTextParaBase> para;
@@ -24,10 +117,6 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
     HRESULT hr = stream->GetCurTextPara(index, para.put(), &where);
     if (FAILED(hr))
         return hr;
-    int size = 0;
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (SUCCEEDED(stream->GetCurTextFont(stream->LocateSpanGCP(where.start), font.put(), nullptr)))
-        font->GetSize(&size);
     const int before = para->GetListType(nullptr), type = changesKind ? format.type : before;
     const bool on = type != TxNoList, numbers = type == TxNumberList;
     if (!changesKind) {
@@ -54,18 +143,10 @@ static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat
         const auto color = zbase::adoptPtr(DlTextBulletColor::NewInstance(*format.color));
         para->SetBulletColor(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(color.get())));
     }
-    if (on && before == TxNoList) {
-        // Room for the sign: the text hangs behind it.
-        const int hanging = _TxGetFirstIndentByFontSize(
-            (size ? size : TxDefaultFontSize) / 20.0, numbers, numbers && isWide(format.sign));
-        const int left = TxIndent::amount(para->GetCoreLeftIndent());
-        para->SetLeftIndent((left + hanging) / 20.f);
-        para->SetFirstLineIndent(left / 20.f);
-    } else if (!on && before != TxNoList) {
-        const float first = para->GetCoreFirstLineIndent() / 20.f;
-        para->SetLeftIndent(first);
-        para->SetFirstLineIndent(first);
-    }
+    if (on && changesKind)
+        txHang(para.get(), piece.part(where), numbers, numbers && txIsWideNumbering(format.sign));
+    else if (!on && before != TxNoList)
+        txUnhang(para.get(), piece.part(where));
     return stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
 }
 
@@ -81,7 +162,7 @@ HRESULT txSetList(const TextTarget &text, const TxListFormat &wanted)
         const TxBeanGCPRange all = piece.visible();
         const int last = piece.stream()->LocateParaGCP(std::max(all.start, all.end() - 1));
         for (int i = piece.stream()->LocateParaGCP(all.start); i >= 0 && i <= last; ++i) {
-            hr = setList(piece.stream(), i, format);
+            hr = setList(piece, i, format);
             if (FAILED(hr))
                 return hr;
         }

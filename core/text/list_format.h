@@ -7,6 +7,8 @@
 
 #include <optional>
 
+class KTextParaBase;
+class TextPiece;
 class TextTarget;
 
 struct TxListFormat {
@@ -19,7 +21,20 @@ struct TxListFormat {
     std::optional<drawing::TextBulletColor> color;
 };
 
-/// To all paragraphs of the texts. Those that had no list make room for the sign, others stand where they did.
+/// Makes a paragraph hang behind its sign. One that hangs far enough stays; one that stands as its style has it follows
+/// the style again.
+void txHang(KTextParaBase *para, const TextPiece &where, bool numbered, bool wide);
+/// The text goes back to where its sign stood.
+void txUnhang(KTextParaBase *para, const TextPiece &where);
+/// Roman numbers and those of full width need more room.
+bool txIsWideNumbering(int style);
+
+// Levels of all paragraphs, one up or down. Titles have none, and a paragraph at its limit holds all others.
+bool txMayChangeLevels(const TextTarget &text, int by);
+HRESULT txChangeLevels(const TextTarget &text, int by);
+const WCHAR *txLevelStepName(int by);
+
+/// To all paragraphs of the texts, which make room for the sign.
 HRESULT txSetList(const TextTarget &text, const TxListFormat &format);
 /// What the first paragraph has. SameList: others have another kind.
 TxListFormat txListOf(const TextTarget &text);

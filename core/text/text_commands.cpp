@@ -1,13 +1,17 @@
 #include "core/text/text_commands.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/command_color.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/theme_agent.h"
+#include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
+#include "core/text/font_table.h"
 #include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_format_painter.h"
@@ -15,36 +19,18 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_services.h"
 
-using drawing::Color;
-
 namespace {
 
 constexpr int kLargestSize = 80000, kSmallestSize = 20; // twips
 
-/// Colours on their way to and from the ribbon: 0x10000 | scheme index, or 0xFFrrggbb.
-constexpr uint32_t kSchemeColor = 0x10000, kFirstRgb = 0xFFFFFF;
-uint32_t s_lastFontColor = kSchemeColor | 2, s_lastHighlight = 0xFFFFFF00;
-
-// By scheme index from 1 on.
-constexpr Color::SchemeColor kScheme[] = { Color::Background1, Color::Text1, Color::Background2, Color::Text2,
-    Color::Accent1, Color::Accent2, Color::Hyperlink, Color::FollowedHyperlink };
-
-Color toColor(uint32_t value)
-{
-    if (value >= kFirstRgb)
-        return Color::fromRgb(value & 0xFFFFFF);
-    const size_t index = value & 0xFFFF;
-    return Color(kScheme[index >= 1 && index <= std::size(kScheme) ? index - 1 : 1]);
-}
+uint32_t s_lastFontColor = drawing::ThemeCommandColor | 2, s_lastHighlight = 0xFFFFFF00;
 
 int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
 {
     if (fill.isNull() || fill.type() != drawing::FillSolid)
         return MixedValue;
-    for (size_t i = 0; i < std::size(kScheme); ++i) {
-        if (fill.color() == Color(kScheme[i]))
-            return int32_t(kSchemeColor | (i + 1));
-    }
+    if (const uint32_t number = drawing::commandNumber(fill.color()))
+        return int32_t(number);
     const QColor rgb = theme ? fill.color().toRgb(theme->colorInterpreter()) : QColor();
     return rgb.isValid() ? int32_t(rgb.rgb()) : MixedValue;
 }
@@ -205,7 +191,7 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const T
     KTransToolGuard step(m_control->getTransactionTool(), name);
     const TextTarget text = texts(true);
     if (text.isEmpty())
-        return E_FAIL;
+        return NotHandled;
     const HRESULT hr = text.editAndFit([&] { return edit(text); });
     if (FAILED(hr))
         return hr;
@@ -249,7 +235,7 @@ static drawing::Fill fillOf(ZVALUE property)
 /// A value of 0 takes the fill away.
 static drawing::Fill toFill(uint32_t value)
 {
-    return value ? drawing::Fill(toColor(value)) : drawing::Fill(drawing::Fill::No);
+    return value ? drawing::Fill(drawing::fromCommandColor(value)) : drawing::Fill(drawing::Fill::No);
 }
 
 static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
@@ -263,10 +249,25 @@ static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
 static void rememberFontColor(IDataPump *data, const GUID *group)
 {
     const auto value = uint32_t(argument(data, group, StateValue, CmdFontColor, 0));
-    s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
+    s_lastFontColor = value > drawing::ThemeCommandColor ? value : drawing::ThemeCommandColor | 2;
 }
 
-HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+/// Text in a font that isn't here looks otherwise on this computer.
+static bool mayUseFont(const TextTarget &texts, const QString &name, IKApplication *application)
+{
+    constexpr uint32_t YesNoQuestion = 0x24;
+    constexpr int Yes = 6;
+    const bool isOfTheme = name.startsWith(QLatin1Char('+'));
+    const auto shell = zbase::queryInterface<IKShellService>(application ? application->shellApplication() : nullptr);
+    const auto fonts = zbase::queryInterface<IKFontTableEx>(texts.isAlive() ? texts.stream()->GetFontTable() : nullptr);
+    if (!shell || !fonts || isOfTheme || fonts->IsUsableFont(wstr(name)))
+        return true;
+    const QString question = toQString(text("The font '", "VY_FontNameNotExisitFirstHalf")) + name
+        + toQString(text("' is not available on your system. Do you want to use this font anyway?", "VY_FontNameNotExisitSecondHalf"));
+    return shell->MessageBoxA(wstr(question), nullptr, YesNoQuestion) == Yes;
+}
+
+HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *application)
 {
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->texts()) ? 0 : toggle->on;
@@ -284,7 +285,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
             return S_FALSE;
         const auto name = reinterpret_cast<BSTR>(value);
-        const HRESULT hr = *name
+        const HRESULT hr = *name && mayUseFont(m_cmds->texts(), toQString(name), application)
             ? m_cmds->change(text("Font", "VyFONT"), [&](const TextTarget &text) { return KFontInfo(text).ApplyFont(0, toQString(name)); })
             : S_FALSE;
         SysFreeString(name);
@@ -313,7 +314,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             [](IKTextFont *font) { return setFill(font, Chp::Highlight, toFill(s_lastHighlight)); });
     }
     case CmdFontOutlineColor: {
-        const auto value = uint32_t(argument(data, group, StateValue, id, int(kSchemeColor | 2)));
+        const auto value = uint32_t(argument(data, group, StateValue, id, int(drawing::ThemeCommandColor | 2)));
         return m_cmds->setCharacters(text("Text Outline", "VyTEXTOUTLINE"), [&](IKTextFont *font) {
             drawing::Outline line = font->GetTextOutline();
             line.setFill(toFill(value));
@@ -555,29 +556,10 @@ HRESULT KDgTxCmdChangeSpace::Get(ULONG, void *, IKApplication *, ICommandItem *i
     return S_OK;
 }
 
-/// All paragraphs change their level, or none: titles have one only.
-static bool mayChangeLevels(const TextTarget &text, int by)
-{
-    return text.stored().readParas([by](KTextParaBase *para, const TextPiece &where) {
-        int level = 0;
-        para->GetOutline(&level);
-        const int kind = where.stream()->GetTextHeader();
-        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle;
-        return !isTitle && level + by >= 0 && level + by <= TxMaxLevel ? S_OK : S_FALSE;
-    }) == S_OK;
-}
-
 HRESULT KDgTxCmdChangeIndent::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const int by = id == CmdIncreaseIndent ? 1 : -1;
-    if (!mayChangeLevels(m_cmds->texts(), by))
-        return S_FALSE;
-    const WCHAR *name = by > 0 ? text("Increase Indent", "VyINCREASEINDENT") : text("Decrease Indent", "VyDECREASEINDENT");
-    return m_cmds->setParagraphs(name, [by](KTextParaBase *para) {
-        int level = 0;
-        para->GetOutline(&level);
-        return para->SetOutline(level + by);
-    });
+    return m_cmds->change(txLevelStepName(by), [by](const TextTarget &text) { return txChangeLevels(text, by); });
 }
 
 HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -585,7 +567,7 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
     if (!item)
         return NotHandled;
     if (enable(m_cmds, item))
-        item->setEnabled(mayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
+        item->setEnabled(txMayChangeLevels(m_cmds->texts(), id == CmdIncreaseIndent ? 1 : -1));
     return S_OK;
 }
 

@@ -90,7 +90,7 @@ public:
     virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }
     AbstractLayerControl *control() const { return m_control; }
 
-    /// One undo step; the texts are fitted afterwards.
+    /// One undo step; the texts are fitted afterwards. NotHandled when there is no text.
     HRESULT change(const WCHAR *name, const std::function<HRESULT(const TextTarget &)> &edit);
     /// Sets character properties; a caret takes them for its word, or what is typed next.
     HRESULT setCharacters(const WCHAR *name, const std::function<HRESULT(IKTextFont *)> &edit);

@@ -6,6 +6,7 @@
 #include "core/layer/command_bars.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/context.h"
+#include "core/layer/document_rights.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
@@ -512,6 +513,8 @@ HRESULT KTextEditFilter::DoTextOleDrop(IDropSource *)
     AbstractTextStream *stream = control()->textFrame()->textstream();
     if (!drag || !stream || m_ranges.isEmpty())
         return E_FAIL;
+    if (!mayDo(m_layerControl->getDocument(), RightCopy)) // the drop may be in another program
+        return E_ACCESSDENIED;
     m_dragged = textSelection()->range();
     drag->setMimeData(copyOf(m_dragged).release());
 

@@ -428,12 +428,13 @@ QRectF AbstractTextframeVisual::calcTextRegion(const TxBeanGCPRange *range, bool
 {
     if (!getITextStreamForRender() || !viewHit())
         return QRectF();
-    if (warpedArttext(false)) {
+    if (const auto warp = textWarp()) {
         QRectF all;
-        const TextPath text = getEffectTextPaths(range, true, flags);
-        for (const QPainterPath &path : text.paths)
-            all |= path.boundingRect();
-        return all;
+        if (const ZavRenderCache *text = hasText() ? viewHit()->upToDateCache() : nullptr) {
+            for (const QPainterPath &path : TxPainter::outlines(*text, range ? *range : TxBeanGCPRange { 0, -1 }, warp.get()))
+                all |= path.boundingRect();
+        }
+        return areaMatrix().mapRect(all);
     }
     DrawContent content;
     prepareDrawContent(content, flags);

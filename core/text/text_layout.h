@@ -6,6 +6,7 @@
 #include <QColor>
 #include <QFont>
 #include <QGlyphRun>
+#include <QPainterPath>
 #include <QPointF>
 #include <QRectF>
 #include <QString>
@@ -21,6 +22,7 @@ class QTextLayout;
 namespace drawing {
 class IThemeAgent;
 class ITextFrameRender;
+class TextWarp;
 }
 
 /// Which characters stand upright in turned lines.
@@ -278,6 +280,13 @@ public:
     bool mathAt(int paragraph, int display, TxMathPlace &out) const;
     /// The equation that a caret at the position stands in.
     bool mathAround(int position, TxMathPlace &out) const;
+
+    /// Outlines of its runs, which take long to bend. Kept by whoever painted it last.
+    struct Bent {
+        std::shared_ptr<const drawing::TextWarp> warp;
+        std::vector<QPainterPath> runs;
+    };
+    mutable Bent bent;
 
 private:
     friend class TxLayout;

@@ -131,19 +131,44 @@ QTransform withoutNoise(const QTransform &t)
     return QTransform(clean(t.m11()), clean(t.m12()), clean(t.m21()), clean(t.m22()), t.dx(), t.dy());
 }
 
+/// Into room that is there already: QPainterPath::addPath copies all of a long path for each letter.
+void append(QPainterPath &path, const QPainterPath &letter, const QTransform &place)
+{
+    const auto at = [&](int i) { return place.map(QPointF(letter.elementAt(i))); };
+    for (int i = 0; i < letter.elementCount(); ++i) {
+        if (letter.elementAt(i).isMoveTo()) {
+            path.moveTo(at(i));
+        } else if (letter.elementAt(i).isLineTo()) {
+            path.lineTo(at(i));
+        } else {
+            path.cubicTo(at(i), at(i + 1), at(i + 2));
+            i += 2;
+        }
+    }
+}
+
 QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
 {
-    QPainterPath path;
     const QRawFont font = piece.glyphs.rawFont();
     const QVector<quint32> indexes = piece.glyphs.glyphIndexes();
     const QVector<QPointF> positions = piece.glyphs.positions();
-    for (int i = 0; i < indexes.size(); ++i)
-        path.addPath(piece.upright ? uprightPlace(piece, i).map(font.pathForGlyph(indexes.at(i)))
-                                   : font.pathForGlyph(indexes.at(i)).translated(positions.at(i)));
-    if (piece.scale != 1)
-        path = QTransform::fromScale(piece.scale, piece.scale).map(path);
-    path.translate(baseline.x(), baseline.y() - piece.rise);
+    QHash<quint32, QPainterPath> letters;
+    int elements = 1;
+    for (const quint32 index : indexes) {
+        if (!letters.contains(index))
+            letters.insert(index, font.pathForGlyph(index));
+        elements += letters[index].elementCount();
+    }
+    QPainterPath path;
     path.setFillRule(Qt::WindingFill);
+    path.reserve(elements);
+    const QTransform line
+        = QTransform::fromScale(piece.scale, piece.scale) * QTransform::fromTranslate(baseline.x(), baseline.y() - piece.rise);
+    for (int i = 0; i < indexes.size(); ++i) {
+        const QTransform place
+            = piece.upright ? uprightPlace(piece, i) : QTransform::fromTranslate(positions.at(i).x(), positions.at(i).y());
+        append(path, letters[indexes.at(i)], place * line);
+    }
     return path;
 }
 
@@ -224,8 +249,14 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
 }
 
 /// Lays the lines over the bands of a warp: one each, and the last band takes all that are left.
-void TxPainter::bend(const drawing::TextWarp &warp)
+void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
 {
+    const bool isWhole = m_content.only.length < 0 && !drawing::IsPdfEngine(m_painter);
+    if (isWhole && text.bent.warp && *text.bent.warp == warp) {
+        for (size_t i = 0; i < m_items.size(); ++i)
+            m_items[i].path = text.bent.runs[i];
+        return;
+    }
     const int last = warp.bandCount() - 1;
     std::map<int, QRectF> boxes;
     for (Item &item : m_items) {
@@ -244,6 +275,11 @@ void TxPainter::bend(const drawing::TextWarp &warp)
         }
         item.path = warp.map(item.path, box, band);
     }
+    if (!isWhole)
+        return;
+    text.bent = { std::make_shared<drawing::TextWarp>(warp), {} };
+    for (const Item &item : m_items)
+        text.bent.runs.push_back(item.path);
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting
@@ -253,7 +289,7 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
     m_items.clear();
     collect(text, warp ? QRectF() : visiblePart(m_painter));
     if (warp)
-        bend(*warp);
+        bend(text, *warp);
     if (m_content.only.length >= 0) {
         // Of a run that is asked for in part the rest is clipped away.
         const QVector<QRectF> rects = text.rangeRects(m_content.only);
@@ -520,7 +556,7 @@ QVector<QPainterPath> TxPainter::outlines(
     TxPainter painter(nullptr, content);
     painter.collect(text, QRectF());
     if (warp)
-        painter.bend(*warp);
+        painter.bend(text, *warp);
     QVector<QPainterPath> paths;
     for (const Item &item : painter.m_items) {
         const QPainterPath path = painter.outline(item);

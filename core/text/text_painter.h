@@ -33,7 +33,7 @@ private:
         QPainterPath path; ///< of bent text
     };
     void collect(const ZavRenderCache &text, const QRectF &visible);
-    void bend(const drawing::TextWarp &warp);
+    void bend(const ZavRenderCache &text, const drawing::TextWarp &warp);
     QPainterPath outline(const Item &item) const;
     void drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects);
     void drawItem(QPainter *painter, const Item &item) const;

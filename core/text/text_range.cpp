@@ -70,6 +70,12 @@ void KTextRangeBase::onDeleted(int pos, int n)
     setEnds(moved(m_anchor), moved(m_active));
 }
 
+void KTextRangeBase::onReplaced(int pos, int removed, int inserted)
+{
+    auto moved = [&](int at) { return at >= pos + removed ? at + inserted - removed : qMin(at, pos + inserted); };
+    setEnds(moved(m_anchor), moved(m_active));
+}
+
 void KTextRangeBase::clamp()
 {
     const int length = m_stream ? m_stream->GetLength() : 0;

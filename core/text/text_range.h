@@ -126,7 +126,9 @@ public:
     TxBeanGCPRange range();
     void onInserted(int pos, int n);
     void onDeleted(int pos, int n);
-    /// Keeps both ends inside the text after undo.
+    /// Who had the whole old text has the whole new one.
+    void onReplaced(int pos, int removed, int inserted);
+    /// Keeps both ends inside the text when it is another one.
     void clamp();
 
 protected:

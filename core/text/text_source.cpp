@@ -188,6 +188,9 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
 
+    if (const QString instead = TxFonts::familyInstead(); !instead.isEmpty() && !f.symbolText)
+        f.latin = f.asian = f.complex = instead;
+
     int size = 0;
     font->GetSize(&size);
     // Shrunk text takes whole points.
@@ -211,7 +214,9 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
         QColor own;
         int underline = 1;
         const bool asked = font->GetHlinkUnderline(underline);
-        fill = drawing::Fill(font->GetHlinkClr(&own) ? Color::fromQColor(own) : Color(Color::Hyperlink));
+        const bool isFollowed = font->TextActionTriggered();
+        const bool hasOwn = isFollowed ? font->GetFolHlinkClr(&own) : font->GetHlinkClr(&own);
+        fill = drawing::Fill(hasOwn ? Color::fromQColor(own) : Color(isFollowed ? Color::FollowedHyperlink : Color::Hyperlink));
         if (underline && (asked || !f.underline))
             f.underline = TxUnderlineSingle;
     }

@@ -133,7 +133,7 @@ void KTextStreamBase::exchangeContents(KAtomImage *image)
 {
     tellChanging();
     std::swap(m_data, static_cast<TextImage *>(image)->data);
-    clampRanges();
+    followRanges(static_cast<TextImage *>(image)->data.text);
     tellChanged();
 }
 

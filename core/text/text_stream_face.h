@@ -277,8 +277,10 @@ protected:
     virtual HRESULT _OnDataDeleted(int pos, int n, int flag);
     virtual int _GetInsertFlag(int pos);
 
-    /// Keeps ranges inside the text after undo.
+    /// Keeps ranges inside the text when it is another one.
     void clampRanges();
+    /// After undo: ranges stay with what stands in the former text and in the present one.
+    void followRanges(const QString &before);
     /// Around each change: the frame's visuals note what they show, and lay out anew.
     void tellChanging();
     void tellChanged();

@@ -119,6 +119,27 @@ TEST(TextStream, undoesTypingFormatsAndRollsBack)
     EXPECT_EQ(states.last(), state());
 }
 
+TEST(TextStream, rangesFollowUndo)
+{
+    Document document("the plan of a day");
+    zbase::tv_stdptr<IKTextRange> word, after;
+    const auto at = [&document](IKTextRange *range) {
+        int end = 0;
+        const int start = range->GetPos(&end);
+        return document.text().mid(start, end - start);
+    };
+    document.tool->StartTrans(1);
+    document.insert(4, 4, QStringLiteral("way"));
+    document.tool->CommitTrans(u"Replace", CommitStep, 0);
+    ASSERT_EQ(S_OK, _TxCreateTextRange(document.stream.get(), { 4, 3 }, word.put()));
+    ASSERT_EQ(S_OK, _TxCreateTextRange(document.stream.get(), { 13, 3 }, after.put()));
+    for (const char *expected : { "plan", "way", "plan" }) {
+        expected[0] == 'p' ? document.tool->Undo(0, 1) : document.tool->Redo(0, 1);
+        EXPECT_EQ(expected, at(word.get()));
+        EXPECT_EQ("day", at(after.get()));
+    }
+}
+
 TEST(TextStream, findsWordsAndBlanks)
 {
     const struct {

@@ -48,11 +48,17 @@ TextPiece TextPiece::part(const TxBeanGCPRange &range) const
     return TextPiece(part.get());
 }
 
+drawing::TextSelection *shownSelection(drawing::AbstractTextFrame *frame)
+{
+    AbstractContext *view = frame->getActiveContext();
+    return view ? dynamic_cast<drawing::TextSelection *>(frame->getSelectionNoCreate(view->getSelDescriptor())) : nullptr;
+}
+
 drawing::TextSelection *TextPiece::caret() const
 {
     auto *selection = dynamic_cast<drawing::TextSelection *>(m_range.get());
-    if (AbstractContext *view = selection ? nullptr : frame()->getActiveContext())
-        selection = dynamic_cast<drawing::TextSelection *>(frame()->getSelectionNoCreate(view->getSelDescriptor()));
+    if (!selection)
+        selection = shownSelection(frame());
     const bool isHere = selection && selection->InTxEditting() && selection->getRef() == selection->getInsertion()
         && selection->getRef() == start();
     return isHere && !length() ? selection : nullptr;

@@ -52,6 +52,9 @@ private:
     ObjectRef<AbstractModel> m_frame;
 };
 
+/// What people have marked in the text, in the active window; null when nobody looks at it.
+drawing::TextSelection *shownSelection(drawing::AbstractTextFrame *frame);
+
 /// The text of a frame without its last mark; made when there is none yet.
 TextPiece wholeText(drawing::AbstractTextFrame *frame);
 

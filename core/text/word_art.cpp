@@ -208,6 +208,12 @@ QVector<PresetStyles::ItemPara> buildAll(const Look (&looks)[N])
     return all;
 }
 
+/// What a style leaves open fits anything.
+template <class Part> bool fits(const Part &style, const Part &look)
+{
+    return style.isNull() || style == look;
+}
+
 class TextStyleHelper : public IKTextStyleHelper {
     Z_MAP_BEGIN(TextStyleHelper)
     Z_ITEM(IKTextStyleHelper)
@@ -226,7 +232,8 @@ public:
         // The gallery's own first: some of the older ones look the same.
         for (int preset = PresetStyles::Count - 1; preset >= 0; --preset) {
             const PresetStyles::ItemPara &style = *PresetStyles::style(preset);
-            if (style.fill == look.fill && style.outline == look.outline && style.effects == look.effects)
+            if (fits(style.fill, look.fill) && fits(style.effects, look.effects) && fits(style.outline, look.outline)
+                && fits(style.scene, look.scene) && fits(style.shape, look.shape))
                 return preset;
         }
         return -1;
@@ -268,13 +275,20 @@ HRESULT _TxCreateTextStyleHelper(IKTextStyleHelper **out)
 
 // ------------------------------------------------------------------------------------------------------------- builder
 
+/// Each line is a paragraph: letters that are bent know no line breaks.
+static QString normalizeLineBreaks(QString text)
+{
+    const QString mark = QChar(TxParagraphMark);
+    return text.replace(QLatin1String("\r\n"), mark).replace(QLatin1Char('\v'), mark);
+}
+
 HRESULT KTextEffectBuild::InitTextEffectBuild(
     int preset, const WCHAR *text, const WCHAR *fontName, float points, bool bold, bool italic)
 {
     if (!PresetStyles::style(preset) || !text || !*text || points < 1 || points > 4000)
         return E_INVALIDARG;
     m_preset = preset;
-    m_text = toQString(text);
+    m_text = normalizeLineBreaks(toQString(text));
     m_font = { toQString(fontName), qRound(points * 20), bold, italic };
 
     QString family = TxFonts::installedFamily(m_font.name);

@@ -1,6 +1,7 @@
 #include "modules/player/medium_file.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QUrl>
 
 MediumFile::MediumFile(IKExObjAtom *medium, const QString &folder)
@@ -17,4 +18,8 @@ MediumFile::MediumFile(IKExObjAtom *medium, const QString &folder)
     const QString link = medium->text(MediaLink);
     const QUrl url(link);
     m_path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
+    // Presentations are moved together with the files beside them.
+    const QString beside = QDir(folder).filePath(QFileInfo(m_path).fileName());
+    if (!folder.isEmpty() && !QFileInfo::exists(m_path) && QFileInfo(beside).isFile())
+        m_path = beside;
 }

@@ -468,6 +468,9 @@ private:
         if (show.u16() & Hidden)
             p.w.attribute("show", false);
         p.w.start("p:cSld");
+        constexpr int PageName = 3;
+        if (const QString name = slide.record.find(RtString, PageName).string(); !name.isEmpty())
+            p.w.attribute("name", name);
         if (!atom.hasMasterBackground)
             writeBackground(p, slide);
         p.isOnColor = hasColoredBackground(p, atom.hasMasterBackground ? master->page : slide);
@@ -611,6 +614,8 @@ private:
         Part p(m_all, master.part, master.colors);
         xml::Writer &w = p.w;
         startPart(w, "p:sldMaster");
+        if (constexpr int Preserved = 1; taggedRecord(master.page.record, "___PPT10").find(RtPageFlags).cursor().i32() & Preserved)
+            w.attribute("preserve", true);
         w.start("p:cSld");
         writeBackground(p, master.page);
         writeShapeTree(p, { master.page, master.styles, {}, true });

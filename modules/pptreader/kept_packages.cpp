@@ -228,7 +228,7 @@ static KeptMedium keptMedium(Part &part, const KeptMarkup &kept, xml::Reader &r)
     return medium;
 }
 
-bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bool isInGroup)
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup)
 {
     const KeptMarkup kept(shape.options.data(KeptPackage));
     ShapeFacts facts(kept.markup());
@@ -242,7 +242,7 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bo
         list.sort();
         return list;
     };
-    if (!kept || !isWhereItWas(shape, facts.place, isInGroup) || sorted(facts.texts) != sorted(texts))
+    if (!kept || !isWhereItWas(shape, facts.place, isInGroup) || (texts && sorted(facts.texts) != sorted(*texts)))
         return false;
     xml::Reader r(kept.markup());
     if (!r.readRoot())

@@ -25,8 +25,8 @@ private:
 };
 
 /// Writes the shape as it was, unless somebody has moved it since or written in it: then its records say how it looks.
-/// `texts`: of its records, without empty ones.
-bool writeKeptShape(Part &part, const Shape &shape, const QStringList &texts, bool isInGroup);
+/// `texts`: of its records, without empty ones; null: the records are those that were written with it.
+bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bool isInGroup);
 
 /// A layout, whose placeholders are known by the numbers that shapes of slides name.
 struct KeptLayout {

@@ -50,8 +50,10 @@ void writeTransition(Part &part, const Record &slide)
     if (flags & ByTime)
         w.attribute("advTm", qMax(0, time));
     if (hasEffect) {
-        constexpr int Split = 13, Wheel = 26;
+        constexpr int ThroughBlack = 6, Split = 13, Wheel = 26;
         w.empty(effect->name);
+        if (number == ThroughBlack)
+            w.attribute("thruBlk", true);
         if (effect->directions && direction < effect->count)
             w.attribute("dir", effect->directions[direction]);
         if (number == Split)

@@ -85,6 +85,8 @@ QString addressOf(const QString &target)
         path.replace(QLatin1Char('\\'), QLatin1Char('/'));
         if (path.startsWith(QLatin1String("//")))
             path.prepend(QLatin1String("file:"));
+        else if (path.startsWith(QLatin1Char('/')))
+            return QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded());
         else if (path.midRef(1, 2) == QLatin1String(":/"))
             path.prepend(QLatin1String("file:///"));
     }

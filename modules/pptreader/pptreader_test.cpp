@@ -190,6 +190,25 @@ TEST(BinaryPresentations, becomeSlidesLikeOthers)
     }
 }
 
+TEST(BinaryPresentations, colorsReferToOthersOfTheShape)
+{
+    // The ellipse is red; its line is made of that.
+    const struct {
+        U color;
+        QRgb shown;
+    } cases[] = { { 0x100000F0, 0xFF0000 }, { 0x108001F0, 0x800000 }, { 0x108002F0, 0xFF7F7F }, { 0x104003F0, 0xFF4040 },
+        { 0x104004F0, 0xBF0000 }, { 0x104005F0, 0x004040 }, { 0x100006F0, 0 }, { 0x100000F4, 0 }, { 0x10000003, 0x3399FF } };
+    for (const auto &c : cases) {
+        More more;
+        more.options = bytes(H(448), c.color);
+        more.optionCount = 1;
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        const drawing::Color line = p->slides()->item(0)->getShapeTree()->childAt(1)->outline().fill().color();
+        EXPECT_EQ(QColor(c.shown), line.toRgb()) << std::hex << c.color;
+    }
+}
+
 TEST(BinaryPresentations, shapesDoWhatTheyDid)
 {
     const auto click = [](int kind, int verb, int jump, int flags, const QByteArray &more = {}) {

@@ -94,41 +94,59 @@ bool Options::isOn(int option, int bit, bool usual) const
 
 // ---- Colours ----
 
+constexpr uint32_t kFromScheme = 0x08000000, kComputed = 0x10000000;
+constexpr int kFilled = 0x10, kLined = 8;
+
+/// What computers showed for the parts of windows, by their numbers in files.
+constexpr uint32_t kWindowColors[] = { 0xF0F0F0, 0x000000, 0xF0F0F0, 0xFF9933, 0xFFFFFF, 0x000000, 0xD1B499, 0xFFFFFF, 0xA0A0A0,
+    0x000000, 0x6D6D6D, 0xDBCDBF, 0x000000, 0xE1FFFF, 0x000000, 0x000000, 0xC8C8C8, 0xFFFFFF, 0x646464, 0xE3E3E3 };
+
 /// A colour that refers to another one of the shape leads there.
 static uint32_t plainColor(const Options &options, uint32_t color)
 {
-    constexpr uint32_t Computed = 0x10000000;
-    for (int i = 0; i < 4 && color & Computed; ++i) {
-        switch (color & 0xFF) {
-        case 0xF2:
-        case 0xF1:
-            color = options.value(LineColor, kBlack);
-            break;
-        case 0xF5:
-            color = options.value(FillBackColor, kWhite);
-            break;
-        default:
-            color = options.value(FillColor, kWhite);
-            break;
+    for (int i = 0; i < 4 && color & kComputed; ++i) {
+        const bool hasLine = options.isOn(LineSwitches, kLined, true), hasFill = options.isOn(FillSwitches, kFilled, true);
+        const uint32_t kind = color & 0xFF, line = options.value(LineColor, kBlack), fill = options.value(FillColor, kWhite);
+        switch (kind) {
+        case 0xF0: color = fill; break;
+        case 0xF1: color = hasLine ? line : fill; break;
+        case 0xF2: color = line; break;
+        case 0xF3: color = options.value(ShadowColor, 0x808080); break;
+        case 0xF4: color = kBlack; break;
+        case 0xF5: color = options.value(FillBackColor, kWhite); break;
+        case 0xF6: color = options.value(LineBackColor, kWhite); break;
+        case 0xF7: color = hasFill ? fill : line; break;
+        default: color = kind < std::size(kWindowColors) ? kWindowColors[kind] : fill;
         }
     }
     return color;
 }
 
+static QRgb rgbOf(const Part &part, const Options &options, uint32_t color)
+{
+    const uint32_t plain = plainColor(options, color);
+    return plain & kFromScheme ? part.colors[plain & 7] : qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF);
+}
+
 static void writeColor(Part &part, const Options &options, uint32_t color, double opacity = 1)
 {
-    enum Change { Darker = 1, Lighter = 2 };
-    constexpr uint32_t FromScheme = 0x08000000, Computed = 0x10000000;
+    enum Change { None, Darker, Lighter, Add, Subtract, SubtractFrom, Black };
     xml::Writer &w = part.w;
     const uint32_t plain = plainColor(options, color);
-    if (plain & FromScheme) {
+    const int change = color & kComputed ? color >> 8 & 0xF : int(None), amount = color >> 16 & 0xFF;
+    const bool isShifted = change >= Add && change <= Black;
+    if (plain & kFromScheme && !isShifted) {
         w.start("a:schemeClr").attribute("val", kSchemeNames[plain & 7]);
     } else {
-        const QRgb rgb = qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF) & 0xFFFFFF;
-        w.start("a:srgbClr").attribute("val", QByteArray::number(rgb, 16).rightJustified(6, '0').toUpper());
+        const QRgb rgb = rgbOf(part, options, plain);
+        const auto shifted = [=](int channel) {
+            const int values[] = { channel + amount, channel - amount, amount - channel, 0 };
+            return isShifted ? qBound(0, values[change - Add], 255) : channel;
+        };
+        const QRgb shown = qRgb(shifted(qRed(rgb)), shifted(qGreen(rgb)), shifted(qBlue(rgb))) & 0xFFFFFF;
+        w.start("a:srgbClr").attribute("val", QByteArray::number(shown, 16).rightJustified(6, '0').toUpper());
     }
-    const int change = color & Computed ? color >> 8 & 0xF : 0;
-    const int rest = qRound((color >> 16 & 0xFF) / 255.0 * 100000);
+    const int rest = qRound(amount / 255.0 * 100000);
     if (change == Darker || change == Lighter)
         w.empty("a:lumMod").attribute("val", rest);
     if (change == Lighter)
@@ -136,12 +154,6 @@ static void writeColor(Part &part, const Options &options, uint32_t color, doubl
     if (opacity < 1)
         w.empty("a:alpha").attribute("val", qRound(qBound(0.0, opacity, 1.0) * 100000));
     w.end();
-}
-
-static QRgb rgbOf(const Part &part, const Options &options, uint32_t color)
-{
-    const uint32_t plain = plainColor(options, color);
-    return plain & 0x08000000 ? part.colors[plain & 7] : qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF);
 }
 
 // ---- Fills ----
@@ -264,7 +276,6 @@ static QString relatePattern(Part &part, const Options &options, QImage pattern)
 }
 
 enum FillKind { Solid, Pattern, Texture, Stretched, FirstGradient, LastGradient = 8, LikeBackground };
-constexpr int kFilled = 0x10;
 
 bool isLikeBackground(const Options &options)
 {

@@ -208,6 +208,22 @@ void writeTransform(xml::Writer &w, const char *name, const Shape &shape)
     w.end();
 }
 
+/// What people call a shape that has no name.
+static QString usualName(const char *fallback, const PlaceholderMark &mark)
+{
+    static constexpr struct {
+        const char *type, *name;
+    } names[] = { { "title", "Title" }, { "ctrTitle", "Title" }, { "subTitle", "Subtitle" }, { "body", "Text Placeholder" }, { "", "Content Placeholder" },
+        { "dt", "Date Placeholder" }, { "ftr", "Footer Placeholder" }, { "hdr", "Header Placeholder" }, { "sldNum", "Slide Number Placeholder" },
+        { "sldImg", "Slide Image Placeholder" }, { "pic", "Picture Placeholder" }, { "chart", "Chart Placeholder" }, { "tbl", "Table Placeholder" },
+        { "clipArt", "ClipArt Placeholder" }, { "dgm", "SmartArt Placeholder" }, { "media", "Media Placeholder" } };
+    for (const auto &known : names) {
+        if (mark && !strcmp(mark.type, known.type))
+            return QLatin1String(known.name) + QLatin1Char(' ');
+    }
+    return QLatin1String(fallback);
+}
+
 void writeProperties(Part &part, const char *fallback, const Shape &shape)
 {
     constexpr int Hidden = 0x2;
@@ -220,7 +236,7 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
         part.animated.push_back({ id, animation, medium });
     const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
     w.start("p:cNvPr").attribute("id", id);
-    w.attribute("name", name.isEmpty() ? QLatin1String(fallback) + QString::number(id) : name);
+    w.attribute("name", name.isEmpty() ? usualName(fallback, shape.placeholder) + QString::number(id - 1) : name);
     if (!description.isEmpty())
         w.attribute("descr", description);
     if (shape.options.isOn(ShapeSwitches, Hidden, false))
@@ -445,8 +461,10 @@ static std::optional<QStringList> textsOf(const PageShapes &page, const std::vec
     return texts;
 }
 
+enum class SinceKept { Unknown, Same, Changed };
+
 /// Our own files tell it. `rest`: what follows in the record of a group.
-static bool isChangedSinceKept(const Shape &shape, const QByteArray &rest)
+static SinceKept sinceKept(const Shape &shape, const QByteArray &rest)
 {
     const Record known = taggedRecord(shape.client(), kDigestTag);
     const auto contents = [&shape](int type) {
@@ -454,18 +472,22 @@ static bool isChangedSinceKept(const Shape &shape, const QByteArray &rest)
         return QByteArray(record.data, record.size);
     };
     const bool isGroup = shape.has(Shape::Group);
-    return known && QByteArray(known.data, known.size)
-        != (isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox)));
+    if (!known)
+        return SinceKept::Unknown;
+    const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
+    return QByteArray(known.data, known.size) == now ? SinceKept::Same : SinceKept::Changed;
 }
 
 /// As newer programs left it.
 static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, const std::vector<Record> &records, bool isInGroup)
 {
     const char *const start = shape.record.data + shape.record.size, *const end = records.back().data + records.back().size;
-    if (!shape.options.has(KeptPackage) || isChangedSinceKept(shape, QByteArray(start, int(end - start))))
+    const SinceKept state = shape.options.has(KeptPackage) ? sinceKept(shape, QByteArray(start, int(end - start))) : SinceKept::Changed;
+    if (state == SinceKept::Changed)
         return false;
+    // Of a shape that old programs see as a picture, the records don't know the text.
     const std::optional<QStringList> texts = textsOf(page, records);
-    return texts && writeKeptShape(part, shape, *texts, isInGroup);
+    return texts && writeKeptShape(part, shape, state == SinceKept::Same ? nullptr : &*texts, isInGroup);
 }
 
 /// But for rounding.

@@ -77,7 +77,10 @@ void DeckRecords::writePageEnd(RecordWriter &out, const ContentNode &page, const
     writeColors(out, page, OfPage);
     if (page.has(content::Name))
         out.addText(page.string(content::Name), PageName);
-    writeTags(out, page, { { "___PPT10", comments(page) + timingRecords(page, drawing.numbers(), m_parts) } });
+    RecordWriter flags;
+    if (constexpr int Preserved = 1; page.number(content::IsPreserved))
+        flags.add(RtPageFlags, Bytes().i32(Preserved));
+    writeTags(out, page, { { "___PPT10", flags.records() + comments(page) + timingRecords(page, drawing.numbers(), m_parts) } });
 }
 
 DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
@@ -106,15 +109,17 @@ DeckRecords::Page DeckRecords::writeMaster(const ContentNode &master)
     return page;
 }
 
-uint32_t DeckRecords::writeNotesMaster(const ContentNode &master)
+uint32_t DeckRecords::writePageMaster(const ContentNode &master)
 {
     constexpr int Version = 1;
     if (!master.tag)
         return 0;
+    const bool isOfNotes = master.tag == content::NotesMaster;
     RecordWriter out;
-    out.start(RtNotes);
-    out.add(RtNotesAtom, Bytes().u32(0).u16(0).u16(0), 0, Version);
-    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, DrawingRecords::OfNotes);
+    out.start(isOfNotes ? RtNotes : RtHandout);
+    if (isOfNotes)
+        out.add(RtNotesAtom, Bytes().u32(0).u16(0).u16(0), 0, Version);
+    DrawingRecords drawing(m_parts, m_numbers, ++m_drawings, isOfNotes ? DrawingRecords::OfNotes : DrawingRecords::OfMaster);
     drawing.write(out, master.child(content::Drawing));
     writePageEnd(out, master, drawing);
     writeKept(out, master, content::KeptTheme, RtLaterTheme);
@@ -169,7 +174,8 @@ void DeckRecords::writePages(IBreakIO *work)
     const auto isCancelled = [work] { return work && work->IsCancelled(); };
     for (const ContentNode &master : pages.child(content::Masters).children)
         m_masters.push_back(writeMaster(master));
-    m_notesMaster = writeNotesMaster(pages.child(content::NotesMaster));
+    m_notesMaster = writePageMaster(pages.child(content::NotesMaster));
+    m_handoutMaster = writePageMaster(pages.child(content::HandoutMaster));
     const std::vector<ContentNode> &slides = pages.child(content::Slides).children;
     for (size_t i = 0; i < slides.size() && !isCancelled(); ++i) {
         m_slides.push_back(writeSlide(slides[i]));
@@ -193,7 +199,8 @@ QByteArray DeckRecords::comments(const ContentNode &page) const
         Bytes atom;
         atom.i32(comment.number(content::CommentNumber)).u16(date.year()).u16(date.month()).u16(date.dayOfWeek() % 7).u16(date.day());
         atom.u16(clock.hour()).u16(clock.minute()).u16(clock.second()).u16(clock.msec());
-        out.add(RtCommentAtom, atom.i32(comment.number(content::CommentX)).i32(comment.number(content::CommentY)));
+        const auto units = [&comment](uint32_t id) { return qRound(comment.number(id) / kTwipsPerUnit); };
+        out.add(RtCommentAtom, atom.i32(units(content::CommentX)).i32(units(content::CommentY)));
         out.end();
     });
     return out.records();
@@ -244,8 +251,9 @@ void DeckRecords::writeSizes(RecordWriter &out) const
     const auto units = [&setup](uint32_t id, int missing) { return qRound(setup.number(id, missing) / kTwipsPerUnit); };
     Bytes atom;
     atom.i32(units(content::Width, 14400)).i32(units(content::Height, 10800));
-    atom.i32(units(content::NotesWidth, 10800)).i32(units(content::NotesHeight, 14400)).i32(1).i32(2).u32(m_notesMaster).u32(0);
-    atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(CustomSize).u8(false).u8(false).u8(false).u8(true);
+    atom.i32(units(content::NotesWidth, 10800)).i32(units(content::NotesHeight, 14400)).i32(1).i32(2).u32(m_notesMaster).u32(m_handoutMaster);
+    atom.u16(setup.number(content::FirstSlideNumber, 1)).u16(CustomSize);
+    atom.u8(false).u8(setup.number(content::HidesTitleFooters)).u8(false).u8(true);
     out.add(RtDocumentAtom, atom, 0, Version);
 }
 
@@ -284,9 +292,40 @@ void DeckRecords::writePageList(RecordWriter &out, int kind, const std::vector<P
     out.end();
 }
 
+void DeckRecords::writePrintOptions(RecordWriter &out) const
+{
+    const ContentNode &options = m_settings.child(content::PrintOptions);
+    Bytes atom;
+    for (const uint32_t id : { content::PrintWhat, content::PrintColors, content::PrintHidden, content::PrintFits, content::PrintFrames })
+        atom.u8(options.number(id));
+    out.add(RtPrintOptions, atom);
+}
+
+/// How the document is shown, and what belongs to it as a whole.
+void DeckRecords::writeViews(RecordWriter &out) const
+{
+    constexpr int OfSlides = 0, Whole = 100, BetweenScaleAndOrigin = 24;
+    const ContentNode &view = m_settings.child(content::ViewSettings);
+    RecordWriter grid;
+    if (const int distance = view.number(content::GridDistance))
+        grid.add(RtGridSpacing, Bytes().i32(distance).i32(distance));
+    out.start(RtList);
+    out.start(RtSlideViewInfo, OfSlides);
+    out.add(RtSlideViewInfoAtom, Bytes().u8(false).u8(true).u8(false));
+    Bytes zoom;
+    zoom.i32(Whole).i32(Whole).i32(Whole).i32(Whole).zeros(BetweenScaleAndOrigin).i32(0).i32(0);
+    out.add(RtZoom, zoom.u8(true).u8(false).u16(0));
+    view.forEachList(content::Guide, [&out](const ContentNode &guide) {
+        out.add(RtGuide, Bytes().u32(guide.number(content::GuideIsUpright)).i32(qRound(guide.number(content::GuidePosition) / kTwipsPerUnit)));
+    });
+    out.end();
+    writeTags(out, m_settings, { { "___PPT9", m_parts.bulletPictures() }, { "___PPT10", grid.records() } });
+    out.end();
+}
+
 void DeckRecords::writeShowSettings(RecordWriter &out) const
 {
-    enum Flag { ByTime = 1, WithoutAnimation = 2, SomeSlides = 4, NamedShow = 8, InWindow = 0x10, Kiosk = 0x20, WithoutNarration = 0x40, Loops = 0x80 };
+    enum Flag { ByTime = 1, WithoutAnimation = 2, SomeSlides = 4, NamedShow = 8, InWindow = 0x10, Kiosk = 0x20, WithoutNarration = 0x40, Loops = 0x80, WithoutScrollBar = 0x100 };
     constexpr int Version = 1, NameSize = 32;
     constexpr uint32_t Plain = 0xFE000000;
     using Settings = ISlideShowSettings;
@@ -303,10 +342,11 @@ void DeckRecords::writeShowSettings(RecordWriter &out) const
     flag(show.number(content::ShowType) == Settings::ShowAtKiosk, Kiosk);
     flag(show.number(content::ShowWithoutNarration), WithoutNarration);
     flag(show.number(content::ShowLoops), Loops);
+    flag(!show.number(content::ShowScrollBar, true), WithoutScrollBar);
     const auto pen = uint32_t(show.number(content::PenColor, 0xFF0000));
     const QString name = show.string(content::Name).left(NameSize - 1);
     Bytes atom;
-    atom.u32(Plain | (pen & 0xFF) << 16 | (pen & 0xFF00) | (pen >> 16 & 0xFF)).i32(0);
+    atom.u32(Plain | (pen & 0xFF) << 16 | (pen & 0xFF00) | (pen >> 16 & 0xFF)).i32(show.number(content::ShowRestart));
     atom.u16(show.number(content::RangeFirst)).u16(show.number(content::RangeLast));
     out.add(RtShowSettings, atom.text(name).zeros((NameSize - name.size()) * 2).u16(flags).u16(0), 0, Version);
 }
@@ -346,13 +386,7 @@ QByteArray DeckRecords::documentRecord()
     out.end();
     out.end();
     writePageList(out, Masters, m_masters);
-    RecordWriter tags;
-    writeTags(tags, m_settings, { { "___PPT9", m_parts.bulletPictures() } });
-    if (!tags.isEmpty()) {
-        out.start(RtList);
-        out.addRaw(tags.records());
-        out.end();
-    }
+    writeViews(out);
     // Pages have shapes for what they show of date, number and footer.
     for (const int kind : { OfSlides, OfNotes }) {
         out.start(RtHeadersFooters, kind);
@@ -361,6 +395,7 @@ QByteArray DeckRecords::documentRecord()
     }
     writePageList(out, Slides, m_slides);
     writePageList(out, Notes, m_notes);
+    writePrintOptions(out);
     writeShowSettings(out);
     writeNamedShows(out);
     writeKept(out, m_document, content::TableStyles, RtLaterTableStyles);

@@ -22,7 +22,8 @@ private:
     uint32_t addObject(const QByteArray &record);
     void writePages(IBreakIO *work);
     Page writeMaster(const ContentNode &master);
-    uint32_t writeNotesMaster(const ContentNode &master);
+    /// Of notes or handouts; 0 without one.
+    uint32_t writePageMaster(const ContentNode &master);
     Page writeSlide(const ContentNode &slide);
     void writeNotes(const ContentNode &notes, const Page &slide, uint32_t id);
     void writePageStart(RecordWriter &out, const ContentNode &page, int layout, uint32_t master, uint32_t notes, int flags);
@@ -34,6 +35,8 @@ private:
     void writeSizes(RecordWriter &out) const;
     void writeTextSettings(RecordWriter &out) const;
     void writePageList(RecordWriter &out, int kind, const std::vector<Page> &pages) const;
+    void writePrintOptions(RecordWriter &out) const;
+    void writeViews(RecordWriter &out) const;
     void writeShowSettings(RecordWriter &out) const;
     void writeNamedShows(RecordWriter &out) const;
 
@@ -44,7 +47,7 @@ private:
     std::vector<uint32_t> m_offsets; ///< of objects, from 2 on; the first one is the document
     std::vector<Page> m_masters, m_slides, m_notes;
     QHash<int, uint32_t> m_masterIds; ///< by those of the presentation
-    uint32_t m_notesMaster = 0;
+    uint32_t m_notesMaster = 0, m_handoutMaster = 0;
     int m_drawings = 0;
 };
 

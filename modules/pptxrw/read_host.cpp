@@ -263,7 +263,7 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
     } else if (verb == QLatin1String("program")) {
         kind = ActionRunProgram;
         const QUrl program(target);
-        setting->SetRun(wstr(program.isLocalFile() ? program.toLocalFile() : target));
+        setting->SetRun(wstr(program.isLocalFile() ? program.toLocalFile() : program.isRelative() ? program.path() : target));
     } else if (verb == QLatin1String("macro")) {
         kind = ActionRunMacro;
         setting->SetRun(wstr(query.queryItemValue(QStringLiteral("name"))));

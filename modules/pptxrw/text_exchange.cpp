@@ -1,6 +1,7 @@
 #include "modules/pptxrw/text_exchange.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/text/font_info.h"
 #include "core/text/font_table.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/read_host.h"
@@ -34,7 +35,7 @@ private:
     VynTextFrame *m_frame;
 };
 
-QByteArray writeTextPiece(KPresentation *presentation, const KTextStreamBase *text, const TxBeanGCPRange &range)
+QByteArray writeTextPiece(KPresentation *presentation, KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     TxData data = text->data();
     const int last = data.text.size() - 1;
@@ -45,6 +46,8 @@ QByteArray writeTextPiece(KPresentation *presentation, const KTextStreamBase *te
     data.replace(0, range.start, {}, emptyTextBag());
     const LooseText piece;
     piece.stream()->setData(std::move(data));
+    if (isWhole && !range.start && range.length == text->GetLength())
+        piece.frame()->setFrameProperties(*text->GetTextFrame());
 
     PageNames names;
     names.source = presentation->identity();
@@ -96,6 +99,15 @@ static HRESULT insertRuns(KTextStreamBase *text, int position, const TxData &pie
     return S_OK;
 }
 
+/// The format of a paragraph from another text, whose list it brings along.
+static zav::KPropertyBagRef withOwnList(KTextStreamBase *text, zav::KPropertyBagRef format, const TxData &from)
+{
+    const int entry = format.has(Pap::ListId) ? int(format.value(Pap::ListId)) : -1;
+    if (entry >= 0 && entry < from.lists.size())
+        format.set(Pap::ListId, text->ensureListEntry(from.lists[entry]));
+    return format;
+}
+
 /// A paragraph that begins in the piece looks as it did there.
 static void formatParagraphs(KTextStreamBase *text, int position, const TxData &piece, int length)
 {
@@ -105,23 +117,18 @@ static void formatParagraphs(KTextStreamBase *text, int position, const TxData &
         const int start = std::exchange(at, at + para.length);
         if (start >= length || at > length || (!start && !isAtStart))
             continue;
-        zav::KPropertyBagRef bag = para.pap;
-        if (bag.has(Pap::ListId)) {
-            const int entry = int(bag.value(Pap::ListId));
-            if (entry >= 0 && entry < piece.lists.size())
-                bag.set(Pap::ListId, text->ensureListEntry(piece.lists[entry]));
-        }
-        text->SetParaProp({ position + start, para.length }, bag.get(), TxReplace, 0, 0);
+        text->SetParaProp({ position + start, para.length }, withOwnList(text, para.pap, piece).get(), TxReplace, 0, 0);
     }
 }
 
-int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int position, const QByteArray &piece)
+/// False when the piece can't be read.
+static bool readTextPiece(KPresentation *presentation, const QByteArray &piece, const LooseText &out, bool *isWhole)
 {
     const auto package = opc::Package::fromBytes(piece);
     xml::Reader reader(package ? package->read(kPart) : QByteArray());
     if (!reader.readRoot())
-        return -1;
-    const bool isWhole = reader.boolean("whole"_x);
+        return false;
+    *isWhole = reader.boolean("whole"_x);
     const SlideNumbers numbers;
     ReadHost host(presentation, numbers);
     tv_stdptr<IKDrawingDataMgr> pictures;
@@ -129,9 +136,17 @@ int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int posi
     presentation->getDrawingDataManager(pictures.put());
     presentation->getFontTable(fonts.put());
     dml::ReadContext c { reader, package.get(), kPart, pictures.get(), fonts.get(), &host };
-    const LooseText read;
     for (xml::Children body(reader); body.next();)
-        dml::readTextBody(c, read.frame());
+        dml::readTextBody(c, out.frame());
+    return true;
+}
+
+int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int position, const QByteArray &piece)
+{
+    const LooseText read;
+    bool isWhole = false;
+    if (!readTextPiece(presentation, piece, read, &isWhole))
+        return -1;
     const TxData &data = read.stream()->data();
     const int length = data.text.size() - !isWhole;
     position = std::clamp(position, 0, text->GetLength() - 1);
@@ -139,6 +154,34 @@ int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int posi
         return -1;
     formatParagraphs(text, position, data, length);
     return length;
+}
+
+bool applyTextFormat(KPresentation *presentation, drawing::AbstractTextFrame *frame, const QByteArray &piece)
+{
+    const LooseText read;
+    bool isWhole = false;
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+    if (!text || !readTextPiece(presentation, piece, read, &isWhole))
+        return false;
+    // What letters mean stays: equations, links, fields.
+    KFontInfo(TextTarget({ wholeText(frame) })).ClearFormats();
+    const TxData look = read.stream()->data();
+    int from = 0, at = 0;
+    const QVector<TxPara> paras = text->data().paras;
+    for (int i = 0; i < paras.size(); ++i) {
+        const TxPara &model = look.paras.at(std::min(i, look.paras.size() - 1));
+        zav::KPropertyBagRef letters = look.spans.at(look.spanAt(from)).chp;
+        for (const uint32_t id : { uint32_t(Chp::Actions), uint32_t(Chp::FieldId), uint32_t(Chp::FieldType),
+                 uint32_t(Chp::FieldFormat), uint32_t(Chp::Math), uint32_t(Chp::MathStructure) })
+            letters.remove(id);
+        const TxBeanGCPRange para { at, paras[i].length };
+        text->SetTextProp(para, letters.get(), TxMerge, 0, 0, nullptr);
+        text->SetParaProp(para, withOwnList(text, model.pap, look).get(), TxReplace, 0, 0);
+        at = para.end();
+        from += i + 1 < look.paras.size() ? model.length : 0;
+    }
+    frame->setFrameProperties(*read.frame());
+    return true;
 }
 
 }

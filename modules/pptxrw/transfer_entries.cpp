@@ -118,6 +118,26 @@ ENTRY HRESULT ImportArtText(IStream *stream, KTextStreamBase *text, int position
     return length < 0 ? E_FAIL : S_OK;
 }
 
+ENTRY HRESULT ExportTextFormat(IStream *stream, AbstractTextFrame *text)
+{
+    auto *own = text ? dynamic_cast<KTextStreamBase *>(text->ensureTextStream()) : nullptr;
+    KPresentation *presentation = presentationOf(own);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    const QByteArray format = writeTextPiece(presentation, own, { 0, own->GetLength() });
+    return format.isEmpty() ? E_FAIL : writeToStream(stream, format);
+}
+
+ENTRY HRESULT ImportTextFormat(IStream *stream, AbstractTextFrame *text)
+{
+    KPresentation *presentation = presentationOf(text ? dynamic_cast<KTextStreamBase *>(text->ensureTextStream()) : nullptr);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    if (!presentation->canEdit())
+        return E_ACCESSDENIED;
+    return applyTextFormat(presentation, text, readWholeStream(stream)) ? S_OK : E_FAIL;
+}
+
 ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second)
 {
     if (!first || !second)

@@ -132,7 +132,7 @@ extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &
         std::fprintf(stdout, "%s\n", qUtf8Printable(text));
         std::fflush(stdout);
     });
-    engine.allowReplay();
+    engine.allowFiles();
     const StopWatch watch(&engine);
     const script::QuietProgram quiet;
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);

@@ -9,8 +9,10 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
 
+#include <QDir>
 #include <QQmlEngine>
 #include <QRegularExpression>
+#include <QSaveFile>
 
 namespace script {
 
@@ -319,10 +321,40 @@ void ScriptEngine::print(const QString &text)
     m_printer(text);
 }
 
-void ScriptEngine::allowReplay()
+void ScriptEngine::allowFiles()
 {
-    QJSValue make = m_engine.evaluate(QStringLiteral("(host => file => host.replay(String(file)))"));
-    m_engine.globalObject().setProperty(QStringLiteral("replay"), make.call({ m_engine.newQObject(this) }));
+    QJSValue give = m_engine.evaluate(QStringLiteral(R"JS((host, all) => {
+        all.replay = file => host.replay(String(file));
+        all.readFile = path => host.readFile(String(path));
+        all.writeFile = (path, text) => host.writeFile(String(path), String(text));
+        all.listFolder = path => host.listFolder(String(path));
+    })JS"));
+    give.call({ m_engine.newQObject(this), m_engine.globalObject() });
+}
+
+QString ScriptEngine::readFile(const QString &path)
+{
+    QFile file(path);
+    if (file.open(QFile::ReadOnly))
+        return QString::fromUtf8(file.readAll());
+    m_engine.throwError(QStringLiteral("“%1” can't be read: %2").arg(path, file.errorString()));
+    return {};
+}
+
+void ScriptEngine::writeFile(const QString &path, const QString &text)
+{
+    QSaveFile file(path);
+    const QByteArray bytes = text.toUtf8();
+    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+        m_engine.throwError(QStringLiteral("“%1” can't be written: %2").arg(path, file.errorString()));
+}
+
+QStringList ScriptEngine::listFolder(const QString &path)
+{
+    const QDir folder(path);
+    if (!folder.exists())
+        m_engine.throwError(QStringLiteral("There is no folder “%1”").arg(path));
+    return folder.entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
 }
 
 void ScriptEngine::replay(const QString &file)

@@ -25,8 +25,9 @@ public:
 
     /// Empty when all went well, else "FILE:LINE: message". Name is shown in errors.
     QString run(const QString &source, const QString &name);
-    /// Scripts of people who test the program also get replay(FILE), which works in its window like a recorded user.
-    void allowReplay();
+    /// For scripts that people start themselves, and no others: readFile(PATH), writeFile(PATH, TEXT), listFolder(PATH), and
+    /// replay(FILE), which works in the program's window like a recorded user.
+    void allowFiles();
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
@@ -46,6 +47,9 @@ public:
     /// As its button does in the active window; a refusal or failure is an error.
     Q_INVOKABLE void runCommand(const QString &name, const QJSValue &value);
     Q_INVOKABLE void replay(const QString &file);
+    Q_INVOKABLE QString readFile(const QString &path);
+    Q_INVOKABLE void writeFile(const QString &path, const QString &text);
+    Q_INVOKABLE QStringList listFolder(const QString &path);
     /// What its button shows: enabled, checked, value, caption.
     Q_INVOKABLE QJSValue commandState(const QString &name);
     /// The function hears of the application's events from now on, instead of the one before.

@@ -1,6 +1,7 @@
 // The application's life, and what it hands to others.
 #include "vyn/application/application.h"
 
+#include "core/base/files.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/mru_colors.h"
 #include "core/edit/drawing_session.h"
@@ -8,10 +9,12 @@
 #include "core/layer/shell_service.h"
 #include "core/layer/view.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/services.h"
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/collections/recent_files.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/application/services/options.h"
 #include "vyn/application/services/settings.h"
 #include "vyn/application/collections/extra_colors.h"
@@ -22,6 +25,7 @@
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane.h"
 
@@ -38,7 +42,10 @@ KVApplication *KVApplication::getInstance()
     return s_instance;
 }
 
-KVApplication::KVApplication() = default;
+KVApplication::KVApplication()
+    : m_dialogs(std::make_unique<KModelessDialogs>(this))
+{
+}
 
 KVApplication::~KVApplication()
 {
@@ -51,6 +58,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
     setUpSettings();
+    setLockUserName(currentUserName());
     m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
 
     const auto child = [this](auto &member, auto *made) {
@@ -148,8 +156,8 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
         addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
             SlideFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
-            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, SignatureAddShareInfo,
-            OsrShareInfo>(m_filterManager.get());
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, DrawInkShareInfo, SignatureAddShareInfo,
+            OsrShareInfo, KAnimationPainterShareInfo, KTextBoxSampleFilterShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();
 }

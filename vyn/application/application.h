@@ -6,12 +6,14 @@
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/settings.h"
 
+#include <QHash>
 #include <QObject>
 #include <QSet>
 
 #include <memory>
 
 class KRecentFiles;
+class KModelessDialogs;
 class KVynIOProgressAccepter;
 class KVDocumentWindow;
 class KVAppWindows;
@@ -49,7 +51,9 @@ class KVApplication : public KCoreObject<vynoldapi::_Application>,
                       public IMischanceManager,
                       public INewTemplate,
                       public INotifyRegister,
-                      public IEventNotify,
+                      public IEventNotifyEx,
+                      public IKEzuAppHost,
+                      public IAppThemeHelper,
                       public IKDisableBackup,
                       public IKSettingNotifyReceiver {
     Z_MAP_BEGIN(KVApplication)
@@ -62,12 +66,19 @@ class KVApplication : public KCoreObject<vynoldapi::_Application>,
     Z_ITEM(INewTemplate)
     Z_ITEM(INotifyRegister)
     Z_ITEM(IEventNotify)
+    Z_ITEM(IEventNotifyEx)
+    Z_ITEM(IKEzuAppHost)
+    Z_ITEM(IAppThemeHelper)
     Z_ITEM(IKDisableBackup)
+    if (SUCCEEDED(queryExtension(id, out)))
+        return S_OK;
     Z_MAP_END
 public:
     /// Not counted for the caller.
     static KVApplication *getInstance();
 
+    /// Another program of the suite runs this one and shares its settings for backups. Before initialize().
+    static void setFrameworkHosted(bool on) { s_isFrameworkHosted = on; }
     /// Makes the objects below it. Once, by the core entry, which becomes its parent.
     HRESULT initialize(IKCoreObject *entry);
     void _OnDestroy() override;
@@ -81,6 +92,7 @@ public:
     KVGlobalWindows *globalWindows() const { return m_globalWindows.get(); }
     KVSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
     KRecentFiles *recentFiles(); ///< made on first request
+    KModelessDialogs &modelessDialogs() { return *m_dialogs; }
     /// The one that shows documents; made when there is none. Null in a program without windows.
     zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
     /// Boxes and dialogs; null when nobody could see them.
@@ -100,12 +112,16 @@ public:
     HRESULT OpenFreeDocument(VynOpenArgs &args, KVPresentation **out);
     /// The whole way: listeners, reading, windows. Answers what became of it.
     HRESULT OpenDocument(VynOpenArgs &args, KVPresentation **out);
+    /// Loads a file whose macros serve all presentations. S_FALSE, as no document came of it.
+    HRESULT openAddIn(const QString &path, bool quiet);
     /// Puts a document's windows into a main window and shows them.
     void _AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate);
     /// With its widgets. S_FALSE when it stands there already.
     HRESULT moveWindow(KVDocumentWindow *window, IKVynMainWindow *target);
     /// Into a main window of its own, on a display that shows none of the program's yet, where there is one.
     HRESULT moveToNewWindow(KVDocumentWindow *window);
+    /// As people want them: each in a main window of its own, which the desktop lists, or all in one.
+    void spreadWindows();
     void showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate);
     int nextNewDocumentNumber() { return ++m_lastDocumentNumber; }
     /// The user's own template for blank presentations; empty when there is none.
@@ -152,6 +168,32 @@ public:
     const MacroStep::Run &macroStep() const { return m_macroStep; }
     void beginFileOperation() { ++m_fileOperations; }
     void endFileOperation() { --m_fileOperations; }
+    /// Presentations that somebody reads without showing them.
+    static void adjustFreeDocumentCount(bool opened) { s_freeDocuments += opened ? 1 : -1; }
+    static bool hasWindowlessPresentations() { return s_freeDocuments; }
+    /// Opens the file, or saves the presentation in front under that name. S_FALSE when none is in front.
+    HRESULT openOrSaveByName(bool open, const QString &path);
+
+    // ---- For add-ons and other programs that hold this one ----
+    /// Windows show the state before until the last one that began has ended.
+    void beginUpdate();
+    void endUpdate();
+    bool isUpdating() const { return m_updates > 0; }
+    /// Tells listeners once that smart documents may have changed, when the update ends.
+    void setPendingSmartdocNotify() { m_tellsSmartDocuments = true; }
+    /// Programs that show files with this one keep it alive. Both answer how many are left.
+    int addPreviewServerRef() { return ++m_previewServers; }
+    int releasePreviewServerRef();
+    /// By which other programs start this one; with the main version.
+    QString getProgId();
+    static constexpr uint32_t getIdentityTag() { return 0x4B56594E; }
+    // Pictures that can be made again are dropped, and painted anew when somebody looks.
+    void onDeviceLost();
+    void onDeviceReset();
+    /// A presentation is in the middle of something that must not lose its pictures.
+    bool onDeviceQuery();
+    /// Appends how many objects of each kind live, for reports about memory. Kinds that there are none of have their 0.
+    void collectObjectCounts(std::vector<uint32_t> *counts);
 
     // ---- The end ----
     /// 1 when a listener wants the program to go on.
@@ -232,6 +274,7 @@ public:
     HRESULT setThumbnailAndOutlinePos(int position) override;
     HRESULT newPresentation() override;
     HRESULT showCommandBar(const WCHAR *name, int show) override;
+    HRESULT getContextMenuName(uint32_t index, BSTR *out) override;
     const MonitorList &refreshMonitorList(int again) override;
 
     // INewTemplate
@@ -244,6 +287,12 @@ public:
     HRESULT registerEventSink(IEventNotify *sink) override;
     HRESULT unregisterEventSink(IEventNotify *sink) override;
     HRESULT Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) override;
+    HRESULT NotifyEx(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) override;
+
+    // IKEzuAppHost, IAppThemeHelper
+    HRESULT getAnimationTarget(const GUID &id, void **out) override;
+    HRESULT getViewModeInfo(int *viewType, int *editsPages) override;
+    HRESULT applyTheme(int look, const WCHAR *name) override;
 
     // IMischanceManager
     HRESULT SaveEmergencyBackups() override;
@@ -262,13 +311,19 @@ public:
 protected:
     KVApplication();
     virtual ~KVApplication();
+    /// Faces of objects that belong to it.
+    virtual HRESULT queryExtension(const GUID &, void **) { return E_NOINTERFACE; }
 
 private:
     void setUpSettings();
     void saveSettings();
+    void syncBackupSettings();
+    void writeBackupSettings();
     void showAgain(KVPresentation *presentation);
 
     static KVApplication *s_instance;
+    static int s_freeDocuments;
+    static bool s_isFrameworkHosted;
 
     zbase::tv_stdptr<KVMainWindows> m_mainWindows;
     zbase::tv_stdptr<KVGlobalWindows> m_globalWindows;
@@ -282,6 +337,8 @@ private:
     std::unique_ptr<GlobalFilterMgr> m_filterManager;
     std::unique_ptr<drawing::VisualImageCacheManager> m_imageCache;
     std::unique_ptr<BackupSchedule> m_backups;
+    QHash<uint32_t, int> m_backupSettings; ///< of the suite, as they were at the start
+    const std::unique_ptr<KModelessDialogs> m_dialogs;
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
@@ -297,7 +354,9 @@ private:
     int m_lastMacro = 0;
     int m_fileOperations = 0;
     int m_drops = 0;
-    int m_locks = 0;
+    int m_locks = 0, m_previewServers = 0;
+    int m_updates = 0;
+    bool m_tellsSmartDocuments = false;
     int m_backupState = 0;
     int m_alerts = AllAlerts;
     bool m_selectContains = false;

@@ -16,12 +16,16 @@ QString KVApplication::autoRecoverFolder() const
 
 int KVApplication::isBackupEnabled()
 {
-    return isBackupAllowed() && m_settings->number(Setting::EnableBackUp);
+    // Add-ins of the suite have a say, too.
+    const auto says = [this](Setting::Id setting, char answer) { return m_settings->text(setting) == QLatin1Char(answer); };
+    const bool isWanted = m_settings->number(Setting::EnableBackUp) || says(Setting::ForceAutoBackupEnabled, '1');
+    return isBackupAllowed() && isWanted && !says(Setting::AutoBackupEnabled, '0');
 }
 
 int KVApplication::getBackupMode()
 {
-    return m_settings->number(Setting::EnableIncBackup) ? IncrementalBackup
+    const bool isIncremental = m_settings->number(Setting::EnableIncBackup) && m_settings->number(Setting::IncBackupAvailable);
+    return isIncremental                            ? IncrementalBackup
         : m_settings->number(Setting::AutoSave)         ? TimedBackup
                                                         : NoTimedBackup;
 }

@@ -1,7 +1,9 @@
 // How presentations come into the program and into its windows.
+#include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/presentation/opening/open.h"
@@ -144,6 +146,27 @@ HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
     return S_OK;
 }
 
+HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
+{
+    static const NamedText already { "vyn_vyncore", "There is already an open addin named %1", "" },
+        failed { "vyn_vyncore", "Sorry, you can not load the %1 add-in for some reason.", "" };
+    tv_stdptr<vynoldapi::AddIns> addIns;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    HRESULT hr = get_AddIns(addIns.put());
+    if (SUCCEEDED(hr))
+        hr = addIns->Add(zbase::tv_bstr(path).get(), addIn.put());
+    int32_t isLoaded = 0;
+    if (addIn)
+        addIn->get_Loaded(&isLoaded);
+    if (SUCCEEDED(hr) && !isLoaded)
+        hr = addIn->put_Loaded(1);
+    // Who refused its macros knows why it isn't there.
+    const NamedText *text = isLoaded ? &already : FAILED(hr) && hr != E_ACCESSDENIED ? &failed : nullptr;
+    if (text && !quiet)
+        showMessage(text->text().arg(QFileInfo(path).completeBaseName()), BoxInformation);
+    return FAILED(hr) ? hr : S_FALSE;
+}
+
 void KVApplication::removeExtDataHandler(IExtDataHandler *handler)
 {
     const auto place = std::find(m_extDataHandlers.begin(), m_extDataHandlers.end(), handler);
@@ -235,6 +258,20 @@ HRESULT KVApplication::moveToNewWindow(KVDocumentWindow *window)
     return moveWindow(window, target.get());
 }
 
+void KVApplication::spreadWindows()
+{
+    const bool isApart = m_settings->number(Setting::ShowWindowInTaskbar) > 0;
+    const auto main = documentMainWindow();
+    for (uint32_t i = 0; main && i < m_windows->GetCount(); ++i) {
+        auto *window = static_cast<KVDocumentWindow *>(m_windows->itemAt(i));
+        IKMainWindow *own = window->GetMainWindow();
+        if (!isApart)
+            moveWindow(window, main.get());
+        else if (own && own->windows() && own->windows()->GetCount() > 1)
+            moveToNewWindow(window);
+    }
+}
+
 void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate)
 {
     const PerfProxy::KEnvState measured("_AddWindows");
@@ -252,4 +289,6 @@ void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentati
         showWindow(main.get(), windows->itemAt(i), activate && !i);
     if (front)
         front->Activate();
+    if (!target && m_settings->number(Setting::ShowWindowInTaskbar) > 0 && main->windows()->GetCount() > windows->GetCount())
+        moveToNewWindow(static_cast<KVDocumentWindow *>(windows->itemAt(0)));
 }

@@ -25,19 +25,33 @@ HRESULT KVApplication::unregisterEventSink(IEventNotify *sink)
     return S_OK;
 }
 
-HRESULT KVApplication::Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer)
+/// What all that took it say together.
+template <class Tell> static HRESULT tellAll(const std::vector<zbase::tv_stdptr<IEventNotify>> &known, int32_t *answer, Tell &&tell)
 {
     int32_t joined = 0;
     // A sink may leave while it is told.
-    const auto sinks = m_eventSinks;
+    const auto sinks = known;
     for (const auto &sink : sinks) {
         int32_t said = 0;
-        if (sink->Notify(sender, event, value, name, &said) == S_OK)
+        if (tell(sink.get(), &said) == S_OK)
             joined |= said;
     }
     if (answer)
         *answer = joined;
     return S_OK;
+}
+
+HRESULT KVApplication::Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer)
+{
+    return tellAll(m_eventSinks, answer, [=](IEventNotify *sink, int32_t *said) { return sink->Notify(sender, event, value, name, said); });
+}
+
+HRESULT KVApplication::NotifyEx(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer)
+{
+    return tellAll(m_eventSinks, answer, [=](IEventNotify *sink, int32_t *said) {
+        const auto extended = zbase::queryInterface<IEventNotifyEx>(sink);
+        return extended ? extended->NotifyEx(sender, event, value, name, said) : sink->Notify(sender, event, value, name, said);
+    });
 }
 
 bool KVApplication::fireEvent(IUnknown *sender, ApplicationEvent event, int32_t value, const QString &name)

@@ -1,24 +1,29 @@
 // When the program may end.
+#include "core/runtime/dirs.h"
 #include "core/runtime/log.h"
+#include "core/runtime/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 
-static void logHold(const char *reason)
+#include <QDateTime>
+#include <QFile>
+
+/// Answers S_FALSE, as a program that is held does.
+static HRESULT hold(const char *reason)
 {
     KxLogger::writeInfo(QStringLiteral("KVApplicationClose"), QLatin1String(reason));
+    return S_FALSE;
 }
 
 // Asked whenever something ends that kept the program alive.
 HRESULT KVApplication::TryToQuit()
 {
-    if (hasPresentations()) {
-        logHold("a document is open");
-        return S_FALSE;
-    }
-    if (m_locks) {
-        logHold("the application is locked");
-        return S_FALSE;
-    }
+    if (hasPresentations())
+        return hold("KVApplication::TryToQuit::HasDocument");
+    if (m_previewServers)
+        return hold("KVApplication::TryToQuit::m_dwPreviewServerRef!=0");
+    if (m_locks)
+        return hold("KVApplication::TryToQuit::LockApp");
     for (uint32_t i = 0; m_checksMainWindows && m_mainWindows && i < m_mainWindows->GetCount(); ++i) {
         IKVynMainWindow *window = m_mainWindows->itemAt(i);
         if (window->GetKind() != IKVynMainWindow::FrameWindow && window->GetUse() == IKVynMainWindow::InUse)
@@ -50,12 +55,35 @@ HRESULT KVApplication::LockApp(BOOL lock)
     return S_OK;
 }
 
+/// Who looks for what keeps a program alive switches these on in its settings, before the start.
+static bool isSwitchedOn(const WCHAR *name)
+{
+    return _zav_RegQueryValueI(RootVyn, u"Application Settings", name, 0) == 1;
+}
+
+static void appendLockAppLog(const QString &text)
+{
+    static const bool isWanted = isSwitchedOn(u"enablelockapplog");
+    QFile file(zrt::dirs::userData() + QLatin1String("/lockapp.log"));
+    if (isWanted && file.open(QFile::Append))
+        file.write((QDateTime::currentDateTime().toString() + QLatin1String(": \t") + text + QLatin1Char('\n')).toUtf8());
+}
+
 int KVApplication::lockApplication(bool lock, bool quitWhenFree)
 {
-    if (lock)
-        return ++m_locks;
-    m_locks = qMax(0, m_locks - 1);
-    if (!m_locks && quitWhenFree)
+    static const bool isOff = isSwitchedOn(u"disablelockapp");
+    if (!isOff) {
+        m_locks = qMax(0, m_locks + (lock ? 1 : -1));
+        appendLockAppLog(QLatin1String(lock ? "lock cnt after add: " : "lock cnt after release: ") + QString::number(m_locks));
+    }
+    if (!lock && !m_locks && quitWhenFree)
         TryToQuit();
     return m_locks;
+}
+
+int KVApplication::releasePreviewServerRef()
+{
+    if (!--m_previewServers)
+        TryToQuit();
+    return m_previewServers;
 }

@@ -7,9 +7,11 @@
 #include "vyn/application/application.h"
 #include "vyn/application/services/settings.h"
 #include "vyn/model/text/text_environment.h"
+#include "vyn/model/shapes/shape_creation.h"
 #include "vyn/view/controls/view_options.h"
 
 static constexpr const WCHAR *Subkey = u"Application Settings";
+bool KVApplication::s_isFrameworkHosted = false;
 
 void KVApplication::setUpSettings()
 {
@@ -20,6 +22,7 @@ void KVApplication::setUpSettings()
     m_settings->SetValue(Setting::EnableIncBackup, !isKnown || mode == IncrementalBackup);
     m_settings->SetValue(Setting::AutoSave, mode == TimedBackup);
     m_settings->LoadFromRegistry(RootVyn, Subkey);
+    syncBackupSettings();
 
     if (m_settings->text(Setting::DefaultFileLocation).isEmpty())
         m_settings->setText(Setting::DefaultFileLocation, zrt::dirs::documents());
@@ -42,12 +45,71 @@ void KVApplication::OnSettingChanged(uint32_t)
     options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
     options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);
     KTextEnv::setAutoFit(m_settings->number(Setting::AutoFitTitleText), m_settings->number(Setting::AutoFitBodyText));
+    VynDynamicShapeCreatorFactory::textBoxFit
+        = drawing::TextAutoFit(qBound(0, int(m_settings->number(Setting::AutoFitDefault)), int(drawing::TextAutoFit::ShapeToText)));
     SpellChecker::instance()->setRules({ m_settings->number(Setting::SplChkWhileTyping) > 0,
         m_settings->number(Setting::SplChkIgnoreUppercase) > 0, m_settings->number(Setting::SplChkIgnoreMixedDigits) > 0 });
 }
 
-/// Only what changed: other runs of the program may have stored something meanwhile.
 void KVApplication::saveSettings()
 {
-    m_settings->SaveModified(RootVyn, Subkey);
+    writeBackupSettings();
+    m_settings->SaveToRegistry(RootVyn, Subkey);
+}
+
+// ---- Backups as the whole suite has them ----
+
+static constexpr const WCHAR *SuiteKey = u"Backup";
+static constexpr struct {
+    const WCHAR *name;
+    Setting::Id id;
+} kSuiteSettings[] = {
+    { u"EnableBackup", Setting::EnableBackUp },
+    { u"EnableTimeBackup", Setting::AutoSave },
+    { u"TimeBackupInterval", Setting::AutoSaveTimeCycle },
+    { u"EnableIncBackup", Setting::EnableIncBackup },
+};
+
+/// Where other programs of the suite run this one, people set backups once for all. What nobody set yet begins with what
+/// holds here.
+void KVApplication::syncBackupSettings()
+{
+    if (!s_isFrameworkHosted)
+        return;
+    const auto textOf = [](const WCHAR *name, QString *text) {
+        zbase::tv_bstr found;
+        const HRESULT hr = _zav_RegQueryValue(RootCommon, SuiteKey, name, found.put());
+        *text = found.toQString();
+        return hr == S_OK;
+    };
+    QString text;
+    for (const auto &own : kSuiteSettings) {
+        if (textOf(own.name, &text))
+            m_settings->SetValue(own.id, text.toInt());
+        else
+            _zav_RegSetValue(RootCommon, SuiteKey, own.name, wstr(QString::number(m_settings->number(own.id))));
+        m_backupSettings[own.id] = m_settings->number(own.id);
+    }
+    const QString before = m_settings->text(Setting::AutoRecoverFilePath);
+    if (!textOf(u"AutoRecoverFilePath", &text)) {
+        _zav_RegSetValue(RootCommon, SuiteKey, u"AutoRecoverFilePath", wstr(before));
+    } else if (!text.isEmpty() && text.compare(before, Qt::CaseInsensitive)) {
+        if (!before.isEmpty())
+            _zav_RegSetValue(RootCommon, SuiteKey, u"VynOldAutoRecoverFilePath", wstr(before));
+        m_settings->setText(Setting::AutoRecoverFilePath, text);
+    }
+    constexpr int NotForVyn = 4;
+    if (_zav_RegQueryValueI(RootCommon, SuiteKey, u"IncBackupAvailable", 0) & NotForVyn)
+        m_settings->SetValue(Setting::IncBackupAvailable, 0);
+}
+
+/// Only what was set here: the other programs may have stored something meanwhile.
+void KVApplication::writeBackupSettings()
+{
+    if (!s_isFrameworkHosted)
+        return;
+    for (const auto &own : kSuiteSettings) {
+        if (m_settings->number(own.id) != m_backupSettings.value(own.id))
+            _zav_RegSetValue(RootCommon, SuiteKey, own.name, wstr(QString::number(m_settings->number(own.id))));
+    }
 }

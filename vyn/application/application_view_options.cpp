@@ -7,6 +7,8 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/view/guides/guide_lines.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -58,8 +60,7 @@ HRESULT KVApplication::put_ShowGuideLines(ZavTriState value)
     if (int(value) == TriMixed)
         return S_OK;
     const int shown = m_settings->number(Setting::ShowGuideLine);
-    m_settings->SetValue(Setting::ShowGuideLine, int(value) == TriToggle ? !shown : int(value) != 0);
-    firePresentationsChanged();
+    setShowGuideLine(int(value) == TriToggle ? !shown : int(value) != 0);
     return S_OK;
 }
 
@@ -85,10 +86,16 @@ HRESULT KVApplication::getShowGuideLine(int *out)
 HRESULT KVApplication::setShowGuideLine(int show)
 {
     m_settings->SetValue(Setting::ShowGuideLine, show);
-    if (!activePresentation())
-        return E_FAIL;
+    KVPresentation *presentation = activePresentation();
+    KVynGuideLines *guides = presentation ? KVynGuideLines::of(presentation->coreDocument()) : nullptr;
+    // Who deleted all of them and wants to see some gets the first two again.
+    if (show && guides && guides->guides().empty()) {
+        guides->AddGuide({ false });
+        guides->AddGuide({ true });
+        presentation->documentEdited(false);
+    }
     firePresentationsChanged();
-    return S_OK;
+    return presentation ? S_OK : E_FAIL;
 }
 
 int KVApplication::getShowSmartGuideLines()

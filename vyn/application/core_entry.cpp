@@ -4,6 +4,7 @@
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/show/player_module.h"
+#include "vyn/view/images/file_pictures.h"
 #include "vyn/view/images/slide_cache.h"
 
 namespace {
@@ -12,6 +13,7 @@ namespace {
 void terminateCoreModules()
 {
     KPresCache::clearAll();
+    KFilePicCache::GetShareInstance().Term();
     drawing::VisualImageCacheManager::clear();
     terminatePlayerModule();
 }

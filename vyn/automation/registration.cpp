@@ -1,15 +1,30 @@
 #include "vyn/automation/registration.h"
 
+#include "core/base/notify_records.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/api_events.h"
+#include "vyn/application/application.h"
+#include "vyn/api/interfaces/services.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/script_objects.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/presentation/script_document_window.h"
 #include "vyn/automation/presentation/script_presentation.h"
 #include "vyn/automation/presentation/script_selection.h"
+#include "vyn/automation/services/presentation_ex.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_objects.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/slide_control.h"
 
 template <class Base, class Class> static Base *make()
 {
@@ -32,8 +47,38 @@ static HRESULT dropOntoPage(
     return hr;
 }
 
+/// The object of a slide, layout or master that a pane shows.
+static HRESULT slideObject(VynSlideControl *control, IKCoreObject **out)
+{
+    ISlideBase *page = control->slideLayer()->getSlide();
+    IKCoreObject *document = control->getDocument();
+    HRESULT hr = E_FAIL;
+    if (auto *layout = dynamic_cast<ISlideLayout *>(page)) {
+        vynoldapi::CustomLayout *object = nullptr;
+        hr = createCustomLayout(document, layout, &object);
+        *out = object;
+    } else if (auto *master = dynamic_cast<IMasterBase *>(page)) {
+        vynoldapi::_Master *object = nullptr;
+        hr = createMasterObject(document, master, &object);
+        *out = object;
+    } else {
+        vynoldapi::_Slide *object = nullptr;
+        hr = createSlide(document, page, &object);
+        *out = object;
+    }
+    return hr;
+}
+
 void registerScriptObjects()
 {
+    ViewTools::get().slideObject = slideObject;
+    setDocumentService(iidOf<oldapi::PresentationEx>(), createPresentationEx);
+    KVynApiEventTransTool::instance().setIdleListener([] {
+        KVApplication *application = KVApplication::getInstance();
+        zavNotify notice(NotifyTransactionsIdle, static_cast<vynoldapi::_Application *>(application));
+        if (application)
+            static_cast<vynoldapi::_Application *>(application)->FireCoreNotify(&notice);
+    });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
-        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage };
+        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachShownFile };
 }

@@ -367,6 +367,19 @@ TEST_F(Tables, columnsRunFromRightToLeft)
     EXPECT_EQ(frame->offset(), before - QPointF(Size, 0));
 }
 
+TEST_F(Tables, copiedCellsGoTheirOwnWay)
+{
+    const drawing::Fill red(drawing::Color::fromRgb(0xFF0000)), blue(drawing::Color::fromRgb(0xFF));
+    make(1, 1);
+    CellModel *cell = table->slot(0, 0), *copy = nullptr;
+    cell->setFill(red);
+    copy = new CellModel(*cell);
+    EXPECT_EQ(copy->fill(), red);
+    copy->setFill(blue);
+    EXPECT_EQ(cell->fill(), red);
+    copy->decRef();
+}
+
 TEST_F(Tables, partsStandOutAsTheStyleSays)
 {
     make(4, 3);

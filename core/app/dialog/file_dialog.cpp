@@ -4,7 +4,10 @@
 #include "core/app/dialog/message_box.h"
 #include "core/paint/picture_formats.h"
 
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QGridLayout>
+#include <QHash>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
 
@@ -35,6 +38,8 @@ QStringList filterEntries(const QString &filter)
     const QStringList parts = filter.split(QLatin1Char('|'));
     for (int i = 0; i + 1 < parts.size(); i += 2) {
         QString patterns = parts.at(i + 1);
+        if (patterns.isEmpty()) // some end their list with two strokes
+            continue;
         patterns.replace(QLatin1Char(';'), QLatin1Char(' '));
         if (patterns == QLatin1String("*.*"))
             patterns = QStringLiteral("*");
@@ -110,6 +115,13 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (!name.isEmpty())
         dialog.selectFile(name);
 
+    QCheckBox *readOnly = nullptr;
+    // The desktop's own dialog has no room for it.
+    if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && !value(parameters, u"OffersReadOnly").isEmpty()) {
+        readOnly = new QCheckBox(QFileDialog::tr("Open as &read-only"), &dialog);
+        layout->addWidget(readOnly, layout->rowCount(), 0, 1, -1);
+    }
+
     QStringList chosen;
     int chosenFilter = filterIndex;
     const QVariant prepared = takeTestAnswer(dialog.windowTitle());
@@ -137,6 +149,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         auto *map = new KAnswerMap;
         map->addString(folder ? QStringLiteral("PathName") : QStringLiteral("FileNames"), chosen.join(QLatin1Char(';')));
         map->addString(QStringLiteral("FilterIndex"), QString::number(chosenFilter));
+        map->addString(QStringLiteral("Options"), QString::number(readOnly && readOnly->isChecked()));
         map->addString(QStringLiteral("OpenSavedFile"), QStringLiteral("0"));
         map->addString(QStringLiteral("NeverCheckFormat"), QStringLiteral("0"));
         *answer = map;
@@ -149,19 +162,28 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
         return prepared.toStringList();
-    QFileDialog dialog(parent, title);
+    // Sounds lie elsewhere than pictures: each kind begins where one of its files was found last.
+    static QHash<QString, QString> s_folders;
+    QString &folder = s_folders[kinds.value(0)];
+    QFileDialog dialog(parent, title, folder);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setNameFilters(kinds);
-    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+    if (runModal(&dialog) != QDialog::Accepted)
+        return {};
+    folder = dialog.directory().absolutePath();
+    return dialog.selectedFiles();
 }
 
 static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
 {
-    return askForFiles(parent, title, mode, {
-        QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns(zpt::PictureFormat::Shown) + QLatin1Char(')'),
-        QFileDialog::tr("All files") + QStringLiteral(" (*)"),
-    });
+    QStringList kinds { QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns(zpt::PictureFormat::Shown) + QLatin1Char(')') };
+    for (const zpt::PictureFormat &format : zpt::pictureFormats()) {
+        const QString suffixes = QLatin1String(format.suffixes);
+        if (format.can(zpt::PictureFormat::Shown) && !suffixes.isEmpty())
+            kinds.append(QString::fromLatin1(format.name).toUpper() + QLatin1String(" (*.") + QString(suffixes).replace(QLatin1Char(' '), QLatin1String(" *.")) + QLatin1Char(')'));
+    }
+    return askForFiles(parent, title, mode, kinds << QFileDialog::tr("All files") + QStringLiteral(" (*)"));
 }
 
 QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds)

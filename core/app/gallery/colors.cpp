@@ -6,6 +6,7 @@
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
 #include "core/drawing/api_factory.h"
+#include "core/drawing/command_color.h"
 
 #include <QPainter>
 
@@ -605,15 +606,10 @@ void KxColorCommand::onIndexClicked(int index)
 
 ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor)
 {
-    using C = drawing::Color;
-    constexpr C::SchemeColor scheme[] = { C::Background1, C::Text1, C::Background2, C::Text2, C::Accent1, C::Accent2, C::Accent3, C::Accent4,
-        C::Accent5, C::Accent6, C::Hyperlink, C::FollowedHyperlink };
     if (noColor)
         return 0;
-    for (size_t i = 0; i < std::size(scheme); ++i) {
-        if (color == C(scheme[i]))
-            return ZVALUE(0x10001 + i);
-    }
+    if (const uint32_t number = drawing::commandNumber(color))
+        return number;
     return ZVALUE(color.toQColor().rgb());
 }
 

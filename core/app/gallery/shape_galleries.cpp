@@ -167,6 +167,8 @@ public:
             ShapeFlowChartPreparation, ShapeFlowChartInputOutput, ShapeHomePlate };
         if (wide.contains(form))
             box.adjust(0, px(2), 0, -px(2));
+        if (isLineCallout(form)) // their lines reach out of them
+            box.adjust(px(5), px(1), 0, -px(3));
         sample.paint(painter, box, KQIVStyle::dpi());
     }
     const int shape;
@@ -174,8 +176,9 @@ public:
 
 class ShapesModel : public KGalleryAbstractModel {
 public:
-    explicit ShapesModel(QObject *parent)
-        : KGalleryAbstractModel(nullptr, parent)
+    explicit ShapesModel(KxGalleryShapesCommand *command)
+        : KGalleryAbstractModel(nullptr, command)
+        , m_command(command)
     {
         setColumns(12);
     }
@@ -193,11 +196,18 @@ public:
                 addElement(item);
             }
         };
-        add(KxGalleryShapesCommand::tr("Recently Used Shapes"), recentShapes());
-        for (const ShapeSection &section : sections())
-            add(KxGalleryShapesCommand::tr(section.title), QVector<int>(section.shapes.begin(), section.shapes.end()));
+        const QString &only = m_command->section();
+        if (only.isEmpty())
+            add(KxGalleryShapesCommand::tr("Recently Used Shapes"), recentShapes());
+        for (const ShapeSection &section : sections()) {
+            if (only.isEmpty() || only == QLatin1String(section.title))
+                add(KxGalleryShapesCommand::tr(section.title), QVector<int>(section.shapes.begin(), section.shapes.end()));
+        }
         return true;
     }
+
+private:
+    const KxGalleryShapesCommand *const m_command;
 };
 
 }
@@ -211,6 +221,12 @@ KxGalleryShapesCommand::KxGalleryShapesCommand(QObject *host, QObject *parent)
 KGalleryAbstractModel *KxGalleryShapesCommand::createModel(KxGalleryShapesCommand *command)
 {
     return new ShapesModel(command);
+}
+
+void KxGalleryShapesCommand::copyProperties(KCommand *target)
+{
+    KxGalleryCommand::copyProperties(target);
+    target->setProperty("section", m_section);
 }
 
 void KxGalleryShapesCommand::beforePopup()

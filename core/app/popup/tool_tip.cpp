@@ -2,8 +2,10 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/resource_file.h"
-#include "core/app/command/command.h"
+#include "core/app/command/legacy_command.h"
 #include "core/app/style/skin.h"
+#include "core/app/window/main_window.h"
+#include "core/base/strings.h"
 
 #include <QAbstractItemView>
 #include <QHelpEvent>
@@ -68,10 +70,28 @@ void KToolTip::showText(const QPoint &position, const QString &title, const QStr
     QToolTip::showText(position, text, anchor, area);
 }
 
+/// Why its button is greyed; empty when nobody says.
+static QString reasonOff(KCommand *command)
+{
+    KxMainWindow *window = command->isEnabled() ? nullptr : command->mainWindow();
+    const auto *binding = dynamic_cast<KLegacyBinding *>(command);
+    const tagZavCmdItem *item = binding && binding->item() ? binding->item() : __findZavCmd(KxApplication::getAppType(), command->commandName());
+    IActionTarget *target = window && item ? window->actionTarget() : nullptr;
+    ZVALUE answer = 0;
+    if (!target || FAILED(target->Get(item->group, stateCode(StateHint, item->id & 0xFFFF), nullptr, &answer)))
+        return {};
+    const BSTR reason = reinterpret_cast<BSTR>(answer);
+    const QString text = bstrToQString(reason);
+    SysFreeString(reason);
+    return text;
+}
+
 bool KToolTip::showForCommand(KCommand *command, QWidget *anchor, const QPoint &position)
 {
+    const QString reason = reasonOff(command);
+    const auto withReason = [&reason](const QString &text) { return text.isEmpty() || reason.isEmpty() ? text + reason : text + QLatin1Char('\n') + reason; };
     if (const KTip *tip = command->customTip().isEmpty() ? nullptr : KApplication::tips()->getTip(command->customTip())) {
-        showText(position, tip->tipTitle(), tip->tipContent(), tip->tipLink(), tip->tipPicUrl(), tip->tipPicPosition(), tip->tipLinkUrl(), anchor);
+        showText(position, tip->tipTitle(), withReason(tip->tipContent()), tip->tipLink(), tip->tipPicUrl(), tip->tipPicPosition(), tip->tipLinkUrl(), anchor);
         return true;
     }
     QString title = command->getDrawText();
@@ -80,7 +100,7 @@ bool KToolTip::showForCommand(KCommand *command, QWidget *anchor, const QPoint &
         title += QStringLiteral(" (%1)").arg(QKeySequence(keys).toString(QKeySequence::NativeText));
     if (title.isEmpty() && command->detail().isEmpty())
         return false;
-    showText(position, title.isEmpty() ? command->detail() : title, title.isEmpty() ? QString() : command->detail(), QString(), QString(),
+    showText(position, title.isEmpty() ? command->detail() : title, withReason(title.isEmpty() ? QString() : command->detail()), QString(), QString(),
         QString(), QString(), anchor);
     return true;
 }

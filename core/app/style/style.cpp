@@ -7,8 +7,12 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDateTime>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListView>
 #include <QPainter>
 #include <QScreen>
 #include <QScrollBar>
@@ -231,6 +235,15 @@ int KQIVStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_ButtonShiftHorizontal:
     case PM_ButtonShiftVertical:
         return 0;
+    case PM_LayoutLeftMargin:
+    case PM_LayoutTopMargin:
+    case PM_LayoutRightMargin:
+    case PM_LayoutBottomMargin:
+        if (qobject_cast<const QDialog *>(widget))
+            return px(16);
+        if (qobject_cast<const QGroupBox *>(widget))
+            return metric == PM_LayoutLeftMargin ? px(12) : metric == PM_LayoutTopMargin ? px(8) : 0;
+        return QProxyStyle::pixelMetric(metric, option, widget);
     case PM_SplitterWidth:
     case PM_DockWidgetSeparatorExtent:
         return px(4);
@@ -264,6 +277,13 @@ int KQIVStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidg
     }
 }
 
+static QFont titleFont(const QWidget *widget)
+{
+    QFont font = widget ? widget->font() : QApplication::font();
+    font.setWeight(QFont::DemiBold);
+    return font;
+}
+
 void KQIVStyle::polish(QPalette &palette)
 {
     palette = KAppSkin::instance()->palette();
@@ -278,6 +298,9 @@ void KQIVStyle::polish(QWidget *widget)
     // Names from documents and files are no markup. Tips have theirs from KToolTip.
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
         label->setTextFormat(Qt::PlainText);
+    // What people decide with stands apart from what they decide on.
+    if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget); buttons && buttons->orientation() == Qt::Horizontal)
+        buttons->setContentsMargins(0, px(10), 0, 0);
 }
 
 QPixmap KQIVStyle::generatedIconPixmap(QIcon::Mode mode, const QPixmap &pixmap, const QStyleOption *option) const
@@ -359,8 +382,7 @@ void KQIVStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
     case PE_PanelTipLabel:
         KDrawHelper::drawBackGroundPlus(painter, rect, c.surface, c.fieldBorder, 0);
         return;
-    case PE_FrameGroupBox:
-        KDrawHelper::drawBorder(painter, rect, c.line, dpiScaled(4));
+    case PE_FrameGroupBox: // the title and the room around it do
         return;
     case PE_PanelItemViewItem: {
         const bool selected = option->state & State_Selected;
@@ -682,6 +704,13 @@ void KQIVStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
         if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option))
             drawToolButton(button, painter, widget);
         return;
+    case CC_GroupBox: {
+        painter->save();
+        painter->setFont(titleFont(widget));
+        QProxyStyle::drawComplexControl(control, option, painter, widget);
+        painter->restore();
+        return;
+    }
     case CC_ScrollBar:
         if (const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option))
             drawScrollBar(bar, painter, widget);
@@ -757,9 +786,12 @@ QRect KQIVStyle::subControlRect(ComplexControl control, const QStyleOptionComple
         if (part == SC_SpinBoxEditField)
             return visualRect(option->direction, rect, rect.adjusted(px(2), 1, -buttons, -1));
     }
-    // Letters reach over the width that is counted for them.
-    if (control == CC_GroupBox && part == SC_GroupBoxLabel)
-        return QProxyStyle::subControlRect(control, option, part, widget).adjusted(0, 0, px(3), 0);
+    if (control == CC_GroupBox && part == SC_GroupBoxLabel) {
+        const auto *group = qstyleoption_cast<const QStyleOptionGroupBox *>(option);
+        const QRect label = QProxyStyle::subControlRect(control, option, part, widget);
+        const int more = QFontMetrics(titleFont(widget)).horizontalAdvance(group->text) - option->fontMetrics.horizontalAdvance(group->text);
+        return label.adjusted(0, 0, more + px(3), 0); // letters reach over the width that is counted for them
+    }
     return QProxyStyle::subControlRect(control, option, part, widget);
 }
 
@@ -780,6 +812,10 @@ QSize KQIVStyle::sizeFromContents(ContentsType type, const QStyleOption *option,
         const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
         const bool wide = button && !button->text.isEmpty() && !(button->features & QStyleOptionButton::Flat);
         return QSize(qMax(wide ? px(80) : 0, wanted.width() + (wide ? px(12) : 0)), qMax(px(26), size.height() + px(8)));
+    }
+    case CT_ItemViewItem: {
+        const QSize wanted = QProxyStyle::sizeFromContents(type, option, size, widget);
+        return QSize(wanted.width(), qMax(wanted.height(), qobject_cast<const QListView *>(widget) ? px(26) : 0));
     }
     case CT_LineEdit:
         return QSize(size.width() + px(8), qMax(px(24), size.height() + px(6)));

@@ -7,6 +7,7 @@ struct IKMainWindow;
 
 enum TaskPaneType : int {
     PaneClipArt = 0x82100,
+    PaneShapes = 0x82102,
     PaneNewDocument = 0x82000,
     PaneSlideLayout = 0x82200,
     PaneSlideDesign = 0x82201,

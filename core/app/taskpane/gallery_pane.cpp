@@ -31,6 +31,7 @@ public:
         if (auto *view = qobject_cast<KGallery *>(content))
             view->setGalleryViewWidth(px(300));
         column->addWidget(content, 1);
+        m_content = content;
         auto *rows = new QGridLayout;
         rows->setContentsMargins(px(12), px(8), px(12), px(12));
         rows->setColumnStretch(2, 1);
@@ -48,14 +49,17 @@ public:
 private:
     bool event(QEvent *event) override
     {
-        if (dynamic_cast<KIdleEvent *>(event))
+        if (dynamic_cast<KIdleEvent *>(event)) {
             m_gallery->instantUpdate();
+            m_content->setEnabled(m_gallery->isEnabled());
+        }
         // A choice closes drop-downs, but not this.
         if (int(event->type()) == ClosePopupEvent)
             return event->accept(), true;
         return QWidget::event(event);
     }
     KGalleryCommand *m_gallery;
+    QWidget *m_content;
 };
 
 }

@@ -92,7 +92,7 @@ void KxTaskPaneCommand::update()
     const KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
     const bool hasPane = factoryName() != QLatin1String("KxTaskPaneCommand"); // what it shows comes with the subclass
     setVisible(hasPane);
-    setEnabled(hasPane && container && !container->isLock());
+    setEnabled(hasPane && container && (!m_needsDocument || window->currentSubWindow()));
     setCheckedHint(container && container->isActivated(this));
 }
 
@@ -290,7 +290,7 @@ bool KxTaskPaneContainer::isActivated(const KxTaskPaneCommand *command) const
 void KxTaskPaneContainer::activateItem(int type)
 {
     KxTaskPaneApiAdapter *item = getItem(type);
-    if (!item || m_locked)
+    if (!item)
         return;
     // The active pane of the core is the one that hears what is selected; one in a dock of its own looks itself.
     if (item->taskPane() && item->command() && item->command()->hasOwnDock())
@@ -323,7 +323,7 @@ KAbstractListCommand *KxTaskPaneContainer::getCommandsPackage() const
 
 void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
 {
-    if (m_locked || !item->command())
+    if (!item->command())
         return;
     const bool fresh = !item->m_widget;
     if (fresh && item->command()->hasOwnDock()) {

@@ -16,6 +16,7 @@ class QStackedWidget;
 class KxTaskPaneCommand : public KTriggerCommand {
     Q_OBJECT
     Q_PROPERTY(int taskpaneType READ taskpaneType WRITE setTaskpaneType)
+    Q_PROPERTY(bool needsDocument MEMBER m_needsDocument)
 public:
     Q_INVOKABLE KxTaskPaneCommand(QObject *host, QObject *parent);
 
@@ -31,6 +32,7 @@ public:
 
 private:
     int m_type = 0;
+    bool m_needsDocument = false;
 };
 
 /// One pane of the container. The core sets the parameters, before the widget exists or after.
@@ -118,9 +120,6 @@ public:
     void activateItem(int type);
     void activateItem(KCommand *command);
     void deactivateItem(int type);
-    /// Hidden on purpose, whatever asks for a pane.
-    bool isLock() const { return m_locked; }
-    void setLock(bool locked) { m_locked = locked; }
     KAbstractListCommand *getCommandsPackage() const;
     /// Those in docks of their own, too, until they are put back. False: none was to be seen.
     bool hideAll();
@@ -141,7 +140,6 @@ private:
     QList<KxTaskPaneApiAdapter *> m_items;
     QPointer<KxTaskPaneApiAdapter> m_active;
     QList<QPointer<KTaskPaneDock>> m_hidden;
-    bool m_locked = false;
 };
 
 // Panes that the layer names; the program fills most of them.

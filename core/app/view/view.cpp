@@ -7,6 +7,7 @@
 #include "core/app/view/timer.h"
 #include "core/app/view/view_pointer.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 
@@ -254,12 +255,41 @@ void KxView::paintBacking(const QRegion &region)
     if (stale.isEmpty() || m_backing.isNull())
         return;
     m_stale -= stale;
+    // What has begun may rest on what has changed.
+    update(m_unfinished);
+    m_unfinished += stale;
+    m_turn = std::make_unique<PaintTurn>();
+    paintTurn();
+}
+
+void KxView::paintTurn()
+{
     zpt::PainterExt painter(&m_backing);
-    painter->setClipRegion(stale);
-    painter->setCompositionMode(QPainter::CompositionMode_Clear);
-    painter->fillRect(rect(), Qt::transparent);
-    painter->setCompositionMode(QPainter::CompositionMode_SourceOver);
-    doPaint(&painter);
+    painter->setClipRegion(m_unfinished);
+    if (m_turn->isFirst()) {
+        painter->setCompositionMode(QPainter::CompositionMode_Clear);
+        painter->fillRect(rect(), Qt::transparent);
+        painter->setCompositionMode(QPainter::CompositionMode_SourceOver);
+    }
+    {
+        const PaintTurn::Offer offer(m_turn.get());
+        doPaint(&painter);
+    }
+    if (m_turn->isFinished())
+        m_unfinished = {};
+    else
+        m_nextTurn.start(0, this);
+}
+
+void KxView::goOnPainting()
+{
+    m_nextTurn.stop();
+    // A paint that is due already takes the rest along.
+    if (m_unfinished.isEmpty() || !m_stale.isEmpty() || !isVisible() || !isUpToDate(m_backing))
+        return;
+    const QRegion painted = m_unfinished;
+    paintTurn();
+    update(painted);
 }
 
 void KxView::paintEvent(QPaintEvent *event)
@@ -377,7 +407,9 @@ void KxView::notifyFocusOut()
 void KxView::timerEvent(QTimerEvent *event)
 {
     const QPoint point = mapFromGlobal(QCursor::pos());
-    if (event->timerId() == m_rest.timerId()) {
+    if (event->timerId() == m_nextTurn.timerId()) {
+        goOnPainting();
+    } else if (event->timerId() == m_rest.timerId()) {
         m_rest.stop();
         if (m_event && rect().contains(point))
             m_event->OnEvent(ToolTipWanted, 0, 0);

@@ -20,6 +20,7 @@ class KxScrollBar;
 class KxTimer;
 class KxWebExtensionOsrNotify;
 class KxWebExtensionView;
+class PaintTurn;
 class QGestureEvent;
 class ZxIme;
 struct IKWebExtension;
@@ -159,6 +160,8 @@ private:
     QImage surface() const;
     bool isUpToDate(const QImage &image) const;
     void paintBacking(const QRegion &region);
+    void paintTurn();
+    void goOnPainting();
     void showCursor();
     void sendScroll(uint32_t code, int request, int value);
     bool handleGesture(QGestureEvent *event);
@@ -175,8 +178,10 @@ private:
     zpt::GraphicsContext m_context;
     QImage m_backing; ///< what the sink painted
     QRegion m_stale; ///< parts of it that are out of date
+    QRegion m_unfinished; ///< parts that take several turns
+    std::unique_ptr<PaintTurn> m_turn;
     QImage m_overlay; ///< what was drawn between two paints
     std::unique_ptr<zpt::PainterExt> m_overlayPainter;
-    QBasicTimer m_rest, m_repeat;
+    QBasicTimer m_rest, m_repeat, m_nextTurn;
     bool m_active = false, m_collecting = false, m_coreGestures = true, m_gesturing = false;
 };

@@ -1,6 +1,7 @@
 #include "core/app/view/scroll_bar.h"
 #include "core/app/view/view.h"
 #include "core/app/view/view_for_tests.h"
+#include "core/layer/paint_turn.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -12,6 +13,8 @@
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
+
+#include <ctime>
 
 using namespace drawing;
 
@@ -133,6 +136,45 @@ TEST_F(ViewWidget, onlyWhatChangedIsRepainted)
     window.show();
     settle();
     EXPECT_EQ(core->events.painted.boundingRect(), view->rect());
+}
+
+/// Two bars, each of which takes a turn of its own.
+struct SlowPage : zbase::KNonAddRefReleaseUnknown<KViewEventImpl<>> {
+    HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+    HRESULT OnPaint(zpt::PainterExt *painter) override
+    {
+        ++turns;
+        PaintTurn::offered()->run([&] {
+            for (const QRect &bar : { QRect(0, 0, 20, 100), QRect(20, 0, 20, 100) }) {
+                PaintTurn::running()->arrive([&] {
+                    for (const std::clock_t begin = std::clock(); std::clock() - begin < CLOCKS_PER_SEC * 0.41;) { }
+                    painter->painter()->fillRect(bar, color);
+                    return true;
+                });
+            }
+        });
+        return S_OK;
+    }
+    QColor color = Qt::red;
+    int turns = 0;
+};
+
+TEST_F(ViewWidget, answersWhileALongPageIsPainted)
+{
+    SlowPage page;
+    view->Set_ViewEvent(&page);
+    const auto shown = [this](int x) { return view->grab().toImage().pixelColor(x, 50); };
+    EXPECT_EQ(QColor(Qt::red), shown(10));
+    EXPECT_NE(QColor(Qt::red), shown(30));
+    // What changes meanwhile changes all of it.
+    page.color = Qt::blue;
+    const RECT changed { 0, 0, 5, 5 };
+    view->Invalidate(&changed);
+    while (page.turns < 10 && shown(30) != page.color)
+        QCoreApplication::processEvents();
+    EXPECT_EQ(QColor(Qt::blue), shown(10));
+    EXPECT_EQ(3, page.turns);
+    view->Set_ViewEvent(nullptr);
 }
 
 TEST_F(ViewWidget, onlyAnotherViewEndsTheActivity)

@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QToolTip>
 
 #include <utility>
 
@@ -123,4 +124,36 @@ void KDoubleSpinBoxBase::focusOutEvent(QFocusEvent *event)
     // Qt writes the old value back into an empty field.
     if (cleared)
         clear();
+}
+
+// ---- Whole numbers ----
+
+QValidator::State KxHexSpinBox::refuse(const QString &reason) const
+{
+    if (isVisible())
+        QToolTip::showText(mapToGlobal(rect().bottomLeft()), reason, const_cast<KxHexSpinBox *>(this));
+    return QValidator::Invalid;
+}
+
+QValidator::State KxHexSpinBox::validate(QString &text, int &) const
+{
+    const QString sign = text.left(1);
+    if (text.isEmpty() || (sign == text && (sign == QLatin1String("+") || (sign == QLatin1String("-") && minimum() < 0))))
+        return QValidator::Intermediate;
+    if (sign == QLatin1String("-") && minimum() >= 0)
+        return refuse(tr("The Entry Must Be Positive"));
+    bool isNumber = false;
+    const qlonglong number = text.toLongLong(&isNumber);
+    if (!isNumber)
+        return refuse(tr("The Entry Cannot Contain Any Non-Digit Character"));
+    if (number > maximum())
+        return refuse(tr("The Entry Must Be Less Than Or Equal To %1").arg(maximum()));
+    // More digits may follow.
+    return number < minimum() ? QValidator::Intermediate : QValidator::Acceptable;
+}
+
+void KxHexSpinBox::stepBy(int steps)
+{
+    QSpinBox::stepBy(steps);
+    selectAll();
 }

@@ -55,3 +55,17 @@ using KFdmtlDoubleSpinBox = KDoubleSpinBoxBase;
 using KFormatAbstractSpinBox = KDoubleSpinBoxBase;
 using KFormatDoubleSpinBox = KDoubleSpinBoxBase;
 using KFormatDoubleSpinBoxEx = KDoubleSpinBoxBase;
+
+/// A whole number. Tells why it refuses what somebody types.
+class KxHexSpinBox : public QSpinBox {
+    Q_OBJECT
+public:
+    using QSpinBox::QSpinBox;
+    void stepBy(int steps) override;
+
+protected:
+    QValidator::State validate(QString &text, int &position) const override;
+
+private:
+    QValidator::State refuse(const QString &reason) const;
+};

@@ -57,10 +57,23 @@ static qint64 placeOf(const QByteArray &word, const QByteArray &index)
 
 QVector<Thesaurus::Meaning> Thesaurus::meanings(const QString &word, int language)
 {
+    QStringList others = m_files.keys();
+    others.sort();
+    constexpr int OfProgram = 0;
+    QStringList names { bestForLanguage(language, others), bestForLanguage(OfProgram, others) };
+    names += others;
+    names.removeDuplicates();
+    QVector<Meaning> found;
+    for (const QString &name : qAsConst(names)) {
+        if (found.isEmpty() && !name.isEmpty() && !word.isEmpty())
+            found = meaningsIn(name, word);
+    }
+    return found;
+}
+
+QVector<Thesaurus::Meaning> Thesaurus::meaningsIn(const QString &name, const QString &word)
+{
     QVector<Meaning> meanings;
-    const QString name = bestForLanguage(language, m_files.keys());
-    if (name.isEmpty() || word.isEmpty())
-        return meanings;
     QByteArray &index = m_indexes[name];
     QFile indexFile(m_files[name] + QStringLiteral(".idx"));
     if (index.isEmpty() && indexFile.open(QFile::ReadOnly))

@@ -14,12 +14,15 @@ public:
     Thesaurus();
     static Thesaurus *instance();
     bool hasLanguage(int language) const;
-    /// Empty for a word that it doesn't know.
+    /// Few texts say in which language they are: a word that its list doesn't know is looked for in that of the program, then
+    /// in all others. Empty when none has it.
     QVector<Meaning> meanings(const QString &word, int language);
     /// Where lists are looked for, instead of the system's folders.
     void setFolders(const QStringList &folders);
 
 private:
+    QVector<Meaning> meaningsIn(const QString &name, const QString &word);
+
     QHash<QString, QString> m_files; ///< by locale, without their endings
     QHash<QString, QByteArray> m_indexes;
 };

@@ -25,7 +25,7 @@ TEST(Thesaurus, FindsWordsByTheirPlaceInTheList)
     constexpr int British = 0x809, German = 0x407;
     const struct { const char *word; int language; QStringList words; } cases[] = {
         { "apt", British, { "fit", "clever" } }, { "Big", British, { "large", "great", "boastfully" } }, { "zoo", British, { "menagerie" } },
-        { "bigger", British, {} }, { "aaa", British, {} }, { "zzz", British, {} }, { "big", German, {} },
+        { "bigger", British, {} }, { "aaa", British, {} }, { "zzz", British, {} }, { "big", German, { "large", "great", "boastfully" } }, // many texts don't say what they are in
     };
     for (const auto &c : cases) {
         QStringList words;

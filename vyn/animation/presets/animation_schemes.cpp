@@ -4,6 +4,7 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/presets/text_units.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/animation/timing/transition_choices.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -210,6 +211,26 @@ bool matchSchemeTransition(const std::optional<int> &wanted, const SlideTransiti
 QString animationSchemeName(int scheme)
 {
     return scheme >= 0 && scheme < int(schemes().size()) ? schemes()[size_t(scheme)].name : QString();
+}
+
+QString animationSchemeTip(int scheme)
+{
+    if (scheme < 1 || scheme >= int(schemes().size()))
+        return animationSchemeName(scheme);
+    const Scheme &own = schemes()[size_t(scheme)];
+    const auto translated = [](const char *text) { return QCoreApplication::translate("AnimationScheme", text); };
+    QStringList lines;
+    if (const TransitionChoice *transition = own.transitions[1] ? kindOfTransition(*own.transitions[1]) : nullptr)
+        lines.append(
+            translated("Slide Transition: %1").arg(QCoreApplication::translate("SlideTransition", transition->name)));
+    for (const auto &[role, text] :
+        { std::pair(SchemeEffect::Title, "Title: %1"), { SchemeEffect::Body, "Body: %1" } }) {
+        const auto effect = std::find_if(own.effects.begin(), own.effects.end(),
+            [role = role](const SchemeEffect &one) { return one.roles & role; });
+        if (effect != own.effects.end())
+            lines.append(translated(text).arg(effect->preset->name));
+    }
+    return lines.join(QLatin1Char('\n'));
 }
 
 HRESULT applyAnimationScheme(ISlideBase *page, int scheme)

@@ -9,6 +9,8 @@ struct ISlideBase;
 /// are numbered from 1; 0 stands for none.
 constexpr int AnimationSchemeCount = 33;
 QString animationSchemeName(int scheme);
+/// What it does to transition, title and text, a line for each.
+QString animationSchemeTip(int scheme);
 
 /// Takes the place of what moves title and text now; what moves other shapes stays. Within the caller's step.
 /// E_INVALIDARG for schemes that don't exist, E_FAIL when there is nothing on the page that the scheme would move.

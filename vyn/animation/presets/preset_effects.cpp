@@ -528,7 +528,17 @@ int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, draw
         return ids;
     };
     const std::set<int> before = idsOf();
-    const int count = copyShapeEffects(from, { { source, shape->id() } }, to);
+    int count = copyShapeEffects(from, { { source, shape->id() } }, to);
+    const unsigned classes = AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0;
+    for (const int id : idsOf()) {
+        const AnimationEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
+        const AnimationPreset *preset = effect ? presetOf(*effect) : nullptr;
+        const bool suits = !effect || (effect->kind() == AnimationEffect::Media ? bool(shape->media()) : !preset || CanApplyEffect(preset->number, classes));
+        if (suits)
+            continue;
+        to->remove(id);
+        --count;
+    }
     const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
     int last = int(paragraphs.size()) - 1;
     while (last >= 0 && paragraphs[size_t(last)].text.trimmed().isEmpty())

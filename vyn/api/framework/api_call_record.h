@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/layer/document.h"
 #include "core/store/transaction.h"
+#include "vyn/api/framework/api_events.h"
 
 /// A member of an automation object that changes something.
 struct ApiMember {
@@ -24,18 +25,18 @@ public:
     {
         if (m_name.isEmpty())
             m_name = QStringLiteral("VBA-%1.%2").arg(QLatin1String(member.object), QLatin1String(member.method));
+        KVynApiEventTransTool::instance().BeginTrans();
         if (m_document)
             m_document->GetTextTransactionTool()->StartTrans(1);
     }
     ~KApiCallRecord()
     {
-        if (!m_document)
-            return;
-        IKTextTransactionTool *tool = m_document->GetTextTransactionTool();
-        if (FAILED(m_result))
+        IKTextTransactionTool *tool = m_document ? m_document->GetTextTransactionTool() : nullptr;
+        if (tool && FAILED(m_result))
             tool->Rollback();
-        else
+        else if (tool)
             tool->CommitTrans(wstr(m_name), CommitStep, 0);
+        KVynApiEventTransTool::instance().EndTrans();
     }
     KApiCallRecord(const KApiCallRecord &) = delete;
 

@@ -35,6 +35,8 @@ struct IKApplicationInfo : IUnknown {
     virtual HRESULT newPresentation() = 0;
     /// Shows or hides a bar of the active main window by its name.
     virtual HRESULT showCommandBar(const WCHAR *name, int show) = 0;
+    /// Of the kinds of shapes and places, in the order in which callers number them; E_FAIL and an empty text beyond.
+    virtual HRESULT getContextMenuName(uint32_t index, BSTR *out) = 0;
     virtual const MonitorList &refreshMonitorList(int again) = 0;
 };
 Z_IID(IKApplicationInfo, "AFD319DB-B6E6-476F-A0F1-5DE282906571")
@@ -65,12 +67,33 @@ struct IEventNotify : IUnknown {
 };
 Z_IID(IEventNotify, "F67878B9-4BCB-4EE1-BD2B-7756FCDFF7E6")
 
+struct IEventNotifyEx : IEventNotify {
+    /// Prefers this call of sinks that have it, too.
+    virtual HRESULT NotifyEx(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) = 0;
+};
+Z_IID(IEventNotifyEx, "8D97D253-FFF8-4612-BEA6-7A2A6EE0DC3A")
+
 struct INotifyRegister : IUnknown {
     /// Takes a reference. E_FAIL when the sink is known already.
     virtual HRESULT registerEventSink(IEventNotify *sink) = 0;
     virtual HRESULT unregisterEventSink(IEventNotify *sink) = 0;
 };
 Z_IID(INotifyRegister, "822940B3-1929-4938-91C1-B2E2481E7C03")
+
+/// What plays or edits beside the program asks this about the window in front.
+struct IKEzuAppHost : IUnknown {
+    /// An interface of the pane in which people work.
+    virtual HRESULT getAnimationTarget(const GUID &id, void **out) = 0;
+    /// A ViewType, and whether pages are edited there. E_FAIL without a presentation.
+    virtual HRESULT getViewModeInfo(int *viewType, int *editsPages) = 0;
+};
+Z_IID(IKEzuAppHost, "D23F6F3A-949D-4FB2-B776-33CE656A3365")
+
+struct IAppThemeHelper : IUnknown {
+    /// The look of windows: 0 as the desktop has it, 1 light, 2 dark. The name is that of a theme, for messages only.
+    virtual HRESULT applyTheme(int look, const WCHAR *name) = 0;
+};
+Z_IID(IAppThemeHelper, "47F3547D-FA08-419D-AB41-AACAB4BAF5F1")
 
 /// Others may forbid backups for a while.
 struct IKDisableBackup : IUnknown {

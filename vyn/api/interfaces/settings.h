@@ -80,6 +80,15 @@ protected:
     ~IKSettingNotifyReceiver() = default;
 };
 
+/// Where settings are kept as texts: the program's own store, or whatever a caller has.
+struct ISettingsStore {
+    virtual bool GetText(const WCHAR *section, const WCHAR *name, QString *text) = 0; ///< false when there is none
+    virtual HRESULT SetText(const WCHAR *section, const WCHAR *name, const QString &text) = 0;
+
+protected:
+    ~ISettingsStore() = default;
+};
+
 struct IKSettings : IUnknown {
     /// A text is handed over as the address of its first character, valid until it changes.
     virtual ZVALUE GetValue(uint32_t id) = 0;
@@ -91,10 +100,14 @@ struct IKSettings : IUnknown {
     /// The former receiver goes into out, which may be null.
     virtual HRESULT SetNotifyReceiver(IKSettingNotifyReceiver *receiver, IKSettingNotifyReceiver **out) = 0;
 
-    // The store of settings, by root number and subkey.
+    /// What the store lacks counts as modified, so that it is written there.
+    virtual HRESULT LoadFromStore(ISettingsStore *store, const WCHAR *section) = 0;
+    virtual HRESULT SaveModified(ISettingsStore *store, const WCHAR *section) = 0;
+    virtual HRESULT SaveAll(ISettingsStore *store, const WCHAR *section) = 0;
+    // The program's own store, by root number and subkey. Only what changed is written there: other runs of the program may
+    // have stored something meanwhile.
     virtual HRESULT LoadFromRegistry(int root, const WCHAR *subkey) = 0;
-    virtual HRESULT SaveModified(int root, const WCHAR *subkey) = 0;
-    virtual HRESULT SaveAll(int root, const WCHAR *subkey) = 0;
+    virtual HRESULT SaveToRegistry(int root, const WCHAR *subkey) = 0;
     virtual HRESULT ResetAll() = 0;
 
     int number(Setting::Id id) { return int(GetValue(id)); }

@@ -121,10 +121,11 @@ struct IVynShapesEx : IUnknown {
     /// A picture that is in the document's store already. toPlaceholder: an empty one on the slide takes it.
     virtual HRESULT InsertPicture(
         IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, oldapi::ZavShape **out) = 0;
-    /// Of the place a new text box gets when it was clicked and not drawn: as the layout's text suggests.
-    virtual HRESULT PlaceTextBox(oldapi::ZavShape *box, const QRectF &drawn) = 0;
-    virtual HRESULT InsertDefaultTextBox(const WCHAR *text, oldapi::ZavShape **out) = 0;
+    /// A copy of one that people kept, or of one of the six kinds that the theme has, where the layout's text suggests.
+    virtual HRESULT InsertDefaultTextBox(bool isTheme, int index, oldapi::ZavShape **out) = 0;
     /// All pictures of the page.
     virtual HRESULT CompressPictures(double dpi, bool deleteCropped) = 0;
+    /// Plays by itself, again and again, to the end of the show. Its sign lies in the lower left corner.
+    virtual HRESULT AddBackgroundSound(const WCHAR *fileName, oldapi::ZavShape **out) = 0;
 };
 Z_IID(IVynShapesEx, "4DA105CF-8C93-496A-B4E3-B4A2CC01BD88")

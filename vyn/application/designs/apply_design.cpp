@@ -12,6 +12,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <algorithm>
 #include <set>
@@ -19,22 +20,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-std::vector<IMaster *> mastersOf(IPresentation *presentation)
-{
-    std::vector<IMaster *> masters;
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
-        masters.push_back(master);
-    return masters;
-}
-
-std::vector<ISlide *> slidesOf(IPresentation *presentation)
-{
-    std::vector<ISlide *> slides;
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        slides.push_back(slide);
-    return slides;
-}
 
 bool isPreserved(IMaster *master)
 {

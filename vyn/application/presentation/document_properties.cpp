@@ -14,8 +14,17 @@
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
 {
     WCHAR text[64] {};
+    if (kind == StampSaved && !integrityCheckValue(custom).isEmpty())
+        return;
     if (custom && SUCCEEDED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
         custom->Add(u"ICV", KVariant(text));
+}
+
+QString integrityCheckValue(IKDocumentProperties *custom)
+{
+    KVariant value;
+    const int32_t index = custom ? custom->Find(u"ICV") : -1;
+    return index >= 0 && SUCCEEDED(custom->GetValue(index, &value)) && value.vt == VT_BSTR ? value.toQString() : QString();
 }
 
 HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)

@@ -3,9 +3,11 @@
 
 struct IPresentation;
 
-enum IntegrityStamp { StampNew = 1, StampSaved = 2 };
-/// A fresh value that tells this state of the document from all others.
+enum IntegrityStamp { StampNew = 1, StampSaved = 2, StampSavedAs = 3 };
+/// A fresh value that tells this document from all others. Saving it in its place leaves the one that it has.
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind);
+/// Empty without one.
+QString integrityCheckValue(IKDocumentProperties *custom);
 
 /// Counts the save and tells who made it and what the document holds now.
 void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *presentation);

@@ -10,6 +10,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
@@ -24,9 +25,11 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/used_fonts.h"
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -184,9 +187,10 @@ struct Target {
 static Target askForTarget(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
-    const int usual = preferred != FormatUnknown ? preferred
-        : presentation->hasFile()                ? presentation->format()
+    const int asBefore = presentation->hasFile() ? presentation->format()
                                                  : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
+    const bool keepsMacros = asBefore == FormatPptx && presentation->coreDocument()->hasVbaProject();
+    const int usual = preferred != FormatUnknown ? preferred : keepsMacros ? int(FormatPptm) : asBefore;
     const auto current
         = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
@@ -205,8 +209,40 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
         chosen < types.size() ? int(types[chosen]->format) : int(FormatUnknown) };
 }
 
+/// Of those that its texts use.
+static QStringList fontsOfOtherDocuments(KPresentation *document)
+{
+    QStringList names;
+    for (const QString &name : TxEmbeddedFonts::hasAny() ? usedFonts(document) : QStringList()) {
+        if (!TxEmbeddedFonts::familyFor(name).isEmpty())
+            names.append(name);
+    }
+    return names;
+}
+
+/// They are gone when the program ends: whoever opens this one without them sees other letters.
+static void askToEmbedFonts(KVPresentation *presentation)
+{
+    KPresentation *document = presentation->coreDocument();
+    bool &isSettled = presentation->saving().areFontsSettled;
+    if (document->embedFonts() || isSettled || fontsOfOtherDocuments(document).isEmpty())
+        return;
+    isSettled = true;
+    IKSettings *settings = presentation->application()->settings();
+    const auto shell = presentation->application()->shellService();
+    tv_stdptr<IShellDialog> question;
+    if (settings->number(Setting::SaveEmbedFontsRemind)) {
+        const bool embeds = shell && SUCCEEDED(shell->NewDialog(EmbedFontsDialog, settings, nullptr, nullptr, nullptr, question.put()))
+            && question->ShowModal() == DialogConfirmed;
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, embeds);
+    }
+    if (settings->number(Setting::SaveEmbedFontsDefaultOpt))
+        document->setEmbedFonts(1);
+}
+
 static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay way)
 {
+    askToEmbedFonts(presentation);
     const HRESULT begun = presentation->saving().start(request);
     return FAILED(begun) || way == SaveWay::GoesOn ? begun : presentation->saving().wait();
 }
@@ -245,6 +281,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         if (application->showMessage(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
             return S_FALSE;
         break;
+    case FileWay::Document: break;
     case FileWay::Film: {
         tv_stdptr<IShellDialog> video;
         if (FAILED(shell->NewDialog(ExportVideoDialog, nullptr, nullptr, nullptr, &request.path, video.put())))
@@ -267,7 +304,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     return S_FALSE;
 }
 
-static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 {
     const auto shell = presentation->application()->shellService();
     if (!shell)
@@ -293,11 +330,6 @@ static HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int prefe
     return isExportFormat(target.format) ? exportByUser(presentation, shell.get(), request) : save(presentation, request, way);
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way)
-{
-    return saveAsByUser(presentation, way, FormatUnknown);
-}
-
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
     const bool canReplace
@@ -317,42 +349,64 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     }
     KSaveRequest request;
     const HRESULT saved = canReplace ? save(presentation, request, way) : S_OK;
-    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way);
+    return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
-/// What the user picks; empty for nothing.
-static QStringList chooseFiles(
-    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, int options)
-{
-    const auto shell = application->shellService();
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), title);
-    parameters.addString(QStringLiteral("InitialDir"), folder);
-    parameters.addString(QStringLiteral("Filter"),
-        QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|')));
-    parameters.addString(QStringLiteral("Options"), QString::number(options));
-    tv_stdptr<IROStringsMap> answer;
-    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return {};
-    const QString chosen = mapValue(answer.get(), u"FileNames");
-    // A name may hold what stands between several.
-    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
-}
-
+/// Where somebody opened a file last, else what administrators or the options name.
 static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
-    return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+    if (QFileInfo(last).isDir())
+        return last;
+    zbase::tv_bstr usual;
+    _zav_RegQueryValue(RootProduct, u"Local", u"DefOpenSaveDir", usual.put());
+    return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
+}
+
+/// Everything, all presentations, then kind by kind.
+static QString openFilter()
+{
+    QStringList entries { text("All files"), QStringLiteral("*.*"), text("Presentations"), openPatterns().join(QLatin1Char(';')) };
+    for (const FileType *type : openedTypes())
+        entries << text(type->description) << type->patterns().join(QLatin1Char(';'));
+    return entries.join(QLatin1Char('|'));
+}
+
+/// Null when nobody chose anything.
+static tv_stdptr<IROStringsMap> askForFiles(KVApplication *application, KROStringsMapImpl &parameters, const QString &title, const QString &filter)
+{
+    const auto shell = application->shellService();
+    parameters.addString(QStringLiteral("Title"), title);
+    parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
+    parameters.addString(QStringLiteral("Filter"), filter);
+    tv_stdptr<IROStringsMap> answer;
+    return shell && shell->InputBox(OpenFileBox, &parameters, answer.put()) == InputChosen ? answer : nullptr;
+}
+
+QString chooseAnyFile(KVApplication *application, const QString &title)
+{
+    KROStringsMapImpl parameters;
+    const auto answer = askForFiles(application, parameters, title, text("All files") + QLatin1String("|*.*"));
+    return answer ? mapValue(answer.get(), u"FileNames") : QString();
 }
 
 HRESULT openByUser(KVApplication *application)
 {
-    constexpr int SeveralFiles = 0x200;
-    const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
-        openPatterns().join(QLatin1Char(';')), SeveralFiles);
-    for (const QString &path : paths) {
+    constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
+    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
+    parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
+    const auto answer = askForFiles(application, parameters, text("Open"), openFilter());
+    if (!answer)
+        return S_FALSE;
+    const QString chosen = mapValue(answer.get(), u"FileNames");
+    VynOpenArgs args;
+    args.readOnly = mapValue(answer.get(), u"Options").toInt() & AsReadOnly;
+    // A name may hold what stands between several.
+    for (const QString &path : QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
-        application->presentations()->startOpening(path, {});
+        application->presentations()->startOpening(path, args);
     }
-    return paths.isEmpty() ? S_FALSE : S_OK;
+    return S_OK;
 }

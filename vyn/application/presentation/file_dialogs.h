@@ -17,8 +17,11 @@ enum class SaveWay {
 /// Saves for the user, who is asked for a name when the document has none yet, or may not be written where it is.
 /// S_FALSE when he changed his mind, or made only a copy for reading.
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits);
-HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits);
+/// preferred: the kind of file that stands in the list at first; 0 is that of the presentation.
+HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits, int preferred = 0);
 /// The first phrase that can stand as a file name; empty without one.
 QString fileNameFromTitle(QString title);
+/// Any file that the user picks; empty when he changes his mind.
+QString chooseAnyFile(KVApplication *application, const QString &title);
 /// Opens what the user chooses, several files at once if he likes.
 HRESULT openByUser(KVApplication *application);

@@ -168,6 +168,7 @@ void KVPresentation::_OnDestroy()
     m_permission.reset();
     m_protection.reset();
     m_rights.reset();
+    m_services.clear();
     // The program may end while nobody can answer what becomes of the changes: they are offered at its next start.
     if (m_saved)
         m_autoSave.removeBackup();
@@ -256,9 +257,22 @@ HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
         return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
     if (id == iidOf<vynoldapi::ExtraColors>())
         return get_ExtraColors(reinterpret_cast<vynoldapi::ExtraColors **>(out));
-    if (const DocumentServiceMaker make = documentService(id))
-        return make(this, out);
-    return QueryInterface(id, out);
+    const HRESULT hr = out && m_model ? keptService(id, out) : E_NOINTERFACE;
+    return hr == E_NOINTERFACE ? QueryInterface(id, out) : hr;
+}
+
+HRESULT KVPresentation::keptService(const GUID &id, void **out)
+{
+    const auto known = std::find_if(m_services.begin(), m_services.end(), [&id](const auto &own) { return own.first == id; });
+    if (known != m_services.end())
+        return known->second->QueryInterface(id, out);
+    const DocumentServiceMaker make = documentService(id);
+    tv_stdptr<IUnknown> service;
+    const HRESULT hr = make ? make(this, service.putVoid()) : E_NOINTERFACE;
+    if (FAILED(hr))
+        return hr;
+    m_services.emplace_back(id, service);
+    return service->QueryInterface(id, out);
 }
 
 KPresDocProtection &KVPresentation::protection()

@@ -92,6 +92,7 @@ public:
     KPresentation *coreDocument() const { return m_model.get(); } ///< null after closing
     KVDocumentWindows *documentWindows() const { return m_windows.get(); }
     KVSlideShowWindows *showWindows() const { return m_showWindows.get(); }
+    IKPlayerControl *player() const { return m_player.get(); } ///< of the running show; null without one
     IPresentationEventHost &events() { return m_events; }
     KTransactionListeners &transactionListeners() { return m_transactionListeners; }
     KPresentationUndo &undo() { return m_undo; }
@@ -266,6 +267,7 @@ protected:
 private:
     friend class KPresentationSaving;
     bool queryPart(const GUID &id, void **out);
+    HRESULT keptService(const GUID &id, void **out);
     HRESULT initModel();
 
     // Opening
@@ -314,6 +316,7 @@ private:
     zbase::tv_stdptr<IKPermission> m_permission;
     zbase::tv_stdptr<KPresDocProtection> m_protection; ///< made when first asked for
     zbase::tv_stdptr<IKAdvRightEventFire> m_rights;
+    std::vector<std::pair<GUID, zbase::tv_stdptr<IUnknown>>> m_services; ///< of setDocumentService
 
     QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one

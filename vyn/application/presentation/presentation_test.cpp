@@ -7,6 +7,8 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
+#include "core/text/embedded_fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
@@ -169,7 +171,7 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         PresentationFormat format;
         const char *name, *start;
     } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
-        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" } };
+        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" } };
     const std::vector<const FileType *> types = savedTypes();
     program.shell.answer = AnswerYes;
     for (const auto &c : exports) {
@@ -223,6 +225,28 @@ TEST(Presentations, FilesWithFontsThatTheMachineLacks)
     EXPECT_EQ(file->missingFonts(), QStringList());
     file->undo().Undo(0, 1);
     EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
+}
+
+TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(font, QStringLiteral("Qarlito"), 0)));
+    TestProgram program;
+    // As people have settled it once and for all.
+    IKSettings *settings = program.application->settings();
+    settings->SetValue(Setting::SaveEmbedFontsRemind, 0);
+    for (const int wanted : { 0, 1 }) {
+        KVPresentation *presentation = program.addPresentation();
+        KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
+        EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
+        step.done = 1;
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, wanted);
+        program.shell.chosen = program.file(wanted ? "with.pptx" : "without.pptx");
+        EXPECT_EQ(saveByUser(presentation), S_OK);
+        EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, wanted != 0);
+    }
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)

@@ -8,6 +8,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/presentation_opening.h"
+#include "vyn/application/presentation/opening/web_dav.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -62,8 +63,16 @@ void KVPresentations::closeReplaceableBlank()
     }
 }
 
+/// A file that brings macros for all presentations isn't shown.
+static bool isAddIn(const QString &path)
+{
+    return QStringList { "ppam", "ppa" }.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive);
+}
+
 HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPresentation **out)
 {
+    if (isAddIn(path))
+        return m_owner->openAddIn(path, args.quiet);
     if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
         return S_FALSE;
     tagFILTERMEDIUM file;
@@ -75,6 +84,17 @@ HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPrese
 }
 
 /// Listeners know already that it comes.
+HRESULT KVPresentations::openMedium(const tagFILTERMEDIUM *medium, VynOpenArgs args, KVPresentation **out)
+{
+    tagFILTERMEDIUM source;
+    const HRESULT copied = _zav_CopyFilterMedium(medium, &source);
+    if (FAILED(copied))
+        return copied;
+    const KFilterMediumGuardian guardian(source);
+    args.source = &source;
+    return m_owner->OpenDocument(args, out);
+}
+
 HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPresentation **out)
 {
     tv_stdptr<KVPresentation> opened;
@@ -88,6 +108,12 @@ HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPres
 
 void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::function<void(KVPresentation *)> then)
 {
+    if (isAddIn(path)) {
+        m_owner->openAddIn(path, args.quiet);
+        if (then)
+            then(nullptr);
+        return;
+    }
     const QString file = stdPath(path);
     const auto isSame = [&file](const auto &opening) { return opening->path() == file; };
     if (!args.untitled && std::any_of(m_openings.begin(), m_openings.end(), isSame))
@@ -226,7 +252,10 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
     args.untitled = isTrue(untitled);
     args.withWindow = isTrue(withWindow);
     tv_stdptr<KVPresentation> opened;
-    const HRESULT hr = openFile(bstrToQString(fileName), args, opened.put());
+    const QString name = bstrToQString(fileName);
+    const QUrl address(name);
+    const bool isOnServer = address.scheme() == QLatin1String("http") || address.scheme() == QLatin1String("https");
+    const HRESULT hr = isOnServer ? openFromServer(this, address, opened.put()) : openFile(name, args, opened.put());
     if (result)
         *result = opened.detach();
     return hr;

@@ -31,6 +31,8 @@ public:
     void closeReplaceableBlank();
     /// Opens a file for the user or a script, and tells listeners. S_FALSE when one of them took it over.
     HRESULT openFile(const QString &path, VynOpenArgs args, KVPresentation **out);
+    /// From a stream, a storage or memory; args tell its name.
+    HRESULT openMedium(const tagFILTERMEDIUM *medium, VynOpenArgs args, KVPresentation **out);
     /// The same for a user, who works on while the file is read. `then` gets the document, or null.
     void startOpening(const QString &path, VynOpenArgs args, std::function<void(KVPresentation *)> then = {});
     /// Once no file is on its way any more; at once when none is.

@@ -16,6 +16,7 @@ using zbase::tv_stdptr;
 
 ScratchPresentation::ScratchPresentation()
 {
+    KVApplication::adjustFreeDocumentCount(true);
     tv_stdptr<IKDataLayer> layer;
     if (SUCCEEDED(_zav_CreateDataLayer(layer.put())))
         KPresentation::create(layer.get(), m_document.put());
@@ -23,6 +24,7 @@ ScratchPresentation::ScratchPresentation()
 
 ScratchPresentation::~ScratchPresentation()
 {
+    KVApplication::adjustFreeDocumentCount(false);
     if (m_document)
         m_document->terminate();
 }

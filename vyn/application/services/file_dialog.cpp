@@ -164,7 +164,7 @@ public:
             }
             return;
         }
-        if (type == oldapi::zavFileDialogOpen)
+        if (type != oldapi::zavFileDialogFolderPicker)
             m_choice->filters.append({ text("Presentations"), openPatterns().join(QLatin1Char(';')) });
         m_choice->filters.append({ text("All files"), QStringLiteral("*.*") });
     }

@@ -260,7 +260,11 @@ HRESULT KVOptions::get_ShowWindowInTaskbar(BOOL *result)
 
 HRESULT KVOptions::put_ShowWindowInTaskbar(BOOL value)
 {
+    BOOL before = 0;
+    getFlag(Setting::ShowWindowInTaskbar, &before);
     putFlag(Setting::ShowWindowInTaskbar, value);
+    if ((before != 0) != isTrue(value))
+        m_owner->spreadWindows();
     zavNotify notify(NotifyTaskBar, m_owner);
     return m_owner->FireCoreNotify(&notify) ? S_OK : E_FAIL;
 }

@@ -78,6 +78,9 @@ public:
     TEXT(LastOpenFilePath)
     STRICT_FLAG(IsShowPicCompressDlg)
     TEXT(ReuseSlidesLastOpenFilePath)
+    NUMBER(DocumentTabOptions)
+    NUMBER(AutoFitDefault)
+    NUMBER(RemineEmbedFont)
 #undef TEXT
 #undef NUMBER
 #undef STRICT_FLAG

@@ -52,6 +52,13 @@ const QVector<ZavSettings::Value> &ZavSettings::defaults()
             all[int(place)].number = entries()[place].preset;
         const auto set = [&all](Setting::Id id, int value) { all[int(id & 0xFFFF)].number = value; };
         // What the edition decides.
+        const auto oem = [](const WCHAR *key, int missing) {
+            zbase::tv_bstr text;
+            text.attach(_zav_Get_NormalOEMValue(u"Support", key));
+            return text.empty() ? missing : text.toQString().toInt();
+        };
+        set(Setting::ShowWindowInTaskbar, oem(u"IsShowWindowsInTaskbar", 0));
+        set(Setting::OfdEmbedFont, oem(u"OfdEmbedFont", 1));
         set(Setting::AutoSave, zrt::auth::getIntInfo(QStringLiteral("Support/BackupMode")) == 1);
         set(Setting::ShowPlainWatermarkWhenPrint,
             zrt::configs::getBool(QStringLiteral("Support/ShowPlainWatermarkWhenPrint")));
@@ -124,45 +131,71 @@ HRESULT ZavSettings::SetNotifyReceiver(IKSettingNotifyReceiver *receiver, IKSett
     return S_OK;
 }
 
-HRESULT ZavSettings::LoadFromRegistry(int root, const WCHAR *subkey)
+// ---- Stores ----
+
+namespace {
+
+struct RegistryStore final : ISettingsStore {
+    explicit RegistryStore(int root)
+        : root(root)
+    {
+    }
+    bool GetText(const WCHAR *subkey, const WCHAR *name, QString *text) override
+    {
+        zbase::tv_bstr found;
+        const HRESULT hr = _zav_RegQueryValue(root, subkey, name, found.put());
+        *text = found.toQString();
+        return hr == S_OK;
+    }
+    HRESULT SetText(const WCHAR *subkey, const WCHAR *name, const QString &text) override
+    {
+        return _zav_RegSetValue(root, subkey, name, wstr(text));
+    }
+    const int root;
+};
+
+}
+
+HRESULT ZavSettings::load(ISettingsStore *store, const WCHAR *section, bool marksMissing)
 {
     for (uint32_t place = 0; place < Setting::Count; ++place) {
         const Entry &entry = entries()[place];
         if (!entry.name || !(entry.flags & Setting::Kept))
             continue;
         Value &value = m_values[int(place)];
-        zbase::tv_bstr text;
-        if (!entry.isText())
-            value.number = _zav_RegQueryValueI(root, subkey, entry.name, value.number);
-        else if (SUCCEEDED(_zav_RegQueryValue(root, subkey, entry.name, text.put())))
-            value.text = text.toQString();
-        value.modified = false;
+        QString text;
+        const bool isThere = store->GetText(section, entry.name, &text);
+        if (isThere && entry.isText())
+            value.text = text;
+        else if (isThere)
+            value.number = text.toInt();
+        value.modified = !isThere && marksMissing;
     }
     return S_OK;
 }
 
-HRESULT ZavSettings::save(int root, const WCHAR *subkey, bool all)
+HRESULT ZavSettings::save(ISettingsStore *store, const WCHAR *section, bool all)
 {
     HRESULT result = S_OK;
     for (uint32_t place = 0; place < Setting::Count && SUCCEEDED(result); ++place) {
         const Entry &entry = entries()[place];
         const Value &value = m_values.at(int(place));
-        if (!entry.name || !(entry.flags & Setting::Kept) || !(all || value.modified))
-            continue;
-        result = entry.isText() ? _zav_RegSetValue(root, subkey, entry.name, wstr(value.text))
-                                : _zav_RegSetValueI(root, subkey, entry.name, value.number);
+        if (entry.name && entry.flags & Setting::Kept && (all || value.modified))
+            result = store->SetText(section, entry.name, entry.isText() ? value.text : QString::number(value.number));
     }
     return result;
 }
 
-HRESULT ZavSettings::SaveModified(int root, const WCHAR *subkey)
+HRESULT ZavSettings::LoadFromRegistry(int root, const WCHAR *subkey)
 {
-    return save(root, subkey, false);
+    RegistryStore store(root);
+    return load(&store, subkey, false);
 }
 
-HRESULT ZavSettings::SaveAll(int root, const WCHAR *subkey)
+HRESULT ZavSettings::SaveToRegistry(int root, const WCHAR *subkey)
 {
-    return save(root, subkey, true);
+    RegistryStore store(root);
+    return save(&store, subkey, false);
 }
 
 HRESULT ZavSettings::ResetAll()

@@ -17,9 +17,11 @@ public:
     HRESULT Clone(IKSettings **out, int quiet) override;
     HRESULT ShareValues(IKSettings *other) override;
     HRESULT SetNotifyReceiver(IKSettingNotifyReceiver *receiver, IKSettingNotifyReceiver **out) override;
+    HRESULT LoadFromStore(ISettingsStore *store, const WCHAR *section) override { return load(store, section, true); }
+    HRESULT SaveModified(ISettingsStore *store, const WCHAR *section) override { return save(store, section, false); }
+    HRESULT SaveAll(ISettingsStore *store, const WCHAR *section) override { return save(store, section, true); }
     HRESULT LoadFromRegistry(int root, const WCHAR *subkey) override;
-    HRESULT SaveModified(int root, const WCHAR *subkey) override;
-    HRESULT SaveAll(int root, const WCHAR *subkey) override;
+    HRESULT SaveToRegistry(int root, const WCHAR *subkey) override;
     HRESULT ResetAll() override;
 
 private:
@@ -29,7 +31,8 @@ private:
         bool modified = false; ///< since it was loaded
     };
     static const QVector<Value> &defaults();
-    HRESULT save(int root, const WCHAR *subkey, bool all);
+    HRESULT load(ISettingsStore *store, const WCHAR *section, bool marksMissing);
+    HRESULT save(ISettingsStore *store, const WCHAR *section, bool all);
 
     QVector<Value> m_values; ///< by place
     IKSettingNotifyReceiver *m_receiver = nullptr;

@@ -1,15 +1,21 @@
 #include "vyn/application/windows/command_route.h"
 
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
 #include "core/app/gallery/preview.h"
+#include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
+#include "core/runtime/statistics.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_reasons.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
@@ -98,6 +104,52 @@ std::vector<zbase::tv_stdptr<ICommandDispatcherEx>> dispatchers(const CommandCal
     return all;
 }
 
+/// Some commands are only buttons of the main window. Null for those that would ask the core again.
+KCommand *buttonFor(const CommandCall &call)
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    const CommandInfo *info = window && window->commands() && window->coreMainWindow() == call.mainWindow ? commandInfo(call.id) : nullptr;
+    KCommand *button = info ? window->commands()->findCommand(QLatin1String(info->name)) : nullptr;
+    const bool works = qobject_cast<KTriggerCommand *>(button) || qobject_cast<KComboBoxCommand *>(button);
+    return works && !dynamic_cast<KLegacyBinding *>(button) ? button : nullptr;
+}
+
+/// Menus hide what makes no sense.
+bool isOn(const KCommand *button)
+{
+    return button->isEnabled() && button->isVisible();
+}
+
+HRESULT press(KCommand *button, const CommandCall &call)
+{
+    button->instantUpdate();
+    if (!isOn(button))
+        return E_ACCESSDENIED;
+    if (auto *box = qobject_cast<KComboBoxCommand *>(button)) {
+        const QString text = box->itemList().value(call.number(StateValue, -1), call.text());
+        if (text.isEmpty())
+            return E_INVALIDARG;
+        box->comboBoxTriggered(text);
+    } else {
+        button->trigger();
+    }
+    return S_OK;
+}
+
+HRESULT askButton(KCommand *button, uint32_t kind, void *out)
+{
+    const auto *box = qobject_cast<KComboBoxCommand *>(button);
+    switch (kind) {
+    case StateRefresh: button->instantUpdate(); return S_OK;
+    case StateEnabled: return answer(out, isOn(button));
+    case StateVisible: return answer(out, button->isVisible());
+    case StateChecked: return answer(out, button->checkedHint());
+    case StateValue: return box ? answer(out, box->selectedIndex()) : HRESULT(NotHandled);
+    case StateEnd: return S_OK;
+    default: return NotHandled;
+    }
+}
+
 // ---- Gates ----
 
 /// Those that refuse a run and grey the button, too.
@@ -183,9 +235,10 @@ HRESULT route(const CommandCall &call)
     for (const auto &dispatcher : dispatchers(call)) {
         result = runIn(dispatcher.get());
         if (result != NotHandled)
-            break;
+            return result;
     }
-    return result;
+    KCommand *button = buttonFor(call);
+    return button ? press(button, call) : result;
 }
 
 }
@@ -272,6 +325,7 @@ HRESULT runCommand(const CommandCall &call)
         return route(call);
 
     s_outermost = &call;
+    StatisticsManager::getInstance().count("commands", int(call.id));
     const auto told = listeners(); // they may stop listening meanwhile
     for (CommandListener *listener : told)
         listener->commandBegins(call);
@@ -290,6 +344,8 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
     const GUID group = commandGroup(call.id);
     const uint32_t code = stateCode(kind, call.id);
     const Place place(call);
+    if (kind == StateHint)
+        return answer(out, reinterpret_cast<ZVALUE>(bstrFrom(reasonOff(call))));
     if (kind == StateEnabled) {
         if (!isOpen(call) || (!place.pane && !commandMay(call.id, WithoutPane))
             || (place.pane && place.pane->GetKind() == NotesView && commandMay(call.id, NotInNotes)))
@@ -311,6 +367,8 @@ HRESULT askCommand(const CommandCall &call, uint32_t kind, void *in, void *out)
                 break;
         }
     }
+    if (KCommand *button = result == NotHandled ? buttonFor(call) : nullptr)
+        result = askButton(button, kind, out);
     return kind == StateVisible && call.id == CmdFont ? answer(out, 1) : result;
 }
 

@@ -8,6 +8,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_tools.h"
@@ -92,6 +93,12 @@ HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
     if (code == OpenFilesEvent && a)
         return openFiles(*reinterpret_cast<const QStringList *>(a));
+    if (code == OpenRequestEvent && a)
+        return openFileRequest(m_window, *reinterpret_cast<const QStringList *>(a), b ? *reinterpret_cast<const QVariantMap *>(b) : QVariantMap());
+    if (code == PrintFilesEvent && a)
+        return printFileList(*reinterpret_cast<const QStringList *>(a));
+    if (code == ConvertFilesEvent && a)
+        return convertFileList(*reinterpret_cast<const QStringList *>(a));
     if (code == ViewIdle && m_window)
         m_window->taskPaneData().refresh();
     KVDocumentWindow *window = m_window ? m_window->activeDocumentWindow() : nullptr;

@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/text/text_editing.h"
 
 using namespace drawing;
 using namespace drawing::smartart;
@@ -130,7 +131,7 @@ HRESULT KVSmartArtNode::get_Text(BSTR *result)
 {
     Diagram diagram(group());
     const Item *item = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
-    return item ? answerText(result, item->text()) : E_FAIL;
+    return item ? answerText(result, item->text().replace(QLatin1Char('\n'), QLatin1Char('\r'))) : E_FAIL;
 }
 
 HRESULT KVSmartArtNode::put_Text(BSTR value)
@@ -140,7 +141,7 @@ HRESULT KVSmartArtNode::put_Text(BSTR value)
         [&](Diagram &diagram) {
             Item *item = diagram.model.find(m_id);
             if (item)
-                item->setText(bstrToQString(value).replace(QLatin1Char('\r'), QLatin1Char('\n')));
+                item->setText(paragraphsOf(value).replace(QLatin1Char('\r'), QLatin1Char('\n')));
             return item != nullptr;
         },
         value);

@@ -1,6 +1,8 @@
 // Fractions, roots and the other kinds of functions: each row of a class is a member.
 #include "vyn/automation/maths/equation_target.h"
 
+#include "core/text/text_selection.h"
+
 #include <iterator>
 
 namespace apimaths {
@@ -208,7 +210,7 @@ private:
     HRESULT setMissing(const char *method, const char *side, VARIANT_BOOL value)
     {
         return edit(method, [&](const FunctionEdit &change) {
-            static const QString open = QStringLiteral("([{⟨⌊⌈|‖"), close = QStringLiteral(")]}⟩⌋⌉|‖");
+            static const QString open = QStringLiteral("([{⟨⌊⌈⟦"), close = QStringLiteral(")]}⟩⌋⌉⟧");
             const bool isLeft = QLatin1String(side) == QLatin1String("begChr");
             const QString other = change.node.structure.value(isLeft ? "endChr" : "begChr", isLeft ? QStringLiteral(")") : QStringLiteral("("));
             const int at = other.isEmpty() ? -1 : (isLeft ? close : open).indexOf(other);
@@ -301,7 +303,24 @@ class KVynApiMathRad : public Element<ZavOMathRad, FunctionRad> {
 public:
     ARGUMENT(Deg, 0)
     ARGUMENT(E, 1)
-    FLAG(HideDeg, "degHide", false)
+    HRESULT get_HideDeg(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Structure &s) { return VARIANT_BOOL(s.flag("degHide") ? -1 : 0); });
+    }
+    HRESULT put_HideDeg(VARIANT_BOOL value) override
+    {
+        return edit("put_HideDeg", [&](const FunctionEdit &change) {
+            const HRESULT hr = change.set("degHide", QLatin1String(value == -1 ? "1" : "0"));
+            drawing::TextSelection *selection = shownSelection(m_text.frame());
+            const int caret = selection ? selection->getInsertion() : -1;
+            const int place = SUCCEEDED(hr) && caret >= 0 ? change.editor.visiblePlace(caret) : caret;
+            if (place != caret) {
+                selection->setTextRange(place, place);
+                change.editor.manager()->EnterEdit(place);
+            }
+            return hr;
+        });
+    }
     KEEP(RemoveRad, 1)
 };
 
@@ -476,7 +495,8 @@ public:
             return E_INVALIDARG;
         if (!findOwn(found))
             return E_FAIL;
-        *result = wordIndex(sides(*found.node).value(m_index - 1), kColumnSides, 3);
+        const QStringList all = found.node->columnSides();
+        *result = wordIndex(all.value(m_index - 1, all.value(0)), kColumnSides, 3);
         return S_OK;
     }
     HRESULT put_Align(int32_t value) override
@@ -484,25 +504,14 @@ public:
         if (value < 0 || value > 2)
             return E_INVALIDARG;
         return edit("put_Align", [&](const FunctionEdit &change) -> HRESULT {
-            QStringList all = sides(change.node);
+            QStringList all = change.node.columnSides();
             if (m_index < 1 || m_index > all.size())
                 return E_FAIL;
             all[m_index - 1] = QLatin1String(kColumnSides[value]);
-            return change.set("mcs", all.join(QStringLiteral("*1,")) + QStringLiteral("*1"));
+            Structure structure = change.node.structure;
+            structure.setColumnSides(all);
+            return change.editor.setStructure(change.node, structure);
         });
-    }
-
-private:
-    static QStringList sides(const Node &matrix)
-    {
-        QStringList out;
-        for (const QString &group : matrix.structure.value("mcs").split(QLatin1Char(','), Qt::SkipEmptyParts)) {
-            for (int i = 0; i < qBound(1, group.section(QLatin1Char('*'), 1).toInt(), 64); ++i)
-                out.append(group.section(QLatin1Char('*'), 0, 0));
-        }
-        while (out.size() < matrix.columns())
-            out.append(QStringLiteral("center"));
-        return out;
     }
 };
 

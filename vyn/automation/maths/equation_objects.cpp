@@ -57,11 +57,8 @@ public:
     {
         if (std::exchange(m_isDeleted, true))
             return E_FAIL;
-        return change({ "KApiOMathBreak", "Delete" }, [&](MathEditor &, const Found &) {
-            zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(Chp::MathBreak, 0);
-            return m_text.stream()->SetTextProp({ m_text.start(), 1 }, bag.get(), TxMerge, 0, 0, nullptr);
-        });
+        return change({ "KApiOMathBreak", "Delete" },
+            [&](MathEditor &editor, const Found &) { return editor.setMark(m_text.start(), Chp::MathBreak, 0); });
     }
 
 private:
@@ -100,11 +97,8 @@ public:
             return E_FAIL;
         if (position < found.equation.start || position >= found.equation.end())
             return E_INVALIDARG;
-        const HRESULT hr = change({ "KApiOMathBreaks", "Add" }, [&](MathEditor &, const Found &) {
-            zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(Chp::MathBreak, StartsLine);
-            return m_text.stream()->SetTextProp({ position, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
-        });
+        const HRESULT hr = change({ "KApiOMathBreaks", "Add" },
+            [&](MathEditor &editor, const Found &) { return editor.setMark(position, Chp::MathBreak, StartsLine); });
         return FAILED(hr) ? hr : create<KVynApiMathBreak>(GetParent(), m_text, { position, 1 }, result);
     }
 
@@ -114,7 +108,9 @@ private:
         QVector<int> out;
         const Fragment all = MathEditor(m_text.frame()).read(found.equation);
         for (int i = 0; i < all.size(); ++i) {
-            if (all[i].format.has(Chp::MathBreak) && all[i].format.value(Chp::MathBreak) & StartsLine)
+            const ZVALUE value = all[i].format.has(Chp::MathBreak) ? all[i].format.value(Chp::MathBreak) : 0;
+            // The first character may only say where the other lines begin.
+            if (value & StartsLine && (i || value >> 2 == 0))
                 out.append(found.equation.start + i);
         }
         return out;
@@ -162,7 +158,8 @@ public:
     {
         int at = 0;
         const HRESULT hr = edit("Add", before, [&](const FunctionEdit &change, int place) {
-            at = std::min(place, int(change.node.arguments.size()));
+            const int count = int(change.node.arguments.size());
+            at = place < 0 ? count : std::min(place, count);
             return change.insertAt(at);
         });
         if (SUCCEEDED(hr))
@@ -172,7 +169,7 @@ public:
     HRESULT RemoveArg(const VARIANT *which) override
     {
         const HRESULT hr = edit("RemoveArg", which, [&](const FunctionEdit &change, int place) {
-            return place < int(change.node.arguments.size()) ? FunctionEdit { change.editor, change.node, place }.removeArgument()
+            return place >= 0 && place < int(change.node.arguments.size()) ? FunctionEdit { change.editor, change.node, place }.removeArgument()
                                                              : E_FAIL;
         });
         if (SUCCEEDED(hr))
@@ -186,10 +183,10 @@ private:
         const VariantArg argument(which);
         if (!argument.isNumber())
             return E_NOTIMPL;
-        const int place = std::max(0, int(argument.toLong()));
+        const int place = int(argument.toLong());
         return change({ "KApiOMathArgs", method }, [&](MathEditor &editor, const Found &found) -> HRESULT {
             if (!found.node || (found.node->type != FunctionDelim && found.node->type != FunctionEqArray))
-                return E_NOTIMPL;
+                return E_FAIL;
             return edit(FunctionEdit { editor, *found.node, 0 }, place);
         });
     }
@@ -437,7 +434,16 @@ public:
         if (SUCCEEDED(get_Type(&type)) && type == 1)
             return NotForInline;
         return change({ "KApiOMath", "put_Justification" }, [&](MathEditor &editor, const Found &found) {
-            return editor.setPlace(found.equation, MathPlace(DisplayCenterGroup + value - 1));
+            // Equations of one paragraph stand alike.
+            AbstractTextStream *text = m_text.stream();
+            TxBeanGCPRange paragraph;
+            text->GetCurTextPara(text->LocateParaGCP(found.equation.start), nullptr, &paragraph);
+            HRESULT hr = S_OK;
+            for (const TxBeanGCPRange &each : manager()->GetTopMaths(paragraph)) {
+                if (SUCCEEDED(hr) && manager()->shownPlace(each) != InlineMath)
+                    hr = editor.setPlace(each, MathPlace(DisplayCenterGroup + value - 1));
+            }
+            return hr;
         });
     }
     /// How many characters of the first line the following ones begin under.
@@ -450,10 +456,9 @@ public:
     }
     HRESULT put_AlignPoint(int32_t value) override
     {
-        return change({ "KApiOMath", "put_AlignPoint" }, [&](MathEditor &, const Found &found) {
-            zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(Chp::MathBreak, qBound(0, value, 255) << 2 | int(StartsLine));
-            return m_text.stream()->SetTextProp({ found.equation.start, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
+        const int point = qBound(0, value, 255);
+        return change({ "KApiOMath", "put_AlignPoint" }, [&](MathEditor &editor, const Found &found) {
+            return editor.setMark(found.equation.start, Chp::MathBreak, point ? point << 2 | int(StartsLine) : 0);
         });
     }
     // Commands of the ribbon do these.
@@ -512,14 +517,29 @@ public:
     HRESULT Item(int32_t index, ZavOMath **result) override
     {
         const QVector<TxBeanGCPRange> all = equations();
-        return !result || index < 1 || index > all.size() ? E_INVALIDARG : createEquation(GetParent(), m_text, all[index - 1], result);
+        if (!result)
+            return E_INVALIDARG;
+        if (index < 1 || index > all.size())
+            return E_FAIL;
+        // Of an equation that reaches out of the range, the part inside.
+        const TxBeanGCPRange own = m_text.first().where(), &equation = all[index - 1];
+        const int start = std::max(own.start, equation.start), end = std::min(own.end(), equation.end());
+        return createEquation(GetParent(), m_text, own.length ? TxBeanGCPRange { start, end - start } : equation, result);
     }
 
 private:
     QVector<TxBeanGCPRange> equations() const
     {
         IKOMathMgr *manager = m_text.isAlive() ? m_text.frame()->mathMgr() : nullptr;
-        return manager ? manager->GetTopMaths(m_text.first().where()) : QVector<TxBeanGCPRange>();
+        if (!manager)
+            return {};
+        const TxBeanGCPRange own = m_text.first().where();
+        QVector<TxBeanGCPRange> found = manager->GetTopMaths(own);
+        // A caret right behind the equation that is being written belongs to it.
+        TxBeanGCPRange edited;
+        if (found.isEmpty() && !own.length && manager->editedMath(&edited) && edited.end() == own.start)
+            found.append(edited);
+        return found;
     }
     HRESULT makeItem(int index, IKCoreObject **out) override
     {

@@ -168,3 +168,67 @@ TEST_F(EquationObjects, scriptsAndBracketsTurnIntoOthers)
     EXPECT_EQ(S_OK, arguments->RemoveArg(number(0)));
     EXPECT_EQ("[]", line());
 }
+
+TEST_F(EquationObjects, whatStaysKeepsItsPlaceAndSides)
+{
+    const auto whole = equation("■(a&b@c&d)");
+    tv_stdptr<ZavOMathMat> matrix;
+    tv_stdptr<ZavOMathMatCols> columns;
+    tv_stdptr<ZavOMathMatCol> column;
+    function(whole.get())->get_Mat(matrix.put());
+    matrix->get_Cols(columns.put());
+    columns->Item(2, column.put());
+    EXPECT_EQ(S_OK, column->put_Align(2));
+    // Marked text goes along with what comes before it.
+    tv_stdptr<IKTextRange> marked;
+    _TxCreateTextRange(frame->textstream(), { frame->textstream()->text().indexOf('d'), 1 }, marked.put());
+    EXPECT_EQ(S_OK, columns->Add(number(1), column.put()));
+    EXPECT_EQ("■(&a&b@&c&d)", line());
+    EXPECT_EQ("d", TextPiece(marked.get()).text());
+    for (const int side : { 0, 0, 2 }) {
+        static int index = 0;
+        int32_t own = -1;
+        columns->Item(++index, column.put());
+        column->get_Align(&own);
+        EXPECT_EQ(side, own) << index;
+    }
+}
+
+TEST_F(EquationObjects, linesBreakWhereTheyAreTold)
+{
+    const auto whole = equation("x/y+z");
+    tv_stdptr<ZavOMathBreaks> breaks;
+    tv_stdptr<ZavOMathBreak> added;
+    int32_t count = 0;
+    ASSERT_EQ(S_OK, whole->get_Breaks(breaks.put()));
+    EXPECT_EQ(S_OK, whole->put_AlignPoint(3));
+    breaks->get_Count(&count);
+    EXPECT_EQ(0, count);
+    EXPECT_EQ(S_OK, whole->put_AlignPoint(0));
+    EXPECT_EQ(S_OK, breaks->Add(0, added.put()));
+    breaks->get_Count(&count);
+    EXPECT_EQ(1, count);
+
+    const auto array = equation("█(a@@c)");
+    tv_stdptr<ZavOMathEqArray> rows;
+    ASSERT_EQ(S_OK, function(array.get())->get_EqArray(rows.put()));
+    EXPECT_EQ(S_OK, rows->BreakIntoSepEquations());
+    EXPECT_EQ(3, frame->mathMgr()->equations().size());
+    EXPECT_EQ("a\v \vc\r", frame->textstream()->text());
+}
+
+TEST_F(EquationObjects, blanksBesideEquationsBecomeLineEndsAndBack)
+{
+    equation("x");
+    frame->mathMgr()->LeaveEdit();
+    KTransToolGuard step(&presentation->undo(), u"edit");
+    AbstractTextStream *text = frame->textstream();
+    zav::KPropertyBagRef plain(getDefaultTextPropTable());
+    text->InsertTextEx(1, 0, u" after", 6, plain.get(), 0);
+    text->InsertTextEx(0, 0, u"before ", 7, plain.get(), 0);
+    omath::MathEditor editor(frame);
+    for (const auto &[isDisplay, expected] : { std::pair(true, "before\vx\vafter\r"), std::pair(false, "before x after\r") }) {
+        EXPECT_EQ(S_OK, editor.changeMathType(frame->mathMgr()->equations().first(), isDisplay));
+        EXPECT_EQ(expected, text->text());
+    }
+}

@@ -101,19 +101,13 @@ HRESULT KVAdvApplication::OpenFromMedium(IUnknown *medium, BSTR password, VARIAN
     const auto given = zbase::queryInterface<IKFilterMedium>(medium);
     if (!given || !result || given->medium()->kind == MediumNone)
         return E_INVALIDARG;
-    tagFILTERMEDIUM source;
-    const HRESULT copied = _zav_CopyFilterMedium(given->medium(), &source);
-    if (FAILED(copied))
-        return copied;
-    const KFilterMediumGuardian guardian(source);
     VynOpenArgs args;
-    args.source = &source;
     args.openPassword = bstrToQString(password);
     args.readOnly = readOnly;
     args.untitled = untitled;
     args.withWindow = withWindow;
     tv_stdptr<KVPresentation> opened;
-    const HRESULT hr = m_owner->OpenDocument(args, opened.put());
+    const HRESULT hr = m_owner->presentations()->openMedium(given->medium(), args, opened.put());
     if (opened)
         *result = static_cast<IKCoreObject *>(static_cast<vynoldapi::_Presentation *>(opened.detach()));
     return hr;

@@ -242,5 +242,21 @@ HRESULT KVHeaderFooter::put_Format(int32_t value)
         return isDate() ? E_INVALIDARG : E_FAIL;
     return changeEach(
         "put_Format",
-        [&](HF *settings) { return settings->GetFormatId() == value - 1 ? S_OK : settings->SetFormatId(value - 1); }, value);
+        [&](HF *settings) {
+            const bool hasIt = settings->GetTodayDateFlag() && settings->GetFormatId() == value - 1;
+            return hasIt ? S_OK : settings->SetFormatId(value - 1);
+        },
+        value);
+}
+
+HRESULT KVHeaderFooter::get_Language(int32_t *result)
+{
+    return isDate() ? common(result, [](HF *settings) { return settings->GetDateLanguage(); }) : E_NOTIMPL;
+}
+
+HRESULT KVHeaderFooter::put_Language(int32_t value)
+{
+    if (!isDate() || value <= 0)
+        return isDate() ? E_INVALIDARG : E_NOTIMPL;
+    return changeEach("put_Language", [&](HF *settings) { return settings->SetDateLanguage(value); }, value);
 }

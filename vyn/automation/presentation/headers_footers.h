@@ -49,6 +49,7 @@ public:
     Z_PROPERTY(oldapi::ZavTriState, UseFormat)
     /// 1 to 13.
     Z_PROPERTY(int32_t, Format)
+    Z_PROPERTY(int32_t, Language)
 
 private:
     bool isDate() const;

@@ -7,6 +7,8 @@
 namespace {
 
 constexpr double TwipsPerPoint = 20;
+constexpr float LeastSide = 72, MostSide = 4032;
+bool isSide(float length) { return length >= LeastSide && length <= MostSide; }
 constexpr int CustomSize = 7, Widescreen = 101, TallWidescreen = 102;
 
 /// Twips.
@@ -44,12 +46,11 @@ HRESULT KVPageSetup::side(const Size &size, qreal (QSizeF::*side)() const, float
 
 HRESULT KVPageSetup::setSide(const Size &size, void (QSizeF::*side)(qreal), const char *method, float value)
 {
-    constexpr float Least = 72, Most = 4032;
     return change(
         { "PageSetup", method },
         [&](KPresentation *own) {
             QSizeF wanted = size.read(own);
-            (wanted.*side)(qRound(qBound(Least, value, Most) * TwipsPerPoint));
+            (wanted.*side)(qRound(qBound(LeastSide, value, MostSide) * TwipsPerPoint));
             return size.write(own, wanted);
         },
         value);
@@ -63,6 +64,58 @@ HRESULT KVPageSetup::get_NotesHeight(float *result) { return side(Notes, &QSizeF
 HRESULT KVPageSetup::put_NotesHeight(float value) { return setSide(Notes, &QSizeF::setHeight, "put_NotesHeight", value); }
 HRESULT KVPageSetup::get_NotesWidth(float *result) { return side(Notes, &QSizeF::width, result); }
 HRESULT KVPageSetup::put_NotesWidth(float value) { return setSide(Notes, &QSizeF::setWidth, "put_NotesWidth", value); }
+
+HRESULT KVPageSetup::SetSlideSize(float width, float height, int32_t scaleMode)
+{
+    if (scaleMode < int(ScaleSlideMode::EnsureFit) || scaleMode > int(ScaleSlideMode::Fit))
+        return E_INVALIDARG;
+    return change(
+        { "PageSetup", "SetSlideSize" },
+        [&](KPresentation *own) {
+            const QSizeF wanted(qBound(LeastSide, width, MostSide), qBound(LeastSide, height, MostSide));
+            const HRESULT hr = resizeSlides(own, wanted * TwipsPerPoint, ScaleSlideMode(scaleMode));
+            return hr == S_OK ? own->pageSetup()->setSlideSizeKind(CustomSize) : hr;
+        },
+        width, height, scaleMode);
+}
+
+// The printed page.
+
+HRESULT KVPageSetup::get_PaperWidth(float *result)
+{
+    float twips = 0;
+    return document() && SUCCEEDED(document()->pageSetup()->getPageWidth(&twips))
+        ? answer(result, twips / TwipsPerPoint)
+        : E_FAIL;
+}
+
+HRESULT KVPageSetup::put_PaperWidth(float value)
+{
+    return change(
+        { "PageSetup", "put_PaperWidth" },
+        [&](KPresentation *own) {
+            return own->pageSetup()->setPageWidth(qBound(LeastSide, value, MostSide) * float(TwipsPerPoint));
+        },
+        value);
+}
+
+HRESULT KVPageSetup::get_PaperHeight(float *result)
+{
+    float twips = 0;
+    return document() && SUCCEEDED(document()->pageSetup()->getPageHeight(&twips))
+        ? answer(result, twips / TwipsPerPoint)
+        : E_FAIL;
+}
+
+HRESULT KVPageSetup::put_PaperHeight(float value)
+{
+    return change(
+        { "PageSetup", "put_PaperHeight" },
+        [&](KPresentation *own) {
+            return own->pageSetup()->setPageHeight(qBound(LeastSide, value, MostSide) * float(TwipsPerPoint));
+        },
+        value);
+}
 
 // ---- Orientation ----
 
@@ -133,6 +186,19 @@ HRESULT KVPageSetup::put_SlideSize(int32_t value)
 HRESULT KVPageSetup::SetSlideSizeKeepOrientation(int32_t type)
 {
     return setSize("SetSlideSizeKeepOrientation", type, true);
+}
+
+HRESULT KVPageSetup::SetSlideDimensions(float width, float height, int32_t scaling)
+{
+    if (!isSide(width) || !isSide(height) || scaling < int(ScaleSlideMode::EnsureFit) || scaling > int(ScaleSlideMode::Fit))
+        return E_INVALIDARG;
+    return change(
+        { "PageSetup", "SetSlideDimensions" },
+        [&](KPresentation *own) {
+            const QSizeF wanted(qRound(width * TwipsPerPoint), qRound(height * TwipsPerPoint));
+            return wanted == slideSize(own) ? S_FALSE : resizeSlides(own, wanted, ScaleSlideMode(scaling));
+        },
+        width, height, scaling);
 }
 
 HRESULT KVPageSetup::get_FirstSlideNumber(int32_t *result)

@@ -8,6 +8,7 @@
 class KVPageSetup : public KPresentationChild<KCoreObject<vynoldapi::PageSetup>> {
     Z_MAP_BEGIN(KVPageSetup)
     Z_ITEM(vynoldapi::PageSetup)
+    Z_ITEM(vynoldapi::IKPageSetupEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -18,10 +19,14 @@ public:
     /// One of the sizes that have a number; 7 is any other.
     Z_PROPERTY(int32_t, SlideSize)
     HRESULT SetSlideSizeKeepOrientation(int32_t type) override;
+    HRESULT SetSlideDimensions(float width, float height, int32_t scaling) override;
     Z_PROPERTY(int32_t, NotesOrientation)
     Z_PROPERTY(int32_t, SlideOrientation)
     Z_PROPERTY(float, NotesHeight)
     Z_PROPERTY(float, NotesWidth)
+    Z_PROPERTY(float, PaperWidth)
+    Z_PROPERTY(float, PaperHeight)
+    HRESULT SetSlideSize(float width, float height, int32_t scaleMode) override;
 
 private:
     /// Which size: of slides or of notes pages.

@@ -2,15 +2,20 @@
 
 #include "core/api/enums.h"
 #include "core/api/language_settings.h"
+#include "core/base/class_table.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
+#include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/text/spelling/spell_checker.h"
-#include "vyn/automation/diagrams/smart_art.h"
-#include "vyn/automation/presentation/adv_api.h"
+#include "vyn/api/interfaces/services.h"
 #include "vyn/application/services/export_options.h"
 #include "vyn/application/services/file_dialog.h"
+#include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/automation/presentation/adv_api.h"
+#include "vyn/automation/services/application_ex.h"
+#include "vyn/automation/services/service_table.h"
 #include "vyn/model/records/hand_out.h"
 
 #include <QGuiApplication>
@@ -37,6 +42,8 @@ void ScriptApplication::_OnDestroy()
         m_addIns.reset();
     }
     m_advanced.reset();
+    m_extended.reset();
+    m_fileDialogs.clear();
     KVApplication::_OnDestroy();
 }
 
@@ -219,6 +226,24 @@ HRESULT ScriptApplication::get_VersionText(BSTR *result)
     return answer(result, bstrFrom(versionPart(u"MajorVersion") + QLatin1Char('.') + versionPart(u"FirstVersion")));
 }
 
+HRESULT ScriptApplication::StartStatistics()
+{
+    StatisticsManager::getInstance().setStatus(true);
+    return S_OK;
+}
+HRESULT ScriptApplication::StopStatistics()
+{
+    StatisticsManager::getInstance().setStatus(false);
+    return S_OK;
+}
+HRESULT ScriptApplication::ExportStatistics(BSTR key, BSTR *result)
+{
+    QString text;
+    for (const auto &[id, times] : StatisticsManager::getInstance().exportResult(bstrToQString(key)))
+        text += QStringLiteral("%1,%2;").arg(id).arg(times);
+    return answer(result, bstrFrom(text));
+}
+
 // ---- Macros, add-ins and other programs ----
 
 HRESULT ScriptApplication::get_MacroEnvironmentState(VARIANT_BOOL *result)
@@ -294,6 +319,30 @@ HRESULT ScriptApplication::get_AdvApiRoot(IKCoreObject **result)
     }
     return handOut<IKCoreObject>(m_advanced.get(), result, E_FAIL);
 }
+HRESULT ScriptApplication::queryExtension(const GUID &id, void **out)
+{
+    if (id != iidOf<oldapi::_ApplicationEx>())
+        return E_NOINTERFACE;
+    if (!m_extended && settings())
+        m_extended.attach(createApplicationEx(this));
+    return m_extended ? m_extended->QueryInterface(id, out) : E_FAIL;
+}
+HRESULT ScriptApplication::queryService(const GUID &id, void **out)
+{
+    tv_stdptr<IKCoreObject> service;
+    const HRESULT hr = SUCCEEDED(queryExtension(id, out)) ? S_OK : KVApplication::queryService(id, out);
+    return hr == E_NOINTERFACE && SUCCEEDED(findService(this, id, service.put())) ? service->QueryInterface(id, out) : hr;
+}
+HRESULT ScriptApplication::Service(BSTR id, IKCoreObject **result)
+{
+    CLSID wanted {};
+    tv_stdptr<IUnknown> service;
+    if (!result || FAILED(CLSIDFromString(id, &wanted)))
+        return E_INVALIDARG;
+    const HRESULT hr = queryService(wanted, service.putVoid());
+    *result = service.query<IKCoreObject>().detach();
+    return *result ? S_OK : FAILED(hr) ? hr : E_NOINTERFACE;
+}
 HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
 {
     return createPdfExportOptions(settings(), result);
@@ -301,6 +350,12 @@ HRESULT ScriptApplication::get_PdfExportOptions(IKCoreObject **result)
 HRESULT ScriptApplication::get_OfdExportOptions(IKCoreObject **result)
 {
     return createOfdExportOptions(settings(), result);
+}
+HRESULT ScriptApplication::GetFileDialog(int32_t type, IKCoreObject **result)
+{
+    tv_stdptr<IKCoreObject> &kept = m_fileDialogs[type];
+    const HRESULT hr = kept ? S_OK : createFileDialog(this, type, kept.put());
+    return FAILED(hr) ? hr : handOut<IKCoreObject>(kept.get(), result, E_FAIL);
 }
 HRESULT ScriptApplication::get_FileDialog(int32_t type, IKCoreObject **result)
 {

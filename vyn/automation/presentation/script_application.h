@@ -2,6 +2,8 @@
 #include "vyn/application/application.h"
 #include "vyn/automation/macros/add_ins.h"
 
+#include <map>
+
 /// The running program as scripts see it.
 class ScriptApplication : public KVApplication {
 public:
@@ -26,6 +28,12 @@ public:
     HRESULT Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result) override;
     HRESULT get_ComAddIns(IKCoreObject **result) override;
     HRESULT get_AdvApiRoot(IKCoreObject **result) override;
+    HRESULT Service(BSTR id, IKCoreObject **result) override;
+    HRESULT StartStatistics() override;
+    HRESULT StopStatistics() override;
+    HRESULT ExportStatistics(BSTR key, BSTR *result) override;
+    HRESULT GetFileDialog(int32_t type, IKCoreObject **result) override;
+    HRESULT queryService(const GUID &id, void **out) override;
     HRESULT get_PdfExportOptions(IKCoreObject **result) override;
     HRESULT get_OfdExportOptions(IKCoreObject **result) override;
     HRESULT get_TaskPanes(IKCoreObject **result) override;
@@ -45,9 +53,13 @@ public:
     HRESULT get_EnableLivePreview(int32_t *result) override;
     HRESULT put_EnableLivePreview(int32_t value) override;
 
+protected:
+    HRESULT queryExtension(const GUID &id, void **out) override;
+
 private:
     KMacroStore m_macros { this };
     // Made when first asked for.
-    zbase::tv_stdptr<IKCoreObject> m_advanced;
+    zbase::tv_stdptr<IKCoreObject> m_advanced, m_extended;
     zbase::tv_stdptr<KVynAddIns> m_addIns;
+    std::map<int, zbase::tv_stdptr<IKCoreObject>> m_fileDialogs;
 };

@@ -2,6 +2,7 @@
 
 #include "core/api/custom_xml.h"
 #include "core/api/enums.h"
+#include "core/base/class_table.h"
 #include "core/base/variant.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/runtime/document_properties.h"
@@ -11,6 +12,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/presentation/custom_xml.h"
 #include "vyn/automation/presentation/fonts.h"
 #include "vyn/automation/presentation/inspector.h"
@@ -23,6 +25,8 @@
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/automation/slides/sections.h"
 #include "vyn/automation/slides/slide_objects.h"
+#include "vyn/automation/text/findings.h"
+#include "vyn/model/text/find_text.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -89,6 +93,32 @@ HRESULT ScriptPresentation::get_Designs(vynoldapi::Designs **result)
 {
     return createDesigns(this, result);
 }
+HRESULT ScriptPresentation::get_HasVBProject(VARIANT_BOOL *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = coreDocument() && coreDocument()->hasVbaProject() ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+HRESULT ScriptPresentation::FindText(BSTR text, BOOL matchCase, BOOL wholeWords, vynoldapi::Findings **result)
+{
+    const KFindTextMatcher what { bstrToQString(text), matchCase != 0, wholeWords != 0 };
+    return findTexts(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), what, result);
+}
+HRESULT ScriptPresentation::FindMistakes(vynoldapi::Findings **result)
+{
+    return findMistakes(static_cast<vynoldapi::_Presentation *>(this), coreDocument(), result);
+}
+HRESULT ScriptPresentation::Service(BSTR id, IKCoreObject **result)
+{
+    CLSID wanted {};
+    zbase::tv_stdptr<IUnknown> service;
+    if (!result || FAILED(CLSIDFromString(id, &wanted)))
+        return E_INVALIDARG;
+    const HRESULT hr = GetDocumentService(wanted, service.putVoid());
+    *result = service.query<IKCoreObject>().detach();
+    return *result ? S_OK : FAILED(hr) ? hr : E_NOINTERFACE;
+}
 HRESULT ScriptPresentation::get_Securities(vynoldapi::Securities **result)
 {
     return createInspector(this, result);
@@ -118,12 +148,13 @@ HRESULT ScriptPresentation::get_Fonts(vynoldapi::Fonts **result)
 HRESULT ScriptPresentation::ApplyTemplate(BSTR fileName)
 {
     return apiCall(
-        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr, { "Presentation", "ApplyTemplate" },
+        static_cast<vynoldapi::_Presentation *>(this), coreDocument() ? this : nullptr,
+        { "Presentation", "ApplyTemplate" },
         [&] {
-            std::vector<ISlide *> slides;
+            std::vector<ISlideBase *> slides;
             for (int i = 0; ISlide *slide = coreDocument()->slides()->item(i); ++i)
                 slides.push_back(slide);
-            return applyTemplate(this, bstrToQString(fileName), slides);
+            return applyTemplate(this, bstrToQString(fileName), kDesignOfFile, slides);
         },
         fileName);
 }

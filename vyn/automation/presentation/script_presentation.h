@@ -33,6 +33,10 @@ public:
     HRESULT get_BuiltInDocumentProperties(IUnknown **result) override;
     HRESULT get_CustomDocumentProperties(IUnknown **result) override;
     HRESULT get_Securities(vynoldapi::Securities **result) override;
+    HRESULT get_HasVBProject(VARIANT_BOOL *result) override;
+    HRESULT FindText(BSTR text, BOOL matchCase, BOOL wholeWords, vynoldapi::Findings **result) override;
+    HRESULT FindMistakes(vynoldapi::Findings **result) override;
+    HRESULT Service(BSTR id, IKCoreObject **result) override;
     HRESULT get_DisplayComments(oldapi::ZavTriState *result) override;
     HRESULT put_DisplayComments(oldapi::ZavTriState value) override;
     HRESULT get_CustomXMLParts(IUnknown **result) override;

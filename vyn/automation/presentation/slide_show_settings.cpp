@@ -1,11 +1,13 @@
 #include "vyn/automation/presentation/slide_show_settings.h"
 
 #include "vyn/application/application.h"
-#include "vyn/automation/presentation/named_slide_shows.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/presentation/named_slide_shows.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 
 using namespace oldapi;
 using zbase::tv_stdptr;
@@ -46,7 +48,12 @@ private:
     }
     HRESULT showFill(bool) override { return E_NOTIMPL; }
     HRESULT showLine(bool) override { return E_NOTIMPL; }
-    drawing::AbstractShape *host() override { return nullptr; }
+    /// Has the colours of the theme.
+    drawing::AbstractShape *host() override
+    {
+        IMaster *master = m_object->coreDocument()->designs()->masterItem(0);
+        return master ? master->getEffectiveBackground() : nullptr;
+    }
 
     tv_stdptr<vynoldapi::_Presentation> m_presentation; ///< keeps it
     KVPresentation *m_object;

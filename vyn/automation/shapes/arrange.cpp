@@ -5,10 +5,9 @@
 #include "core/drawing/shape_style_gallery.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_types.h"
-#include "core/drawing/svg_to_shapes.h"
 #include "core/drawing/theme.h"
-#include "core/edit/shape_op.h"
 #include "core/edit/grouping.h"
+#include "core/edit/shape_op.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
@@ -21,7 +20,9 @@
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -85,21 +86,6 @@ AbstractShape *groupOf(const ShapeList &shapes)
     if (group && isOnMaster(group))
         group->setUserDrawn(true);
     return group;
-}
-
-AbstractShape *drawWithShapes(AbstractShape *picture)
-{
-    const ShapeList shapes = SvgToShapeConverter(picture).convert();
-    AbstractShape *made = shapes.size() > 1 ? groupOf(shapes) : shapes.value(0);
-    if (!made)
-        return nullptr;
-    made->setUserDrawn(picture->isUserDrawn());
-    made->setNameValue(picture->nameValue());
-    made->setDescription(picture->description());
-    if (picture->getParent() == made->getParent())
-        made->getParent()->moveChild(made->getIndex(), picture->getIndex());
-    deleteShape(picture);
-    return made;
 }
 
 ShapeList ungroupShapes(const ShapeList &shapes)
@@ -219,7 +205,12 @@ HRESULT setShapeStyle(const ShapeList &shapes, int number)
             if (!ends.isNull())
                 shape->setOutline(ends);
         }
-        shape->setStyle(style);
+        // Texts of masters keep their own letters, which slides follow.
+        ISlideBase *page = shape->isPlaceholder() ? getSlideBase(shape) : nullptr;
+        ShapeStyle own = style;
+        if (page && page->isMasterKind())
+            own.setFontReference(FontReference());
+        shape->setStyle(own);
         shape->notifyModelChanged(hints);
     }
     return S_OK;

@@ -17,9 +17,6 @@ drawing::AbstractShape *groupOf(const ShapeList &shapes);
 /// Takes the groups among the shapes apart and answers their members.
 ShapeList ungroupShapes(const ShapeList &shapes);
 
-/// A vector picture makes way for shapes that look like it; several come as a group. Null when it can't be drawn so.
-drawing::AbstractShape *drawWithShapes(drawing::AbstractShape *picture);
-
 /// A group that has one member left makes way for it.
 HRESULT deleteShape(drawing::AbstractShape *shape);
 /// Above the shape's neighbours, as far away as told: points. Null when it can't be copied.

@@ -1,32 +1,47 @@
 #include "vyn/automation/shapes/pictures.h"
 
 #include "core/base/files.h"
+#include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/painter_ext.h"
-#include "core/paint/vector_file.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
+#include "core/paint/vector_file.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/original_picture.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/io/export/picture_file.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <QBuffer>
+#include <QDir>
 #include <QFileInfo>
-#include <QImageWriter>
 #include <QPainter>
 
 using namespace drawing;
 using zbase::tv_stdptr;
 
-HRESULT readPicture(VynShapeTree *page, const QString &path, PictureFile way, Fill *out)
+QString resolveDocumentRelativePath(IKDocument *document, const QString &name)
+{
+    zbase::tv_bstr folder;
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document);
+    if (!QFileInfo(name).isRelative() || !presentation || FAILED(presentation->get_Path(folder.put())) || !folder.get())
+        return name;
+    const QString path = QDir(folder.toQString()).filePath(name);
+    return QFileInfo::exists(path) ? path : name;
+}
+
+HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fill *out)
 {
     constexpr int LocalFile = 1;
     tv_stdptr<IKDrawingDataMgr> data;
     BlipAtomPtr atom;
-    const QFileInfo file(path);
+    const QFileInfo file(resolveDocumentRelativePath(documentOf(page), name));
     if (!file.isFile())
         return STG_E_FILENOTFOUND;
     HRESULT hr = page->GetDrawingDataMgr(data.put());
@@ -77,13 +92,16 @@ static QRect paintedPart(const QImage &image)
     return part;
 }
 
-HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor)
+HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor, QString format)
 {
-    constexpr double TwipsPerPixel = 15, MostPixels = 16384;
+    constexpr double TwipsPerInch = 1440, MostPixels = 16384, ScreenDots = 96, FileDots = 150;
+    if (shapes.size() == 1 && factor == 1 && format.isEmpty() && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
+        return S_OK;
     ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
-    const QByteArray format = QFileInfo(path).suffix().toLower().toLatin1();
-    const bool isVector = zpt::isVectorFormat(format);
-    if (!(isVector || QImageWriter::supportedImageFormats().contains(format)) || !(factor > 0))
+    const double dots = format.isEmpty() ? FileDots : ScreenDots;
+    format = (format.isEmpty() ? QFileInfo(path).suffix() : format).toLower();
+    const bool isVector = zpt::isVectorFormat(format.toLatin1());
+    if (!canWritePicture(format) || !(factor > 0))
         return E_INVALIDARG;
     if (!drawing)
         return E_FAIL;
@@ -97,7 +115,7 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
             frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
         }
     }
-    const double scale = factor / TwipsPerPixel * (isVector ? zpt::kVectorDotsPerInch / 96.0 : 1);
+    const double scale = factor * (isVector ? zpt::kVectorDotsPerInch : dots) / TwipsPerInch;
     const QSize size = (bounds.size() * scale).toSize().expandedTo({ 1, 1 });
     if (size.width() > MostPixels || size.height() > MostPixels)
         return E_INVALIDARG;
@@ -116,21 +134,25 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         painter.end();
     };
     if (isVector)
-        return writeWholeFile(path, zpt::vectorFile(format, size, paint));
+        return writeWholeFile(path, zpt::vectorFile(format.toLatin1(), size, paint));
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
     paint(&image);
     const QRectF frame = QTransform::fromScale(scale, scale).mapRect(frames.translated(-bounds.topLeft()));
     image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
-    // Only some formats have clear parts.
-    if (format != "png" && format != "gif") {
+    const zpt::PictureFormat *known = zpt::pictureFormat(format.toLatin1());
+    if (!known || !known->can(zpt::PictureFormat::Written | zpt::PictureFormat::HasClearParts)) {
         QImage page(image.size(), QImage::Format_RGB32);
         page.fill(Qt::white);
         QPainter(&page).drawImage(0, 0, image);
         image = page;
     }
+    constexpr double InchesPerMetre = 1 / 0.0254;
+    image.setDotsPerMeterX(qRound(dots * InchesPerMetre));
+    image.setDotsPerMeterY(qRound(dots * InchesPerMetre));
     QBuffer picture;
-    return image.save(&picture, format.constData()) ? writeWholeFile(path, picture.data()) : E_FAIL;
+    picture.open(QIODevice::WriteOnly);
+    return writePicture(image, &picture, format) ? writeWholeFile(path, picture.data()) : E_FAIL;
 }
 
 HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
@@ -140,10 +162,9 @@ HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int 
         return E_INVALIDARG;
     if (shapes.isEmpty())
         return E_FAIL;
-    const QString extension = QLatin1Char('.') + QLatin1String(extensions[filter]);
     const QSizeF page = pageSizeOf(shapes.first());
     const double factor = width > 0 && page.width() > 0 ? width / page.width()
         : height > 0 && page.height() > 0               ? height / page.height()
                                                         : 1;
-    return exportPicture(shapes, path.endsWith(extension, Qt::CaseInsensitive) ? path : path + extension, factor);
+    return exportPicture(shapes, path, factor, QLatin1String(extensions[filter]));
 }

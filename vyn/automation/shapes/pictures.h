@@ -5,9 +5,13 @@
 
 class QString;
 class VynShapeTree;
+struct IKDocument;
 namespace drawing {
 class AbstractShape;
 }
+
+/// Of a file that scripts name: what lies beside the presentation goes before what lies in the working folder.
+QString resolveDocumentRelativePath(IKDocument *document, const QString &name);
 
 enum class PictureFile { Stored, Linked, StoredAndLinked };
 /// A file as a picture for this page's document. E_INVALIDARG when it holds none.
@@ -17,8 +21,9 @@ QSizeF naturalSizeOf(const drawing::Fill &picture);
 /// The new picture shows whole and undistorted inside the old one's frame.
 HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
 
-/// Writes the shapes as people see them. factor 1 is their size on the page at 96 pixels for an inch. The file's
-/// extension says the format; E_INVALIDARG for one that can't be written.
-HRESULT exportPicture(const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor);
+/// Writes the shapes as people see them. factor 1 is their size on the page. The file's extension says the format, and pixels
+/// stand 150 to an inch; with a format of its own 96. E_INVALIDARG for one that can't be written.
+HRESULT exportPicture(
+    const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor, QString format = {});
 /// The same as scripts ask for it. filter: 0 gif, 1 jpg, 2 png, 3 bmp, 4 wmf, 5 emf. The size is that of a whole page.
 HRESULT exportAs(const QList<drawing::AbstractShape *> &shapes, const QString &path, int filter, int width, int height);

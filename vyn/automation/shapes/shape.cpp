@@ -8,19 +8,21 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
-#include "core/drawing/rubber.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
-#include "core/drawing/svg_to_shapes.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/svg_to_shape.h"
+#include "core/layer/command_ids.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
-#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/presets/picked_effects.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/diagrams/smart_art.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -37,7 +39,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QFileInfo>
+#include <QTimer>
 
 using namespace drawing;
 using namespace oldapi;
@@ -115,20 +117,21 @@ HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
 
 HRESULT KVynShape::ConvertSvgToShape(ZavShapeRange **result)
 {
-    AbstractShape *made = nullptr;
-    if (!result)
-        return E_INVALIDARG;
-    *result = nullptr;
-    if (!single() || !SvgToShapeConverter(single()).convertCheck())
+    AbstractShape *picture = single();
+    if (!result || !picture)
+        return result ? E_FAIL : E_INVALIDARG;
+    const SvgToShapeConverter converter(picture);
+    if (!converter.convertCheck())
         return E_FAIL;
-    const HRESULT hr = changeEach("ConvertSvgToShape", [&](AbstractShape *picture) {
-        made = drawWithShapes(picture);
-        return made ? S_OK : E_FAIL;
+    AbstractShape *made = nullptr;
+    const HRESULT hr = apiCall(this, documentOf(picture), { "KShape", "ConvertSvgToShape" }, [&] {
+        made = converter.convert();
+        return made ? Delete() : E_FAIL;
     });
     vynoldapi::ShapeRange *range = nullptr;
-    const HRESULT created = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
+    const HRESULT answer = FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf({ made }).get(), &range);
     *result = range;
-    return created;
+    return answer;
 }
 
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)
@@ -157,13 +160,10 @@ HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
     return common(result, [](const AbstractShape *shape) { return triState(shape->isWebExtensionHostShape()); });
 }
 
-HRESULT KVynShape::get_WebExtension(IKCoreObject **result)
+HRESULT KVynShape::get_WebExtension(IKCoreObject **)
 {
-    return ofSingle(result, [&](AbstractShape *shape, IKCoreObject **out) {
-        if (shape->isWebExtensionHostShape())
-            (*out = this)->AddRef();
-        return S_OK;
-    });
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
 }
 
 HRESULT KVynShape::ExportImage(BSTR fileName)
@@ -178,53 +178,14 @@ HRESULT KVynShape::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int
 
 // ---- Animations that go from shape to shape ----
 
-namespace {
-
-struct PickedAnimations {
-    std::unique_ptr<SlideTiming> slide; ///< as it was then
-    unsigned shape = 0;
-};
-
-PickedAnimations &pickedAnimations()
-{
-    static PickedAnimations picked;
-    return picked;
-}
-
-}
-
 HRESULT KVynShape::PickupAnimation()
 {
-    const AbstractShape *shape = single();
-    ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
-    if (!page)
-        return E_FAIL;
-    auto slide = std::make_unique<SlideTiming>(page);
-    const auto isAnimated = [id = shape->id()](const EffectSequence &sequence) {
-        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-            [=](const AnimationEffect &effect) { return effect.target().shape == id; });
-    };
-    if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
-        return E_FAIL;
-    pickedAnimations() = { std::move(slide), shape->id() };
-    return S_OK;
+    return pickAnimations(single()) ? S_OK : E_FAIL;
 }
 
 HRESULT KVynShape::ApplyAnimation()
 {
-    return changeEach("ApplyAnimation", [](AbstractShape *shape) {
-        const PickedAnimations &picked = pickedAnimations();
-        while (shape->parentGroup() && shape->isChildShape())
-            shape = shape->parentGroup();
-        ISlideBase *page = getSlideBase(shape);
-        const int type = page ? page->getSlideLayer()->getLayerType() : 0;
-        if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
-            return E_FAIL;
-        SlideTiming timing(page);
-        if (!picked.slide || !paintEffects(*picked.slide, picked.shape, &timing, shape))
-            return S_FALSE;
-        return timing.store();
-    });
+    return changeEach("ApplyAnimation", givePickedAnimations);
 }
 
 // ---- What the program asks: the shape behind ----
@@ -287,64 +248,10 @@ QTransform KVynShape::GetLayerTransform()
         * QTransform::fromScale(1 / EmuPerPoint, 1 / EmuPerPoint);
 }
 
-/// area: QRectF (ShapeVisual *), in twips.
-template <class Area>
-static HRESULT uniteWith(AbstractShape *shape, QRectF *rect, Area &&area)
-{
-    constexpr double TwipsPerPoint = 20;
-    ShapeTreeControl *drawing = shape ? drawingOf(shape) : nullptr;
-    ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
-    if (!rect || !visual)
-        return rect ? E_FAIL : E_INVALIDARG;
-    const QRectF painted = area(visual);
-    *rect |= QRectF(painted.topLeft() / TwipsPerPoint, painted.size() / TwipsPerPoint);
-    return S_OK;
-}
-
-QRectF rotateRectByQuadrant(const QRectF &rect, double degrees)
-{
-    const double turn = std::fmod(std::fmod(degrees, 180) + 180, 180);
-    if (turn < 45 || turn >= 135)
-        return rect;
-    QRectF turned(QPointF(), rect.size().transposed());
-    turned.moveCenter(rect.center());
-    return turned;
-}
-
 QRectF KVynShape::GetRotatedRect()
 {
     const AbstractShape *shape = single();
-    return shape ? rotateRectByQuadrant(pageRectOf(shape), rotationOf(shape)) : QRectF();
-}
-
-HRESULT KVynShape::HitTest(const QPointF &point, IZavShapeEx **out)
-{
-    constexpr double TwipsPerPoint = 20;
-    ShapeTreeControl *drawing = single() ? drawingOf(single()) : nullptr;
-    if (!out || !drawing)
-        return out ? E_FAIL : E_INVALIDARG;
-    const QList<AbstractVisual *> visuals = drawing->getVisual()->getHittestSubVisuals();
-    for (auto visual = visuals.rbegin(); visual != visuals.rend(); ++visual) {
-        const QPointF inside = (*visual)->mapFromParent(point * TwipsPerPoint);
-        const auto *shape = dynamic_cast<ShapeVisual *>(*visual);
-        if (!shape || (*visual)->hitTest(inside.x(), inside.y()).isEmpty())
-            continue;
-        tv_stdptr<vynoldapi::Shape> object;
-        const HRESULT hr = createShape(GetParent(), shape->coreShape(), object.put());
-        return FAILED(hr) ? hr : object->QueryInterface(iidOf<IZavShapeEx>(), reinterpret_cast<void **>(out));
-    }
-    return E_FAIL;
-}
-
-HRESULT KVynShape::AddDirtyRect(QRectF *rect)
-{
-    return uniteWith(single(), rect, [](ShapeVisual *visual) { return visual->boundingRectInLayer(visual->getLayerControl(), 1); });
-}
-
-HRESULT KVynShape::AddDirtyRectWithHandles(double zoom, QRectF *rect)
-{
-    const HRESULT hr = AddDirtyRect(rect);
-    return FAILED(hr) ? hr : uniteWith(single(), rect, [=](ShapeVisual *visual) { return calcClippingAreaForHandles(zoom, visual); });
+    return shape ? GetLayerTransform().mapRect(QRectF(QPointF(), placeOf(*shape).size() / EmuPerPoint)) : QRectF();
 }
 
 QVector<ConnectionSite> KVynShape::GetConnectionSites()
@@ -408,12 +315,6 @@ bool KVynShape::CanRotate()
     return shape && shape->canRotate();
 }
 
-bool KVynShape::IsMathShape()
-{
-    const AbstractShape *shape = single();
-    return shape && shape->isMath();
-}
-
 bool KVynShape::CanSetAsDefault()
 {
     const AbstractShape *shape = single();
@@ -459,7 +360,11 @@ bool KVynShape::IsMedia()
 
 HRESULT KVynShape::ApplyActionButtonDefaults()
 {
-    return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    const HRESULT hr = document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+    // Who draws a button wants to say what it does, once it is finished and selected.
+    if (hr == S_OK)
+        QTimer::singleShot(0, [] { runCommand(CommandCall::here(CmdActionSetting)); });
+    return hr;
 }
 
 HRESULT KVynShape::FillPlaceholder()
@@ -535,15 +440,10 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
 {
     auto *page = single() ? dynamic_cast<VynShapeTree *>(single()->shapeTree()) : nullptr;
     Fill picture;
-    const QString path = toQString(fileName);
-    const bool isLinked = hasPicture(single()) && isLinkedBlip(pictureOf(single()).blip().blipAtom());
-    const HRESULT hr = page ? readPicture(page, path, isLinked ? PictureFile::Linked : PictureFile::Stored, &picture) : E_FAIL;
+    const HRESULT hr = page ? readPicture(page, toQString(fileName), PictureFile::Stored, &picture) : E_FAIL;
     if (FAILED(hr))
         return hr;
-    return changeEach("ChangePicture", [&](AbstractShape *shape) {
-        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
-        return changePicture(shape, picture);
-    });
+    return changeEach("ChangePicture", [&](AbstractShape *shape) { return changePicture(shape, picture); });
 }
 
 HRESULT KVynShape::ChangePictureFromData(IKBlipAtom *picture)

@@ -22,7 +22,7 @@ public:
     Z_GETTER(IKCoreObject *, SmartArt)
     /// Into a diagram that takes the shape's place; this object is dead afterwards.
     HRESULT ConvertTextToSmartArt(VARIANT layout) override;
-    /// They take the place of the picture, several as a group.
+    /// Of a vector picture: what it is made of takes its place.
     HRESULT ConvertSvgToShape(oldapi::ZavShapeRange **result) override;
     Z_GETTER(oldapi::ZavOLEFormat *, OLEFormat)
     Z_GETTER(BSTR, EnglishName)
@@ -42,16 +42,12 @@ public:
     QRectF GetRect() override;
     HRESULT SetRect(const QRectF &rect) override;
     QRectF GetRotatedRect() override;
-    HRESULT HitTest(const QPointF &point, IZavShapeEx **out) override;
-    HRESULT AddDirtyRect(QRectF *rect) override;
-    HRESULT AddDirtyRectWithHandles(double zoom, QRectF *rect) override;
     QTransform GetLayerTransform() override;
     QVector<drawing::ConnectionSite> GetConnectionSites() override;
     HRESULT UpdateConnections() override;
     bool IsFeatureAllowed(ShapeFeature feature) override;
     bool CanAddText() override;
     bool CanRotate() override;
-    bool IsMathShape() override;
     bool CanSetAsDefault() override;
     bool ContainsInk() override;
     bool ContainsSvg() override;
@@ -79,9 +75,6 @@ public:
 private:
     HRESULT queryCore(void **out);
 };
-
-/// About the same centre, with width and height exchanged for turns nearer to a quarter than to none or a half.
-QRectF rotateRectByQuadrant(const QRectF &rect, double degrees);
 
 /// What the shape's form and kind can be given.
 bool isFeatureAllowed(drawing::AbstractShape *shape, ShapeFeature feature);

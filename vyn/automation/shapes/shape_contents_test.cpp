@@ -4,10 +4,12 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_types.h"
+#include "vyn/api/interfaces/format_faces.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/text/text_frame.h"
@@ -201,6 +203,25 @@ TEST_F(ShapeContentsTest, FreeformsAndTextEffects)
     const auto face = zbase::queryInterface<IZavShapeEx>(made);
     EXPECT_EQ(QRectF(10, 20, 100, 50), face->GetRect());
     EXPECT_EQ(drawing::ShapeCustom, face->coreShape()->geometryType());
+    EXPECT_EQ(3, face->coreShape()->geometry2D().connectionSiteCount()) << "one per corner";
+
+    tv_stdptr<ZavShapeNodes> nodes;
+    ASSERT_EQ(S_OK, static_cast<Shape *>(made)->get_Nodes(nodes.put()));
+    const auto stored = zbase::queryInterface<IZavShapeNodesEx>(nodes.get());
+    QPoint points[4];
+    uint8_t types[4];
+    EXPECT_LT(stored->GetNodes(points, nullptr, nullptr, 3), 0);
+    ASSERT_EQ(S_OK, stored->GetNodes(points, types, nullptr, 4));
+    EXPECT_EQ(QPoint(2000, 1000), points[2]);
+    EXPECT_EQ(drawing::VertexInfo::Line | drawing::VertexInfo::Closed, types[3]);
+    int32_t closed = 0;
+    const auto isClosed = [&] { return stored->IsPathClosed(&closed) == S_OK && closed; };
+    EXPECT_EQ(S_OK, stored->OpenPathAt({ 0, 30 }, 1));
+    EXPECT_FALSE(isClosed());
+    EXPECT_EQ(S_FALSE, stored->OpenPathAt({ 0, 30 }, 1));
+    EXPECT_EQ(S_OK, stored->ClosePath());
+    EXPECT_TRUE(isClosed());
+    EXPECT_EQ(5, (stored->GetNodeCount(&closed), closed));
 
     tv_stdptr<Shape> art;
     ASSERT_EQ(S_OK, shapes->AddTextEffect(ZavPresetTextEffect(0), tv_bstr(u"Sale").get(), tv_bstr(u"Arial").get(), 40,
@@ -221,8 +242,8 @@ TEST_F(ShapeContentsTest, ShapesAreExportedAsTheyLook)
     const QString path = program.file("shape.png");
     ASSERT_EQ(S_OK, shape->ExportImage(tv_bstr(path).get()));
     const QImage image(path);
-    EXPECT_NEAR(96, image.width(), 4);
-    EXPECT_NEAR(48, image.height(), 4);
+    EXPECT_NEAR(150, image.width(), 6);
+    EXPECT_NEAR(75, image.height(), 6);
     EXPECT_EQ(255, qAlpha(image.pixel(image.width() / 2, image.height() / 2)));
     EXPECT_LT(shape->ExportImage(tv_bstr(program.file("shape.doc")).get()), 0);
 }
@@ -284,15 +305,40 @@ TEST_F(ShapeContentsTest, PromptsOfTemplatesCountAsEmpty)
 
 TEST_F(ShapeContentsTest, TypedTextBoxesDontHideEachOther)
 {
+    constexpr int Body = 2;
     const auto typed = [&] {
-        tv_stdptr<Shape> box;
-        shapes->AddTextbox(zavTextOrientationHorizontal, 10, 10, 100, 30, box.put());
-        static_cast<VynTextFrame *>(shapeBehind(box.get())->textFrame())->setTextBoxType(drawing::TextBoxType::Body);
-        EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->PlaceTextBox(box.get(), { 10, 10, 0, 0 }));
+        tv_stdptr<ZavShape> box;
+        EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(true, Body, box.put()));
         return zbase::queryInterface<IZavShapeEx>(box.get())->GetRect();
     };
     const QRectF first = typed(), second = typed();
-    EXPECT_GT(first.width(), 200);
     EXPECT_EQ(4, slide()->getShapeTree()->childCount());
     EXPECT_NE(first.topLeft(), second.topLeft());
+}
+
+TEST_F(ShapeContentsTest, VectorPicturesComeApartIntoShapes)
+{
+    QFile file(program.file("sign.svg"));
+    file.open(QIODevice::WriteOnly);
+    file.write("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 50'><defs><linearGradient id='g'><stop offset='0' "
+               "stop-color='red'/><stop offset='1' stop-color='blue'/></linearGradient></defs><rect width='50' height='50' "
+               "fill='url(#g)'/><circle cx='75' cy='25' r='10' fill='#00ff00' stroke='black' stroke-width='2'/></svg>");
+    file.close();
+    tv_stdptr<Shape> picture;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(file.fileName()).get(), zavFalse, zavTrue, 100, 40, 200, 100, picture.put()));
+    const int count = slide()->getShapeTree()->childCount();
+    tv_stdptr<ZavShapeRange> made;
+    EXPECT_EQ(E_FAIL, box()->ConvertSvgToShape(made.put())) << "no picture";
+    ASSERT_EQ(S_OK, picture->ConvertSvgToShape(made.put()));
+    EXPECT_EQ(count + 1, slide()->getShapeTree()->childCount());
+    const auto *group = dynamic_cast<drawing::GroupShape *>(slide()->getShapeTree()->childAt(count - 1));
+    ASSERT_TRUE(group);
+    ASSERT_EQ(2, group->childCount());
+    const drawing::AbstractShape *square = group->childAt(0), *circle = group->childAt(1);
+    EXPECT_EQ(QRectF(100, 40, 100, 100), pageRectOf(square));
+    EXPECT_EQ(drawing::FillGradient, square->fill().type());
+    EXPECT_EQ(QColor(Qt::red), square->fill().stops().first().color.toRgb());
+    EXPECT_NEAR(230, pageRectOf(circle).left(), 0.1);
+    EXPECT_EQ(QColor(Qt::green), circle->fill().color().toRgb());
+    EXPECT_NEAR(4 * 12700, circle->outline().width(), 700);
 }

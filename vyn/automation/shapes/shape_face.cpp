@@ -11,6 +11,7 @@
 #include "core/runtime/log.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -370,14 +371,14 @@ MEMBER(HRESULT)::get_HasChart(ZavTriState *result)
 
 MEMBER(HRESULT)::get_HasDiagram(ZavTriState *result)
 {
-    return common(result, [](const AbstractShape *shape) { return triState(shape->hasDiagram()); });
+    return common(result, [](const AbstractShape *shape) { return triState(shape->hasSmartArt()); });
 }
 
 MEMBER(HRESULT)::get_HasDiagramNode(ZavTriState *result)
 {
-    return common(result, [](const AbstractShape *shape) {
-        const GroupShape *group = shape->parentGroup();
-        return triState(group && group->hasDiagram());
+    return common(result, [](AbstractShape *shape) {
+        const GroupShape *group = smartart::diagramAround(shape);
+        return triState(group && group != shape);
     });
 }
 
@@ -432,12 +433,7 @@ MEMBER(HRESULT)::get_Adjustments(ZavAdjustments **result)
 MEMBER(HRESULT)::get_Nodes(ZavShapeNodes **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, ZavShapeNodes **out) {
-        if (shape->canEditPoint() != 0)
-            return E_ACCESSDENIED;
-        auto *nodes = zbase::KComObject<KVynShapeNodes>::create();
-        nodes->init(this, shape);
-        *out = nodes;
-        return S_OK;
+        return shape->canEditPoint() == 0 ? createShapeNodes(this, shape, out) : E_ACCESSDENIED;
     });
 }
 
@@ -479,10 +475,12 @@ MEMBER(HRESULT)::get_ConnectorFormat(ZavConnectorFormat **result)
 {
     if (!result)
         return E_INVALIDARG;
-    const ShapeList all = shapes();
-    const bool isConnector = std::all_of(
-        all.begin(), all.end(), [](const AbstractShape *shape) { return shape->isConnector(); });
-    return !all.isEmpty() && isConnector ? createConnectorFormat(this, range(), result) : E_INVALIDARG;
+    ShapeList connectors; // what lies among them is passed over
+    for (AbstractShape *shape : shapes()) {
+        if (shape->isConnector())
+            connectors.append(shape);
+    }
+    return connectors.isEmpty() ? E_INVALIDARG : createConnectorFormat(this, rangeOf(connectors).get(), result);
 }
 
 MEMBER(HRESULT)::get_ConnectionSiteCount(int32_t *result)
@@ -576,21 +574,23 @@ MEMBER(HRESULT)::get_Table(vynoldapi::Table **result)
     });
 }
 
+/// The first one among several shapes.
 MEMBER(HRESULT)::get_Chart(ZavChart **result)
 {
-    return ofSingle(result, [&](AbstractShape *shape, ZavChart **out) {
-        return shape->hasChart() ? createChart(this, shape, out) : E_FAIL;
-    });
+    const ShapeList all = shapes();
+    const auto chart =
+        std::find_if(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->hasChart(); });
+    return !result ? E_INVALIDARG : chart == all.end() ? E_FAIL : createChart(this, *chart, result);
 }
 
-MEMBER(HRESULT)::get_Diagram(_ZavDiagram **)
+MEMBER(HRESULT)::get_Diagram(_ZavDiagram **result)
 {
-    return E_FAIL; // Old diagrams are groups; nobody edits them as diagrams.
+    return ofSingle(result, [&](AbstractShape *shape, _ZavDiagram **out) { return createDiagram(this, shape, out); });
 }
 
-MEMBER(HRESULT)::get_DiagramNode(_ZavDiagramNode **)
+MEMBER(HRESULT)::get_DiagramNode(_ZavDiagramNode **result)
 {
-    return E_FAIL;
+    return ofSingle(result, [&](AbstractShape *shape, _ZavDiagramNode **out) { return createDiagramNode(this, shape, out); });
 }
 
 // ---- The shapes as wholes ----
@@ -603,7 +603,10 @@ MEMBER(HRESULT)::Select(VARIANT replace)
 
 MEMBER(HRESULT)::Delete()
 {
-    return changeEach("Delete", deleteShape);
+    const HRESULT hr = changeEach("Delete", deleteShape);
+    if (IsRange && SUCCEEDED(hr))
+        m_range->Reset();
+    return hr;
 }
 
 MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)

@@ -4,10 +4,14 @@
 #include "core/drawing/group_shape.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/registration.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
+#include "vyn/automation/shapes/formats/picture_effects.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/formats/shape_nodes.h"
 #include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shape_extend.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shape_resolvers.h"
 #include "vyn/automation/shapes/text/text_frame_objects.h"
@@ -60,6 +64,42 @@ HRESULT VynShapeTreeApiFactory::CreateFreeformBuilder(ZavShapes *shapes, ZavFree
     return shapes ? shapes->_BuildFreeform(zavEditingAuto, 0, 0, out) : E_INVALIDARG;
 }
 
+HRESULT VynShapeTreeApiFactory::CreateShapeNodes(IKCoreObject *parent, IKShape *shape, ZavShapeNodes **out)
+{
+    return createShapeNodes(parent, shapeOf(shape), out);
+}
+
+HRESULT VynShapeTreeApiFactory::CreateDiagram(IKCoreObject *parent, IKShape *shape, IKCoreObject **out)
+{
+    return plain<_ZavDiagram>(out, [=](_ZavDiagram **made) { return createDiagram(parent, shapeOf(shape), made); });
+}
+
+HRESULT VynShapeTreeApiFactory::CreateDiagramNode(IKCoreObject *parent, IKShape *shape, IKCoreObject **out)
+{
+    return plain<_ZavDiagramNode>(out, [=](_ZavDiagramNode **made) { return createDiagramNode(parent, shapeOf(shape), made); });
+}
+
+HRESULT VynShapeTreeApiFactory::CreateDiagramNodeChildren(IKCoreObject *parent, IKShape *shape, IKCoreObject **out)
+{
+    zbase::tv_stdptr<_ZavDiagramNode> node;
+    const HRESULT hr = createDiagramNode(parent, shapeOf(shape), node.put());
+    return plain<_ZavDiagramNodeChildren>(
+        out, [&](_ZavDiagramNodeChildren **made) { return SUCCEEDED(hr) ? node->get__Children(made) : hr; });
+}
+
+HRESULT VynShapeTreeApiFactory::CreateShapeEx(IKCoreObject *, IKShape *shape, IKCoreObject *parent, IKCoreObject **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    zbase::tv_stdptr<ZavShape> object;
+    if (shape)
+        CreateShape(parent, shape, object.put());
+    auto *extension = zbase::KComObject<KVynShapeExtend>::create();
+    extension->init(parent, object.get());
+    *out = extension;
+    return S_OK;
+}
+
 // ---- Formats ----
 
 #define FORMAT(Name, get)                                                                                              \
@@ -101,6 +141,29 @@ HRESULT VynShapeTreeApiFactory::CreateGradientStop(
     IKCoreObject *parent, IKShapeRange *range, int stopsType, int index, ZavGradientStop **out)
 {
     return createGradientStop(parent, formatTargetOf(range), stopsType != 0, index, out);
+}
+
+HRESULT VynShapeTreeApiFactory::CreatePictureEffects(IKCoreObject *parent, IKShapeRange *range, ZavPictureEffects **out)
+{
+    return createPictureEffects(parent, formatTargetOf(range), out);
+}
+
+HRESULT VynShapeTreeApiFactory::CreatePictureEffect(IKCoreObject *parent, IKShapeRange *range, int effect, ZavPictureEffect **out)
+{
+    return createPictureEffect(parent, formatTargetOf(range), effect, out);
+}
+
+HRESULT VynShapeTreeApiFactory::CreatePicEffectParameters(IKCoreObject *parent, IKShapeRange *range, int effect, IKCoreObject **out)
+{
+    return plain<ZavPicEffectParameters>(
+        out, [=](ZavPicEffectParameters **made) { return createPicEffectParameters(parent, formatTargetOf(range), effect, made); });
+}
+
+HRESULT VynShapeTreeApiFactory::CreatePicEffectParameter(
+    IKCoreObject *parent, IKShapeRange *range, int effect, int parameter, IKCoreObject **out)
+{
+    return plain<ZavPicEffectParameter>(
+        out, [=](ZavPicEffectParameter **made) { return createPicEffectParameter(parent, formatTargetOf(range), effect, parameter, made); });
 }
 
 HRESULT VynShapeTreeApiFactory::CreateCrop(IKCoreObject *parent, IKShapeRange *range, ZavCrop **out)

@@ -40,6 +40,11 @@ public:
         IKCoreObject *parent, IKShapeRange *range, int stopsType, oldapi::ZavGradientStops **out) override;
     HRESULT CreateGradientStop(
         IKCoreObject *parent, IKShapeRange *range, int stopsType, int index, oldapi::ZavGradientStop **out) override;
+    HRESULT CreatePictureEffects(IKCoreObject *parent, IKShapeRange *range, oldapi::ZavPictureEffects **out) override;
+    HRESULT CreatePictureEffect(IKCoreObject *parent, IKShapeRange *range, int effect, oldapi::ZavPictureEffect **out) override;
+    HRESULT CreatePicEffectParameters(IKCoreObject *parent, IKShapeRange *range, int effect, IKCoreObject **out) override;
+    HRESULT CreatePicEffectParameter(
+        IKCoreObject *parent, IKShapeRange *range, int effect, int parameter, IKCoreObject **out) override;
     HRESULT CreateCrop(IKCoreObject *parent, IKShapeRange *range, oldapi::ZavCrop **out) override;
     HRESULT CreateTextFrame(
         IKCoreObject *parent, IKTextFrame **frames, int count, oldapi::ZavTextFrame **out) override;
@@ -50,33 +55,19 @@ public:
     HRESULT CreateChart(IKCoreObject *parent, IKShape *shape, oldapi::ZavChart **out) override;
     HRESULT CreateOleFormat(IKCoreObject *parent, IKShape *shape, oldapi::ZavOLEFormat **out) override;
 
-    // Nobody needs these here: points are edited with the mouse, old diagrams and canvases are groups.
-    HRESULT CreateShapeNodes(IKCoreObject *, IKShape *, oldapi::ZavShapeNodes **) override { return E_NOTIMPL; }
+    HRESULT CreateShapeNodes(IKCoreObject *parent, IKShape *shape, oldapi::ZavShapeNodes **out) override;
+    HRESULT CreateShapeEx(IKCoreObject *shapeObject, IKShape *shape, IKCoreObject *parent, IKCoreObject **out) override;
+
+    HRESULT CreateDiagram(IKCoreObject *parent, IKShape *shape, IKCoreObject **out) override;
+    HRESULT CreateDiagramNode(IKCoreObject *parent, IKShape *shape, IKCoreObject **out) override;
+    HRESULT CreateDiagramNodeChildren(IKCoreObject *parent, IKShape *shape, IKCoreObject **out) override;
+
+    // Nobody needs these here: canvases are groups.
     HRESULT CreateOLEControl(IKDrawingCanvas *, const WCHAR *, const RECT &, oldapi::ZavShape **) override
     {
         return E_NOTIMPL;
     }
-    HRESULT CreateDiagram(IKCoreObject *, IKShape *, IKCoreObject **) override { return E_NOTIMPL; }
-    HRESULT CreateDiagramNode(IKCoreObject *, IKShape *, IKCoreObject **) override { return E_NOTIMPL; }
-    HRESULT CreateDiagramNodeChildren(IKCoreObject *, IKShape *, IKCoreObject **) override { return E_NOTIMPL; }
-    HRESULT CreatePictureEffects(IKCoreObject *, IKShapeRange *, oldapi::ZavPictureEffects **) override
-    {
-        return E_NOTIMPL;
-    }
-    HRESULT CreatePictureEffect(IKCoreObject *, IKShapeRange *, int, oldapi::ZavPictureEffect **) override
-    {
-        return E_NOTIMPL;
-    }
-    HRESULT CreatePicEffectParameters(IKCoreObject *, IKShapeRange *, int, IKCoreObject **) override
-    {
-        return E_NOTIMPL;
-    }
-    HRESULT CreatePicEffectParameter(IKCoreObject *, IKShapeRange *, int, int, IKCoreObject **) override
-    {
-        return E_NOTIMPL;
-    }
     HRESULT CreateCanvasShapes(IKShape *, IKCoreObject *, IKCoreObject **) override { return E_NOTIMPL; }
-    HRESULT CreateShapeEx(IKCoreObject *, IKShape *, IKCoreObject *, IKCoreObject **) override { return E_NOTIMPL; }
 
     KFillFormat_Imp *GetFillFormatImp() override;
     KLineFormat_Imp *GetLineFormatImp() override;

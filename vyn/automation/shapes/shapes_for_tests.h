@@ -14,7 +14,21 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <QtEndian>
 #include <gtest/gtest.h>
+
+/// A tenth of a second of silence.
+inline QByteArray silence()
+{
+    const auto number = [](auto value) {
+        const auto little = qToLittleEndian(value);
+        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
+    };
+    const QByteArray samples(800, char(0x80));
+    return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1))
+        + number(quint32(8000)) + number(quint32(8000)) + number(quint16(1)) + number(quint16(8)) + "data" + number(quint32(samples.size()))
+        + samples;
+}
 
 class ShapesTest : public testing::Test {
 protected:

@@ -1,15 +1,26 @@
 #include "vyn/automation/slides/comments.h"
 
 #include "core/base/strings.h"
+#include "core/runtime/services.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/painting/comment_markers.h"
 
+#include <QClipboard>
 #include <QDate>
+#include <QGuiApplication>
 
 using zbase::tv_stdptr;
 
 constexpr float TwipsPerPoint = 20;
+
+/// What lies further out can't be stored.
+static int twips(float points)
+{
+    constexpr float Furthest = 1e8f;
+    return qRound(qBound(-Furthest, points * TwipsPerPoint, Furthest));
+}
 
 static tv_stdptr<IComments> commentsOf(const PageRef &page)
 {
@@ -87,11 +98,27 @@ HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials,
                 made = signComment(comment.get(), authors.get(), bstrToQString(author), bstrToQString(authorInitials));
             if (FAILED(made))
                 return made;
-            comment->SetPosition(qRound(left * TwipsPerPoint), qRound(top * TwipsPerPoint));
+            comment->SetPosition(twips(left), twips(top));
             return comment->SetText(text);
         },
         left, top, author, authorInitials, text);
     return SUCCEEDED(hr) && result ? wrap(comment.get(), result) : hr;
+}
+
+HRESULT KVComments::DeleteAll()
+{
+    const tv_stdptr<IComments> comments = commentsOf(m_slide);
+    return !comments
+        ? E_FAIL
+        : apiCall(this, m_slide.document(), { "Comments", "DeleteAll", QStringLiteral("Delete all comments") }, [&] {
+              HRESULT hr = S_OK;
+              while (SUCCEEDED(hr) && comments->Count()) {
+                  tv_stdptr<IComment> comment;
+                  comments->Item(0, comment.put());
+                  hr = comments->Remove(comment.get());
+              }
+              return hr;
+          });
 }
 
 // ---- One ----
@@ -167,4 +194,41 @@ HRESULT KVComment::Delete()
     return own
         ? apiCall(this, m_slide.document(), { "Comment", "Delete" }, [&] { return commentsOf(m_slide)->Remove(own); })
         : E_FAIL;
+}
+
+HRESULT KVComment::ClaimForCurrentUser()
+{
+    IComment *own = comment();
+    if (!own)
+        return E_FAIL;
+    return apiCall(this, m_slide.document(), { "Comment", "ClaimForCurrentUser" }, [&] {
+        tv_stdptr<ICommentAuthors> authors;
+        const HRESULT hr = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
+        return FAILED(hr)                                          ? hr
+            : toQString(own->GetAuthorName()) == currentUserName() ? S_FALSE
+                                                                   : signComment(own, authors.get());
+    });
+}
+
+HRESULT KVComment::UpdateDateTime()
+{
+    IComment *own = comment();
+    return own
+        ? apiCall(this, m_slide.document(), { "Comment", "UpdateDateTime", QStringLiteral("Update Comment Date Time") },
+            [&] { return own->SetJulianDate(own->Now()); })
+        : E_FAIL;
+}
+
+HRESULT KVComment::CopyToClipboard()
+{
+    if (IComment *own = comment())
+        KCommentHandler::copy(own);
+    return comment() ? S_OK : E_FAIL;
+}
+
+HRESULT KVComment::CopyTextToClipboard()
+{
+    if (IComment *own = comment())
+        QGuiApplication::clipboard()->setText(toQString(own->GetText()));
+    return comment() ? S_OK : E_FAIL;
 }

@@ -19,6 +19,7 @@ public:
     /// Points. Without an author it is the user's.
     HRESULT Add(
         float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result) override;
+    HRESULT DeleteAll() override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -44,6 +45,11 @@ public:
     Z_GETTER(float, Left)
     Z_GETTER(float, Top)
     HRESULT Delete() override;
+    /// S_FALSE when it is the user's already.
+    HRESULT ClaimForCurrentUser() override;
+    HRESULT UpdateDateTime() override;
+    HRESULT CopyToClipboard() override;
+    HRESULT CopyTextToClipboard() override;
 
 private:
     /// Null once it was deleted.

@@ -4,13 +4,17 @@
 #include "core/layer/document.h"
 #include "core/runtime/log.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -81,6 +85,31 @@ HRESULT selectPages(const std::vector<ISlideBase *> &pages)
             hr = info->SelectSlide(notes ? notes->slide() : dynamic_cast<ISlide *>(pages[i]), add);
     }
     return hr;
+}
+
+HRESULT applyPickedUpFormat(const PageRefs &pages)
+{
+    std::vector<ISlideBase *> existing;
+    for (const PageRef &page : pages) {
+        if (page.get())
+            existing.push_back(page.get());
+    }
+    IKDocument *document = existing.empty() ? nullptr : documentOf(existing.front()->getShapeTree());
+    const HRESULT hr = document ? pasteSlideFormat(existing, document->GetTextTransactionTool()) : E_FAIL;
+    return hr == S_FALSE ? E_FAIL : hr;
+}
+
+HRESULT showMasters(const std::vector<ISlideBase *> &pages)
+{
+    IKDocument *document = pages.empty() ? nullptr : PageRef(pages.front()).document();
+    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(document ? document->GetActiveDocumentWindow() : nullptr);
+    int32_t now = ViewType::None;
+    if (!window || FAILED(window->get_ViewType(&now)))
+        return E_FAIL;
+    const bool isOfNotes = dynamic_cast<INotesMaster *>(pages.front()), isOfHandouts = dynamic_cast<IHandoutMaster *>(pages.front());
+    const int wanted = isOfNotes ? ViewType::NotesMaster : isOfHandouts ? ViewType::HandoutMaster : ViewType::SlideMaster;
+    const HRESULT hr = now == wanted ? S_OK : window->put_ViewType(wanted);
+    return FAILED(hr) || isOfNotes || isOfHandouts ? hr : selectPages(pages);
 }
 
 HRESULT copyPages(const std::vector<ISlideBase *> &pages)

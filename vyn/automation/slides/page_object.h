@@ -2,6 +2,7 @@
 // What scripts find on every page: slides, notes pages, masters and layouts.
 #include "core/base/core_object.h"
 #include "core/layer/model.h"
+#include "vyn/animation/presets/animation_schemes.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/followed_items.h"
 #include "vyn/api/framework/property.h"
@@ -58,8 +59,12 @@ HRESULT getPageName(const PageRef &page, BSTR *result);
 /// In the window that people work in. They are of one kind; notes pages stand for their slides. E_FAIL when nobody sees
 /// the document, or slides where masters or layouts are wanted.
 HRESULT selectPages(const std::vector<ISlideBase *> &pages);
+/// For masters or layouts: that window turns to them first.
+HRESULT showMasters(const std::vector<ISlideBase *> &pages);
 /// What that window shows and has selected of the pages.
 ItemState stateOfPages(IKDocument *document, const std::vector<ISlideBase *> &pages);
+/// Of the page whose format was picked up last; E_FAIL without one.
+HRESULT applyPickedUpFormat(const PageRefs &pages);
 /// To the clipboard; all of one kind.
 HRESULT copyPages(const std::vector<ISlideBase *> &pages);
 
@@ -96,6 +101,19 @@ public:
     HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override
     {
         return createTransition(this, { m_page }, result);
+    }
+    HRESULT get_AnimationScheme(int32_t *result) override
+    {
+        return m_page.get() ? answer(result, recognizeAnimationScheme(m_page.get())) : E_FAIL;
+    }
+    HRESULT put_AnimationScheme(int32_t value) override
+    {
+        return change(
+            "put_AnimationScheme",
+            [&](ISlideBase *own) {
+                return recognizeAnimationScheme(own) == value ? S_FALSE : applyAnimationScheme(own, value);
+            },
+            value);
     }
     HRESULT get_Name(BSTR *result) override { return getPageName(m_page, result); }
     HRESULT put_Name(BSTR value) override

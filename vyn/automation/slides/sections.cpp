@@ -128,6 +128,8 @@ HRESULT KVSectionProperties::Rename(int32_t sectionIndex, BSTR sectionName)
 HRESULT KVSectionProperties::AddSection(int32_t sectionIndex, VARIANT sectionName, int32_t *result)
 {
     const VariantArg argument(sectionName);
+    if (!argument.isText() && !isMissingVariant(sectionName))
+        return E_INVALIDARG;
     const QString name = argument.isText() ? toQString(argument.toBstr()) : QString();
     const HRESULT hr = changeSections(
         "AddSection",

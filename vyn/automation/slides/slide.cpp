@@ -174,7 +174,8 @@ HRESULT KVSlide::ApplyTemplate(BSTR fileName)
     return change<ISlide>(
         "ApplyTemplate",
         [&](ISlide *own) {
-            return applyTemplate(static_cast<KVPresentation *>(page().document()), bstrToQString(fileName), { own });
+            return applyTemplate(
+                static_cast<KVPresentation *>(page().document()), bstrToQString(fileName), kDesignOfFile, { own });
         },
         fileName);
 }

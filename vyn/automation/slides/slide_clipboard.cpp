@@ -58,11 +58,11 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     const KSlideScale scale = scaleOf(how);
     if (FAILED(hr) || !changesSize(scale))
         return hr;
+    fit(scale, added);
     for (IMaster *master : mastersOf(how.target)) {
         if (!known.count(master))
             scale.updateMasterAndLayoutShapeState(master);
     }
-    fit(scale, added);
     return hr;
 }
 

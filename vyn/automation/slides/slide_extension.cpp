@@ -25,13 +25,7 @@ public:
             copySlideFormat(own);
         return own ? S_OK : E_FAIL;
     }
-    HRESULT ApplyFormat() override
-    {
-        ISlide *own = m_slide.as<ISlide>();
-        IKDocument *document = m_slide.document();
-        const HRESULT hr = own && document ? pasteSlideFormat({ own }, document->GetTextTransactionTool()) : E_FAIL;
-        return hr == S_FALSE ? E_FAIL : hr; // nothing was picked up
-    }
+    HRESULT ApplyFormat() override { return applyPickedUpFormat({ m_slide }); }
 
 private:
     PageRef m_slide;

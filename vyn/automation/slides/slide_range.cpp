@@ -2,18 +2,26 @@
 
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/drawing/theme_agent.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/masters/office_theme.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/slides/slide_objects.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 
 using zbase::tv_stdptr;
+
+static const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
 
 HRESULT createSlideRange(IKCoreObject *parent, const std::vector<ISlideBase *> &slides, vynoldapi::SlideRange **out)
 {
@@ -37,9 +45,8 @@ void KVSlideRange::init(IKCoreObject *parent, const std::vector<ISlideBase *> &s
 
 HRESULT KVSlideRange::Item(VARIANT index, Slide **result)
 {
-    const VariantArg argument(index);
-    const uint32_t place = uint32_t(argument.toLong()) - 1;
-    if (!result || !argument.isNumber() || place >= m_slides.size())
+    const uint32_t place = uint32_t(VariantArg(index).toLong()) - 1;
+    if (!result || place >= m_slides.size())
         return result ? DISP_E_BADINDEX : E_INVALIDARG;
     *result = tv_stdptr<Slide>(m_slides[place]).detach();
     return S_OK;
@@ -161,7 +168,10 @@ HRESULT KVSlideRange::ApplyTemplate(BSTR fileName)
 {
     return change(
         "ApplyTemplate",
-        [&] { return applyTemplate(static_cast<KVPresentation *>(document()), bstrToQString(fileName), inOrder()); },
+        [&] {
+            return applyTemplate(
+                static_cast<KVPresentation *>(document()), bstrToQString(fileName), kDesignOfFile, existing(pages()));
+        },
         fileName);
 }
 
@@ -176,6 +186,13 @@ HRESULT KVSlideRange::Copy()
 {
     const std::vector<ISlide *> slides = inOrder();
     return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
+}
+
+static int indexOf(ISlide *slide)
+{
+    int index = -1;
+    slide->getPresentation()->slides()->indexOf(slide, &index);
+    return index;
 }
 
 static HRESULT removeSlides(const std::vector<ISlide *> &slides)
@@ -217,8 +234,7 @@ HRESULT KVSlideRange::MoveTo(int32_t toPos)
 HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)
 {
     std::vector<tv_stdptr<ISlide>> copies;
-    static const NamedText step { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
-    const HRESULT hr = apiCall(this, document(), { "SlideRange", "Duplicate", step.text() }, [&]() -> HRESULT {
+    const HRESULT hr = apiCall(this, document(), { "SlideRange", "Duplicate", duplicateStep.text() }, [&]() -> HRESULT {
         const std::vector<ISlide *> slides = inOrder();
         int last = 0;
         if (slides.empty() || FAILED(slides.back()->getPresentation()->slides()->indexOf(slides.back(), &last)))
@@ -239,4 +255,184 @@ HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)
         pages.push_back(copy.get());
     selectPages(pages);
     return result ? createSlideRange(GetParent(), pages, result) : hr;
+}
+
+// ---- The list ----
+
+std::vector<tv_stdptr<vynoldapi::_Slide>>::iterator KVSlideRange::find(Slide *slide)
+{
+    int32_t wanted = 0;
+    if (!slide || FAILED(slide->get_SlideID(&wanted)))
+        return m_slides.end();
+    return std::find_if(m_slides.begin(), m_slides.end(), [&](const auto &own) {
+        int32_t id = 0;
+        return SUCCEEDED(own->get_SlideID(&id)) && id == wanted;
+    });
+}
+
+HRESULT KVSlideRange::AddSlide(Slide *slide)
+{
+    const auto page = zbase::queryInterface<ISlideBase>(slide);
+    const auto *own = dynamic_cast<KVPresentation *>(GetParent());
+    if (!page || !own || page->getPresentation() != own->coreDocument() || find(slide) != m_slides.end())
+        return E_INVALIDARG;
+    m_slides.emplace_back(slide);
+    return S_OK;
+}
+
+HRESULT KVSlideRange::RemoveSlide(Slide *slide)
+{
+    const auto place = find(slide);
+    if (place == m_slides.end())
+        return E_INVALIDARG;
+    m_slides.erase(place);
+    return S_OK;
+}
+
+HRESULT KVSlideRange::RemoveAll()
+{
+    m_slides.clear();
+    return S_OK;
+}
+
+HRESULT KVSlideRange::ContainsSlide(Slide *slide, VARIANT_BOOL *result)
+{
+    return answer(result, find(slide) != m_slides.end() ? VARIANT_TRUE : VARIANT_FALSE);
+}
+
+HRESULT KVSlideRange::GetLastSlide(Slide **result)
+{
+    return Item(KVariant(int32_t(m_slides.size())), result);
+}
+
+HRESULT KVSlideRange::get_MinIndex(int32_t *result)
+{
+    const std::vector<ISlide *> slides = inOrder();
+    return slides.empty() ? E_FAIL : answer(result, indexOf(slides.front()) + 1);
+}
+
+HRESULT KVSlideRange::get_MaxIndex(int32_t *result)
+{
+    const std::vector<ISlide *> slides = inOrder();
+    return slides.empty() ? E_FAIL : answer(result, indexOf(slides.back()) + 1);
+}
+
+HRESULT KVSlideRange::GetSortedRange(vynoldapi::SlideRange **result)
+{
+    const std::vector<ISlide *> slides = inOrder();
+    return createSlideRange(GetParent(), { slides.begin(), slides.end() }, result);
+}
+
+// ---- What commands do ----
+
+HRESULT KVSlideRange::DuplicateTo(
+    vynoldapi::_Presentation *target, int32_t position, VARIANT_BOOL keepDesign, vynoldapi::SlideRange **result)
+{
+    auto *receiver = target ? dynamic_cast<KVPresentation *>(target) : static_cast<KVPresentation *>(document());
+    const std::vector<ISlide *> slides = inOrder();
+    int all = 0, count = 0;
+    if (!receiver || !receiver->coreDocument() || slides.empty())
+        return E_FAIL;
+    receiver->coreDocument()->slides()->getCount(&all);
+    if (position < 0 || position > all)
+        return E_INVALIDARG;
+    const std::unique_ptr<QMimeData> data = vynMimeData::copyOfPages({ slides.begin(), slides.end() });
+    const HRESULT hr = apiCall(
+        this, receiver, { "SlideRange", "DuplicateTo", duplicateStep.text() },
+        [&] {
+            return pasteSlides(data.get(), receiver->coreDocument(), position,
+                keepDesign ? PastedDesign::Own : PastedDesign::Neighbour, &count);
+        },
+        position, keepDesign);
+    std::vector<ISlideBase *> copies;
+    for (int i = 0; i < count; ++i)
+        copies.push_back(receiver->coreDocument()->slides()->item(position + i));
+    return SUCCEEDED(hr) && result ? createSlideRange(receiver, copies, result) : hr;
+}
+
+HRESULT KVSlideRange::ApplyThemeColors(oldapi::ZavThemeColorScheme *colors)
+{
+    return change("ApplyThemeColors", [&] { return applyThemeColors(existing(pages()), colors); });
+}
+
+HRESULT KVSlideRange::get_ThemeColorScheme(oldapi::ZavThemeColorScheme **result)
+{
+    const std::vector<ISlideBase *> slides = existing(pages());
+    if (!result || slides.empty())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto colorsOf = [](ISlideBase *slide) { return slide->getThemeAgent()->colorScheme(); };
+    for (ISlideBase *slide : slides) {
+        if (colorsOf(slide) != colorsOf(slides.front())) {
+            *result = nullptr;
+            return S_OK;
+        }
+    }
+    return createThemeColorScheme(this, PageRef(slides.front()), result);
+}
+
+HRESULT KVSlideRange::ApplyDesign(vynoldapi::Design *design)
+{
+    const auto master = zbase::queryInterface<IMaster>(design);
+    return change("ApplyDesign", [&] {
+        return master ? applyDesign(static_cast<KVPresentation *>(document())->coreDocument(), master.get(),
+                   kDesignInPlaceOfMasters, existing(pages()))
+                      : E_INVALIDARG;
+    });
+}
+
+HRESULT KVSlideRange::ApplyTemplateFile(BSTR fileName)
+{
+    return change(
+        "ApplyTemplateFile",
+        [&] {
+            return applyTemplate(static_cast<KVPresentation *>(document()), bstrToQString(fileName),
+                kDesignInPlaceOfMasters, existing(pages()));
+        },
+        fileName);
+}
+
+HRESULT KVSlideRange::MoveToSectionAt(int32_t section, VARIANT_BOOL atEnd)
+{
+    return change(
+        "MoveToSectionAt",
+        [&]() -> HRESULT {
+            std::vector<ISlide *> slides = inOrder();
+            tv_stdptr<ISections> sections;
+            if (slides.empty() || FAILED(slides.front()->getPresentation()->getSections(sections.put())))
+                return slides.empty() ? S_FALSE : E_FAIL;
+            const tv_stdptr<ISection> target(sections->getSection(section - 1));
+            if (!target)
+                return DISP_E_BADINDEX;
+            slides.erase(std::remove_if(slides.begin(), slides.end(),
+                             [&](ISlide *slide) { return target->containsSlide(numberOf(slide)); }),
+                slides.end());
+            return slides.empty()
+                ? S_FALSE
+                : moveSlidesToSection(slides, sections.get(), target.get(), atEnd ? target->getSlideCount() : 0);
+        },
+        section, atEnd);
+}
+
+HRESULT KVSlideRange::MoveSectionEntriesAfter(int32_t slideID)
+{
+    return change(
+        "MoveSectionEntriesAfter",
+        [&]() -> HRESULT {
+            const std::vector<ISlide *> slides = inOrder();
+            tv_stdptr<ISections> sections;
+            if (slides.empty() || FAILED(slides.front()->getPresentation()->getSections(sections.put())))
+                return slides.empty() ? S_FALSE : E_FAIL;
+            const tv_stdptr<ISection> target(sections->getSection(sections->findSectionOfSlide(slideID)));
+            const auto moves = [&](int number) {
+                return std::any_of(
+                    slides.begin(), slides.end(), [&](ISlide *slide) { return numberOf(slide) == number; });
+            };
+            if (!target || moves(slideID))
+                return E_INVALIDARG;
+            int place = 1;
+            for (int i = 0; target->getSlideAt(i) != slideID; ++i)
+                place += !moves(target->getSlideAt(i));
+            return moveSlidesToSection(slides, sections.get(), target.get(), place);
+        },
+        slideID);
 }

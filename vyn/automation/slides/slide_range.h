@@ -11,6 +11,7 @@ struct ISlide;
 class KVSlideRange : public KCoreObject<vynoldapi::SlideRange> {
     Z_MAP_BEGIN(KVSlideRange)
     Z_ITEM(vynoldapi::SlideRange)
+    Z_ITEM(vynoldapi::IKSlideRangeInfo)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -71,7 +72,28 @@ public:
     /// The slides stand together from that number on, in the order that they had.
     HRESULT MoveTo(int32_t toPos) override;
 
+    // The list itself; slides are the same when their numbers are.
+    HRESULT AddSlide(Slide *slide) override;
+    HRESULT RemoveSlide(Slide *slide) override;
+    HRESULT RemoveAll() override;
+    HRESULT ContainsSlide(Slide *slide, VARIANT_BOOL *result) override;
+    HRESULT GetLastSlide(Slide **result) override;
+    Z_GETTER(int32_t, MinIndex)
+    Z_GETTER(int32_t, MaxIndex)
+    HRESULT GetSortedRange(vynoldapi::SlideRange **result) override;
+
+    HRESULT DuplicateTo(vynoldapi::_Presentation *target, int32_t position, VARIANT_BOOL keepDesign,
+        vynoldapi::SlideRange **result) override;
+    HRESULT ApplyFormatPainter() override { return applyPickedUpFormat(pages()); }
+    HRESULT ApplyThemeColors(oldapi::ZavThemeColorScheme *colors) override;
+    HRESULT get_ThemeColorScheme(oldapi::ZavThemeColorScheme **result) override;
+    HRESULT ApplyDesign(vynoldapi::Design *design) override;
+    HRESULT ApplyTemplateFile(BSTR fileName) override;
+    HRESULT MoveToSectionAt(int32_t section, VARIANT_BOOL atEnd) override;
+    HRESULT MoveSectionEntriesAfter(int32_t slideID) override;
+
 private:
+    std::vector<zbase::tv_stdptr<Slide>>::iterator find(Slide *slide);
     PageRefs pages() const;
     IKDocument *document() const;
     /// Those that exist, in the order of the document.

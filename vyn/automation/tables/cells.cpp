@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/layer/document_rights.h"
 #include "core/text/text_frame.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
@@ -14,6 +15,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
 
 using namespace objtable;
 using namespace oldapi;
@@ -72,15 +74,19 @@ HRESULT KVynCell::Merge(vynoldapi::Cell *mergeTo)
     if (mine.isEmpty() || its.isEmpty() || mine == its)
         return E_INVALIDARG;
     const KObjTableCellRange both = mine.united(its);
-    return change(
+    KObjTableCellRange merged;
+    const HRESULT hr = change(
         { "KVynCell", "Merge" },
         [&](TableGraphic *table) {
             if (!canMergeCells(table, both))
                 return E_FAIL;
-            mergeCells(table, both);
+            merged = mergeCells(table, both);
             return S_OK;
         },
         static_cast<IKCoreObject *>(mergeTo));
+    if (SUCCEEDED(hr) && hasSelectedCells(table()))
+        selectCells(table(), merged);
+    return hr;
 }
 
 HRESULT KVynCell::Split(int32_t numRows, int32_t numColumns)
@@ -236,11 +242,11 @@ HRESULT KVynCellRange::get_Fill(vynoldapi::FillFormat **result)
     return table() ? createFormat<KVynFillFormat>(GetParent(), cellFormats(table(), m_range), result) : E_FAIL;
 }
 
-HRESULT KVynCellRange::CopyText()
+HRESULT KVynCellRange::CopyTextTo(QMimeData *data)
 {
     const std::vector<CellModel *> all = cells();
-    if (all.empty())
-        return S_FALSE;
+    if (!data || all.empty())
+        return data ? S_FALSE : E_INVALIDARG;
     QString text;
     int lastRow = -1;
     for (CellModel *cell : all) {
@@ -257,8 +263,19 @@ HRESULT KVynCellRange::CopyText()
             text += toQString(own);
         SysFreeString(own);
     }
-    QGuiApplication::clipboard()->setText(text);
+    data->setText(text);
     return S_OK;
+}
+
+HRESULT KVynCellRange::CopyText()
+{
+    if (!mayDo(documentOf(table()), RightCopy))
+        return E_ACCESSDENIED;
+    auto data = std::make_unique<QMimeData>();
+    const HRESULT hr = CopyTextTo(data.get());
+    if (hr == S_OK)
+        QGuiApplication::clipboard()->setMimeData(data.release());
+    return hr;
 }
 
 // ---- Borders ----

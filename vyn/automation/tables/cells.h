@@ -2,12 +2,16 @@
 #include "core/api/enums.h"
 #include "vyn/automation/shapes/shape.h"
 #include "vyn/automation/tables/table_object.h"
+#include "vyn/tables/table_faces.h"
+
+class QMimeData;
 
 /// One cell; merged ones are one cell wherever they are asked for. Stays the same when rows or columns come before it.
-class KVynCell : public KTableObject<KCoreObject<vynoldapi::Cell>> {
+class KVynCell : public KTableObject<KCoreObject<vynoldapi::Cell>>, public IKObjTableCell {
     Z_MAP_BEGIN(KVynCell)
     Z_ITEM(vynoldapi::Cell)
     Z_ITEM(IKCoreObject)
+    Z_ITEM(IKObjTableCell)
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, objtable::TableGraphic *table, objtable::CellModel *cell);
@@ -21,6 +25,18 @@ public:
     HRESULT Split(int32_t numRows, int32_t numColumns) override;
     HRESULT Select() override;
     Z_GETTER(vynoldapi::TextFrame *, TextFrame)
+
+    HRESULT GetBounds(QRect &bounds) override;
+    HRESULT GetPos(unsigned &row, unsigned &column) override;
+    HRESULT GetRange(KObjTableCellRange &area) override;
+    BOOL IsEmptyText() override;
+    BOOL IsEqual(IKObjTableCell *other) override;
+    BOOL GetDistance(IKObjTableCell *other, int &rows, int &columns) override;
+    HRESULT GetTextRange2(oldapi::ZavTextRange2 **out) override;
+    drawing::Fill GetFill() override;
+    HRESULT SetFill(const drawing::Fill &fill) override;
+    drawing::Outline GetLine(int border) override;
+    HRESULT SetLine(int border, const drawing::Outline &line) override;
 
 private:
     ObjectRef<objtable::CellModel> m_cell;
@@ -52,11 +68,12 @@ private:
 };
 
 /// The cells of a rectangle, each once, row by row. Parts of it that lie outside of the table have none.
-class KVynCellRange : public KTableObject<KMadeItems<vynoldapi::CellRange>> {
+class KVynCellRange : public KTableObject<KMadeItems<vynoldapi::CellRange>>, public IKCellRangeEx {
     Z_MAP_BEGIN(KVynCellRange)
     Z_ITEM(vynoldapi::CellRange)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
+    Z_ITEM(IKCellRangeEx)
     Z_MAP_END
 public:
     void init(IKCoreObject *parent, objtable::TableGraphic *table, const KObjTableCellRange &range);
@@ -67,6 +84,11 @@ public:
     Z_GETTER(vynoldapi::FillFormat *, Fill)
     /// Tabs between the cells of a row, a line for each row.
     HRESULT CopyText() override;
+    HRESULT CopyTextTo(QMimeData *data);
+
+    HRESULT GetRange(KObjTableCellRange &range) override;
+    HRESULT GetTable(IKObjTable **out) override;
+    HRESULT GetCells(IKObjTableCellEnum **out) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -19,10 +19,21 @@ HRESULT createTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynolda
     return table ? createTableObject<KVynTable>(out, parent, table) : E_FAIL;
 }
 
-HRESULT selectCells(TableGraphic *table, const KObjTableCellRange &cells)
+static VynObjTableControl *controlOf(TableGraphic *table)
 {
     AbstractVisual *shown = table ? table->getActiveVisual() : nullptr;
-    auto *control = shown ? dynamic_cast<VynObjTableControl *>(shown->getLayerControl()) : nullptr;
+    return shown ? dynamic_cast<VynObjTableControl *>(shown->getLayerControl()) : nullptr;
+}
+
+bool hasSelectedCells(TableGraphic *table)
+{
+    VynObjTableControl *control = controlOf(table);
+    return control && !control->selectedCells().isEmpty();
+}
+
+HRESULT selectCells(TableGraphic *table, const KObjTableCellRange &cells)
+{
+    VynObjTableControl *control = controlOf(table);
     if (!control)
         return E_FAIL;
     control->selectCells(cells);

@@ -1,11 +1,13 @@
 #pragma once
 #include "core/api/enums.h"
 #include "vyn/automation/tables/table_object.h"
+#include "vyn/tables/table_faces.h"
 
-class KVynTable : public KTableObject<KCoreObject<vynoldapi::Table>> {
+class KVynTable : public KTableObject<KCoreObject<vynoldapi::Table>>, public IKObjTable {
     Z_MAP_BEGIN(KVynTable)
     Z_ITEM(vynoldapi::Table)
     Z_ITEM(IKCoreObject)
+    Z_ITEM(IKObjTable)
     Z_MAP_END
 public:
     Z_GETTER(vynoldapi::Columns *, Columns)
@@ -24,7 +26,27 @@ public:
     Z_PROPERTY(oldapi::ZavTriState, HorizBanding)
     Z_PROPERTY(oldapi::ZavTriState, VertBanding)
 
+    HRESULT GetCell(unsigned row, unsigned column, IKObjTableCell **out) override;
+    HRESULT CreateCellEnum(IKObjTableCellEnum **out, const KObjTableCellRange *range) override;
+    unsigned GetRowCount() override;
+    unsigned GetColCount() override;
+    unsigned GetRowHeight(unsigned row) override;
+    unsigned GetColWidth(unsigned column) override;
+    HRESULT SetRowHeight(unsigned row, unsigned height) override;
+    HRESULT SetColWidth(unsigned column, unsigned width) override;
+    HRESULT InsertColumns(const KObjTableCellRange &range, BOOL left) override;
+    HRESULT InsertRows(const KObjTableCellRange &range, BOOL above) override;
+    HRESULT DeleteColumns(const KObjTableCellRange &range) override;
+    HRESULT DeleteRows(const KObjTableCellRange &range) override;
+    BOOL CanBeMerged(const KObjTableCellRange &range) override;
+    HRESULT Merge(const KObjTableCellRange &range) override;
+    HRESULT GetSelectedCellRange(KObjTableCellRange &range) override;
+    HRESULT SetSelectedCellRange(const KObjTableCellRange &range) override;
+    HRESULT ScaleTable(float horizontal, float vertical) override;
+
 private:
+    /// Within the table, and with some cells.
+    bool holds(const KObjTableCellRange &range) const;
     HRESULT option(objtable::TableOption option, oldapi::ZavTriState *result) const;
     HRESULT setOption(objtable::TableOption option, const char *method, oldapi::ZavTriState value);
 };

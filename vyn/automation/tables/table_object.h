@@ -45,5 +45,7 @@ HRESULT createTableObject(I **out, const Arguments &...arguments)
     return S_OK;
 }
 
+/// People selected some in the window in front, or write in one.
+bool hasSelectedCells(objtable::TableGraphic *table);
 /// Selects cells in the window in front. Fails when the table isn't shown there.
 HRESULT selectCells(objtable::TableGraphic *table, const KObjTableCellRange &cells);

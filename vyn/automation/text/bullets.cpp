@@ -6,6 +6,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/runtime/texts.h"
 #include "core/text/font_table.h"
+#include "core/text/list_format.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/text/common_values.h"
@@ -24,56 +25,46 @@ template <class I> void KBulletFormatFace<I>::init(IKCoreObject *parent, const T
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
+static const NamedText kStep { "zav_drawing", "Bullets and Numbering", "DRAWING2_PARA_BULLETS" };
+
 template <class I> template <class Edit> HRESULT KBulletFormatFace<I>::edit(const char *method, Edit &&edit)
 {
-    return changeText(m_text, this, { ApiName, method }, [&] { return m_text.changeParas(edit); });
+    return changeText(m_text, this, { ApiName, method, kStep.text() }, [&] { return m_text.changeParas(edit); });
+}
+
+/// Bullets can't toggle what they follow.
+static bool isOn(int value)
+{
+    constexpr int Toggle = -3;
+    return value && value != Toggle;
+}
+
+/// What the texts have in common, each read by itself. S_FALSE: they differ from each other.
+template <class T, class Read> static HRESULT sameInAll(const TextTarget &text, T *result, Read &&read)
+{
+    if (!result)
+        return E_INVALIDARG;
+    HRESULT hr = E_FAIL;
+    bool first = true;
+    for (const TextPiece &piece : text.pieces()) {
+        T own {};
+        hr = read(TextTarget(piece.range()), &own);
+        if (FAILED(hr) || (!first && own != *result))
+            return FAILED(hr) ? hr : S_FALSE;
+        *result = own;
+        first = false;
+    }
+    return hr;
 }
 
 #define MEMBER template <class I> HRESULT KBulletFormatFace<I>
 
-// ---- What paragraphs need for a bullet ----
-
-static int sizeOf(const TextPiece &para)
-{
-    int size = 0;
-    para.font()->GetSize(&size);
-    return size;
-}
-
-/// Makes the text hang behind its bullet, unless it does so already.
-static void hang(KTextParaBase *para, const TextPiece &where, bool numbered)
-{
-    const int left = TxIndent::amount(paraProperty(para, Pap::LeftIndent));
-    const int first = TxIndent::amount(paraProperty(para, Pap::FirstIndent));
-    const int styleLeft = TxIndent::amount(int(para->GetStyleProp(Pap::LeftIndent, nullptr)));
-    const int styleFirst = TxIndent::amount(int(para->GetStyleProp(Pap::FirstIndent, nullptr)));
-    if (!numbered && !first && styleFirst < 0 && left == styleLeft + styleFirst
-        && int(para->GetStyleProp(Pap::ListType, nullptr)) == TxBulletList) {
-        // The style knows how its bullets stand.
-        para->SetPropA(Pap::LeftIndent, TxIndent::twips(styleLeft), 1);
-        para->SetPropA(Pap::FirstIndent, TxIndent::twips(styleFirst), 1);
-        return;
-    }
-    const int room = _TxGetFirstIndentByFontSize(sizeOf(where) / TwipsPerPoint, numbered, 0);
-    if (-first >= room)
-        return;
-    para->SetPropA(Pap::LeftIndent, TxIndent::twips(left + std::min(first, 0) + room), 1);
-    para->SetPropA(Pap::FirstIndent, TxIndent::twips(-room), 1);
-}
-
-static HRESULT removeBullet(KTextParaBase *para)
-{
-    const int left = TxIndent::amount(paraProperty(para, Pap::LeftIndent));
-    const int first = TxIndent::amount(paraProperty(para, Pap::FirstIndent));
-    para->SetPropA(Pap::LeftIndent, TxIndent::twips(std::max(0, left + std::min(first, 0))), 1);
-    para->SetPropA(Pap::FirstIndent, 0, 1);
-    return para->SetListType(TxNoList);
-}
+// ---- Kinds of bullets ----
 
 static HRESULT setType(KTextParaBase *para, const TextPiece &where, int type)
 {
     if (type != TxNoList && !paraProperty(para, Pap::ListType))
-        hang(para, where, type == TxNumberList);
+        txHang(para, where, type == TxNumberList, false);
     if (type != TxNumberList && paraProperty(para, Pap::ListType) == TxNumberList)
         para->SetNoLineNumber(-1, 0);
     if (type == TxBulletList && !paraProperty(para, Pap::BulletChar))
@@ -95,11 +86,11 @@ MEMBER::put_Visible(TriState value)
 {
     TriState now {};
     const HRESULT hr = get_Visible(&now);
-    if (FAILED(hr) || wantedState(value, now) == (now != 0))
+    if (FAILED(hr) || (isOn(value) && now))
         return hr;
-    return edit("put_Visible", [=](KTextParaBase *para, const TextPiece &where) {
-        return now ? removeBullet(para) : setType(para, where, TxBulletList);
-    });
+    TxListFormat list;
+    list.type = isOn(value) ? TxNumberList : TxNoList;
+    return changeText(m_text, this, { ApiName, "put_Visible", kStep.text() }, [&] { return txSetList(m_text, list); });
 }
 
 MEMBER::get_Type(int32_t *result)
@@ -115,8 +106,12 @@ MEMBER::put_Type(int32_t value)
 
 MEMBER::get_Character(int32_t *result)
 {
-    return commonOfParas(
-        m_text, result, [](KTextParaBase *para) { return paraProperty(para, Pap::BulletChar); }, 0);
+    const HRESULT hr = sameInAll(m_text, result, [](const TextTarget &text, int32_t *own) {
+        return commonOfParas(text, own, [](KTextParaBase *para) { return paraProperty(para, Pap::BulletChar); }, 0);
+    });
+    if (hr == S_FALSE)
+        *result = MixedCode;
+    return std::min<HRESULT>(hr, S_OK);
 }
 
 MEMBER::put_Character(int32_t value)
@@ -124,7 +119,7 @@ MEMBER::put_Character(int32_t value)
     if (value <= 0 || value > 0xFFFF)
         return E_INVALIDARG;
     return edit("put_Character", [=](KTextParaBase *para, const TextPiece &where) {
-        hang(para, where, false);
+        txHang(para, where, false, false);
         // A character of its own is only kept with the kind of list.
         if (paraProperty(para, Pap::ListType) == TxBulletList)
             para->SetListType(TxBulletList);
@@ -144,10 +139,10 @@ MEMBER::get_RelativeSize(float *result)
 MEMBER::put_RelativeSize(float value)
 {
     constexpr float Least = 0.25f, Most = 4; // as files hold it
-    if (!(value >= Least && value <= Most))
+    if (std::isnan(value))
         return E_INVALIDARG;
-    return edit(
-        "put_RelativeSize", [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletPercent(value); });
+    return edit("put_RelativeSize",
+        [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletPercent(qBound(Least, value, Most)); });
 }
 
 // ---- Colour and font ----
@@ -175,7 +170,7 @@ MEMBER::put_UseTextColor(TriState value)
 {
     return edit("put_UseTextColor", [=](KTextParaBase *para, const TextPiece &) {
         return setBulletColor(
-            para, wantedState(value, false) ? TextBulletColor::followText() : TextBulletColor(Color::fromRgb(0)));
+            para, isOn(value) ? TextBulletColor::followText() : TextBulletColor(Color::fromRgb(0)));
     });
 }
 
@@ -191,7 +186,7 @@ MEMBER::put_UseTextFont(TriState value)
     return edit("put_UseTextFont", [=](KTextParaBase *para, const TextPiece &where) {
         constexpr int FirstThemeFont = 0x10001, SecondThemeFont = 0x20001;
         const int kind = where.stream()->GetTextHeader();
-        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle, follows = wantedState(value, false);
+        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle, follows = isOn(value);
         para->SetPropA(Pap::OwnBulletFont, !follows, 1);
         return setValue<DlTextBulletFont>(para, Pap::BulletFont,
             follows ? TextBulletFont::followText() : TextBulletFont(isTitle ? FirstThemeFont : SecondThemeFont));
@@ -200,10 +195,18 @@ MEMBER::put_UseTextFont(TriState value)
 
 namespace {
 
+#define NO_PROPERTY(Type, Name)                                                                                        \
+    HRESULT get_##Name(Type *) override { return E_NOTIMPL; }                                                          \
+    HRESULT put_##Name(Type) override { return E_NOTIMPL; }
+#define NO_GETTER(Type, Name)                                                                                          \
+    HRESULT get_##Name(Type *) override { return E_NOTIMPL; }
+
 /// The bullets' own font name, size and colour. In everything else bullets look like the text behind them, so setting
 /// that formats the text.
 template <class Font> class KVBulletFont : public Font {
 public:
+    KVBulletFont() { this->m_step = kStep.text(); }
+
     HRESULT get_Name(BSTR *result) override
     {
         QString name;
@@ -227,26 +230,33 @@ public:
         if (!SysStringLen(value))
             return E_INVALIDARG;
         return changeText(
-            this->m_text, this, { "KApiTextBulletFont", "put_Name" },
+            this->m_text, this, { "KApiTextBulletFont", "put_Name", this->m_step },
             [&] {
                 return this->m_text.changeParas(
                     [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletFont(value, 0); });
             },
             value);
     }
+    /// That of the first bullet.
     HRESULT get_Size(float *result) override
     {
-        return commonTextValue(result, MixedNumber, [&](auto &&visit) {
-            return this->m_text.readParas([&](KTextParaBase *para, const TextPiece &where) {
-                float percent = 1;
-                para->GetBulletPercent(&percent);
-                return visit(sizeOf(where) / TwipsPerPoint * percent);
-            });
+        if (!result)
+            return E_INVALIDARG;
+        const HRESULT hr = this->m_text.readParas([&](KTextParaBase *para, const TextPiece &) {
+            int size = 0;
+            float percent = 1;
+            this->m_text.first().font()->GetSize(&size);
+            para->GetBulletPercent(&percent);
+            *result = size / TwipsPerPoint * percent;
+            return S_FALSE;
         });
+        return std::min<HRESULT>(hr, S_OK);
     }
 };
 
 class KVBulletFont1 : public KVBulletFont<KVFont> {
+public:
+    NO_PROPERTY(TriState, AutoRotateNumbers)
     HRESULT get_Color(vynoldapi::ColorFormat **result) override
     {
         return createColorFormat(this, formatTargetOfBullets(m_text), ColorOfFill, u"Color", result);
@@ -254,6 +264,26 @@ class KVBulletFont1 : public KVBulletFont<KVFont> {
 };
 
 class KVBulletFont2 : public KVBulletFont<KVFont2> {
+public:
+    NO_PROPERTY(int32_t, Strike)
+    NO_PROPERTY(TriState, StrikeThrough)
+    NO_PROPERTY(TriState, DoubleStrikeThrough)
+    NO_PROPERTY(int32_t, Caps)
+    NO_PROPERTY(TriState, Allcaps)
+    NO_PROPERTY(TriState, Smallcaps)
+    NO_PROPERTY(TriState, AutorotateNumbers)
+    NO_PROPERTY(TriState, Equalize)
+    NO_PROPERTY(float, Kerning)
+    NO_PROPERTY(float, Spacing)
+    NO_PROPERTY(int32_t, UnderlineStyle)
+    NO_PROPERTY(int32_t, SoftEdgeFormat)
+    NO_PROPERTY(int32_t, WordArtformat)
+    NO_GETTER(ZavLineFormat *, Line)
+    NO_GETTER(ZavGlowFormat *, Glow)
+    NO_GETTER(ZavReflectionFormat *, Reflection)
+    NO_GETTER(ZavShadowFormat *, ShadowFormat)
+    NO_GETTER(ZavColorFormat *, Highlight)
+    NO_GETTER(ZavColorFormat *, UnderlineColor)
     HRESULT get_Fill(ZavFillFormat **result) override
     {
         return createFormat<KVynFillFormat>(this, formatTargetOfBullets(m_text), result);
@@ -296,7 +326,7 @@ static HRESULT setNumbering(KTextParaBase *para, const TextPiece &where, const N
 {
     auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
     int number = -1, isOfLevel = 0;
-    hang(para, where, true);
+    txHang(para, where, true, txIsWideNumbering(wanted.style));
     const HRESULT hr =
         stream ? stream->SetAutonum(where.start(), wanted.style, wanted.start, 1, 0, &number, &isOfLevel) : E_FAIL;
     if (FAILED(hr) || isOfLevel)
@@ -323,12 +353,22 @@ MEMBER::put_Style(int32_t value)
     });
 }
 
+/// Texts whose numbers differ have none in common.
+static HRESULT differ(int32_t *number)
+{
+    *number = 0;
+    return E_FAIL;
+}
+
 MEMBER::get_StartValue(int32_t *result)
 {
-    return commonTextValue(result, int32_t(MixedCode), [&](auto &&visit) {
-        return m_text.readParas(
-            [&](KTextParaBase *para, const TextPiece &where) { return visit(numberingOf(para, where).start); });
+    const HRESULT hr = sameInAll(m_text, result, [](const TextTarget &text, int32_t *own) {
+        return commonTextValue(own, int32_t(MixedCode), [&](auto &&visit) {
+            return text.readParas(
+                [&](KTextParaBase *para, const TextPiece &where) { return visit(numberingOf(para, where).start); });
+        });
     });
+    return hr == S_FALSE ? differ(result) : hr;
 }
 
 MEMBER::put_StartValue(int32_t value)
@@ -344,10 +384,11 @@ MEMBER::put_StartValue(int32_t value)
 
 MEMBER::get_Number(int32_t *result)
 {
-    if (!result || !m_text.isAlive())
-        return result ? E_FAIL : E_INVALIDARG;
-    *result = m_text.stream()->GetRenderNumber(m_text.start());
-    return S_OK;
+    const HRESULT hr = sameInAll(m_text, result, [](const TextTarget &text, int32_t *own) {
+        *own = text.stream()->GetRenderNumber(text.start());
+        return S_OK;
+    });
+    return hr == S_FALSE ? differ(result) : hr;
 }
 
 MEMBER::Picture(BSTR fileName)
@@ -372,7 +413,7 @@ MEMBER::Picture(BSTR fileName)
         int index = -1, number = -1;
         if (!stream || !pictures || FAILED(pictures->AddBlip(picture.get(), &index)))
             return E_FAIL;
-        hang(para, where, false);
+        txHang(para, where, false, false);
         if (para->IsPapStyle())
             stream->SetImageHandle(paraProperty(para, Pap::Level), index, &number);
         else if (SUCCEEDED(stream->SetImagenum(where.start(), -1, index, &number)) && number >= 0)

@@ -36,7 +36,7 @@ MEMBER::getFlag(TriState *result, const TextFlag &flag) const
 MEMBER::putFlag(const char *method, TriState value, const TextFlag &flag)
 {
     return changeText(
-        m_text, this, { ApiName, method },
+        m_text, this, { ApiName, method, m_step },
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 const int now = charProperty(run.font().get(), flag.property);
@@ -84,7 +84,7 @@ MEMBER::get_Shadow(TriState *result)
 MEMBER::put_Shadow(TriState value)
 {
     return changeText(
-        m_text, this, { ApiName, "put_Shadow" },
+        m_text, this, { ApiName, "put_Shadow", m_step },
         [&] {
             return m_text.changeRuns([&](IKTextFont *font, const TextPiece &run) {
                 int on = 0;
@@ -108,7 +108,7 @@ MEMBER::getNumber(float *result, uint32_t property, float unit) const
 MEMBER::put(const char *method, uint32_t property, int stored, float value)
 {
     return changeText(
-        m_text, this, { ApiName, method },
+        m_text, this, { ApiName, method, m_step },
         [&] {
             return m_text.changeFonts(
                 [=](IKTextFont *font, const TextPiece &) { return font->SetPropA(property, ZVALUE(stored), 1); });
@@ -130,7 +130,7 @@ MEMBER::put_Size(float value)
     if (std::isnan(value))
         return E_INVALIDARG;
     return changeText(
-        m_text, this, { ApiName, "put_Size" },
+        m_text, this, { ApiName, "put_Size", m_step },
         [&] { return KFontInfo(m_text).SetFontSize(double(value), AtCaret::Typing); }, value);
 }
 
@@ -242,7 +242,7 @@ MEMBER::putName(const char *method, BSTR value, int slot)
     if (slot == IKTextFont::Asian && lacksIdeographs(bstrToQString(value)))
         return S_FALSE;
     return changeText(
-        m_text, this, { ApiName, method },
+        m_text, this, { ApiName, method, m_step },
         [&] {
             return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) { return font->SetName(value, slot); });
         },
@@ -278,7 +278,7 @@ MEMBER::put_Name(BSTR value)
     if (!SysStringLen(value))
         return E_INVALIDARG;
     return changeText(
-        m_text, this, { ApiName, "put_Name" }, [&] { return KFontInfo(m_text).ApplyFont(0, bstrToQString(value)); },
+        m_text, this, { ApiName, "put_Name", m_step }, [&] { return KFontInfo(m_text).ApplyFont(0, bstrToQString(value)); },
         value);
 }
 
@@ -356,8 +356,9 @@ HRESULT wordArtOf(const TextTarget &text, int32_t *preset)
         first = false;
         return same ? S_OK : S_FALSE;
     });
+    const int found = hr == S_OK ? styles->FindStyle(common) : -1;
     if (SUCCEEDED(hr))
-        *preset = hr == S_OK ? styles->FindStyle(common) : MixedCode;
+        *preset = found < 0 ? MixedCode : found;
     return FAILED(hr) ? hr : S_OK;
 }
 

@@ -49,6 +49,7 @@ protected:
     HRESULT put(const char *method, uint32_t property, int stored, float value);
 
     TextTarget m_text;
+    QString m_step; ///< what steps are called; empty: each as its member
 };
 
 class KVFont : public KTextFontFace<vynoldapi::Font> {

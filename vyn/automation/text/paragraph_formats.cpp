@@ -241,8 +241,7 @@ template class KParagraphFormatFace<ZavParagraphFormat2>;
 
 constexpr float MostIndent = 4032; // points, as files hold it
 
-/// What a stored indent comes to, in points.
-static float indentOf(KTextParaBase *para, const TextPiece &where, uint32_t property)
+float indentOf(KTextParaBase *para, const TextPiece &where, uint32_t property)
 {
     const int stored = paraProperty(para, property);
     return (TxIndent::isCharacters(stored)
@@ -278,7 +277,7 @@ INDENT(RightIndent, Pap::RightIndent, 0)
         return commonOfParas(m_text, result, [](KTextParaBase *para) {                                                 \
             const int stored = paraProperty(para, property);                                                           \
             return float(TxIndent::isCharacters(stored) ? TxIndent::amount(stored) : 0);                               \
-        });                                                                                                            \
+        }, 0.f);                                                                                                          \
     }                                                                                                                  \
     HRESULT KVParagraphFormat2::put_##Name(float value)                                                                \
     {                                                                                                                  \

@@ -76,6 +76,8 @@ public:
     Z_PROPERTY(int32_t, IndentLevel)
 };
 
+/// What a stored indent comes to, in points.
+float indentOf(KTextParaBase *para, const TextPiece &where, uint32_t property);
 HRESULT indentLevelOf(const TextTarget &text, int32_t *level);
 /// Within the caller's step.
 HRESULT setIndentLevel(const TextTarget &text, int level);

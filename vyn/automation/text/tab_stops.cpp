@@ -3,6 +3,9 @@
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/text/common_values.h"
+#include "vyn/automation/text/paragraph_formats.h"
+
+#include <limits>
 
 using namespace oldapi;
 
@@ -66,7 +69,7 @@ public:
 
     HRESULT get_Type(int32_t *result) override
     {
-        return read(result, [](const TxTabStops &tabs, int i) { return tabs.stops[i].kind + 1; });
+        return read(result, MixedCode, [](const TxTabStops &tabs, int i) { return tabs.stops[i].kind + 1; });
     }
     HRESULT put_Type(int32_t value) override
     {
@@ -76,7 +79,7 @@ public:
     }
     HRESULT get_Position(float *result) override
     {
-        return read(result, [](const TxTabStops &tabs, int i) { return tabs.positions[i] / TwipsPerPoint; });
+        return read(result, -1, [](const TxTabStops &tabs, int i) { return tabs.positions[i] / TwipsPerPoint; });
     }
     HRESULT put_Position(float value) override
     {
@@ -97,14 +100,14 @@ public:
     }
 
 private:
-    template <class T, class Get> HRESULT read(T *result, Get &&get)
+    template <class T, class Get> HRESULT read(T *result, int mixed, Get &&get)
     {
         bool isThere = m_index >= 0;
         const HRESULT hr = commonOfParas(m_text, result, [&](KTextParaBase *para) {
             const TxTabStops tabs = tabsOf(para);
             isThere = isThere && m_index < tabs.count;
             return isThere ? T(get(tabs, m_index)) : T();
-        });
+        }, T(mixed));
         return isThere ? hr : E_FAIL;
     }
     template <class Change> HRESULT change(Change &&change)
@@ -145,8 +148,9 @@ public:
     }
     HRESULT get_DefaultSpacing(float *result) override
     {
+        constexpr float Usual = 72;
         return commonOfParas(
-            m_text, result, [](KTextParaBase *para) { return tabsOf(para).defaultDistance / TwipsPerPoint; });
+            m_text, result, [](KTextParaBase *para) { return tabsOf(para).defaultDistance / TwipsPerPoint; }, Usual);
     }
     HRESULT put_DefaultSpacing(float value) override
     {
@@ -222,46 +226,55 @@ public:
 
     HRESULT get_FirstMargin(float *result) override
     {
-        return read(result, [](KTextParaBase *para) { return para->GetCoreFirstLineIndent() / TwipsPerPoint; });
+        return read(result, firstOf);
     }
     HRESULT put_FirstMargin(float value) override
     {
-        return change(value, [=](KTextParaBase *para) { return para->SetFirstLineIndent(value); });
+        return change(value, -Most, [=](KTextParaBase *para, const TextPiece &where) {
+            return set(para, Pap::FirstIndent, value - leftOf(para, where));
+        });
     }
-    HRESULT get_LeftMargin(float *result) override
-    {
-        return read(
-            result, [](KTextParaBase *para) { return TxIndent::amount(para->GetCoreLeftIndent()) / TwipsPerPoint; });
-    }
+    HRESULT get_LeftMargin(float *result) override { return read(result, leftOf); }
     /// The first line stays where it is.
     HRESULT put_LeftMargin(float value) override
     {
-        return change(value, [=](KTextParaBase *para) {
-            const float first = para->GetCoreFirstLineIndent() / TwipsPerPoint;
-            const HRESULT hr = para->SetLeftIndent(value);
-            return SUCCEEDED(hr) ? para->SetFirstLineIndent(first) : hr;
+        return change(value, 0, [=](KTextParaBase *para, const TextPiece &where) {
+            const float first = firstOf(para, where);
+            const HRESULT hr = set(para, Pap::LeftIndent, value);
+            return SUCCEEDED(hr) ? set(para, Pap::FirstIndent, first - value) : hr;
         });
     }
 
 private:
+    static constexpr float Most = 4032;
+
+    static float leftOf(KTextParaBase *para, const TextPiece &where) { return indentOf(para, where, Pap::LeftIndent); }
+    static float firstOf(KTextParaBase *para, const TextPiece &where)
+    {
+        return leftOf(para, where) + indentOf(para, where, Pap::FirstIndent);
+    }
+    static HRESULT set(KTextParaBase *para, uint32_t property, float points)
+    {
+        return para->SetPropA(property, TxIndent::twips(qRound(points * TwipsPerPoint)), 1);
+    }
     template <class Get> HRESULT read(float *result, Get &&get)
     {
         if (result)
             *result = 0;
-        return commonTextValue(result, MixedNumber, [&](auto &&visit) {
-            return m_text.readParas([&](KTextParaBase *para, const TextPiece &) {
-                return paraProperty(para, Pap::Level) == m_level ? visit(float(get(para))) : S_OK;
+        constexpr auto Differs = float(std::numeric_limits<int>::min());
+        return commonTextValue(result, Differs, [&](auto &&visit) {
+            return m_text.readParas([&](KTextParaBase *para, const TextPiece &where) {
+                return paraProperty(para, Pap::Level) == m_level ? visit(get(para, where)) : S_OK;
             });
         });
     }
-    template <class Change> HRESULT change(float value, Change &&change)
+    template <class Change> HRESULT change(float value, float least, Change &&change)
     {
-        constexpr float Most = 4032;
-        if (!(value >= 0 && value <= Most))
+        if (!(value >= least && value <= Most))
             return E_INVALIDARG;
         return changeTextAs(m_text, kRulerStep.characters(), [&] {
-            return m_text.changeParas([&](KTextParaBase *para, const TextPiece &) {
-                return paraProperty(para, Pap::Level) == m_level ? change(para) : S_FALSE;
+            return m_text.changeParas([&](KTextParaBase *para, const TextPiece &where) {
+                return paraProperty(para, Pap::Level) == m_level ? change(para, where) : S_FALSE;
             });
         });
     }

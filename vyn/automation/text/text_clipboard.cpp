@@ -29,5 +29,12 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
         : dataType == Html                   ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
     *where = text.first().visible();
-    return pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
+    HRESULT hr = pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
+    // The first one gets all; what else was marked is replaced, too.
+    const std::vector<TextPiece> pieces = text.pieces();
+    for (size_t i = 1; i < pieces.size() && SUCCEEDED(hr); ++i)
+        hr = deleteText(TextTarget({ pieces[i] }));
+    if (SUCCEEDED(hr) && text.frame()->textWrap() == drawing::TextWrapEnum::None)
+        hr = alignAsFirst(text.frame());
+    return hr;
 }

@@ -147,6 +147,54 @@ HRESULT insertSymbol(const TextTarget &text, const QString &font, char16_t chara
     });
 }
 
+/// What closes the opened quotation or bracket; null for others.
+static QChar partnerOf(uint32_t character)
+{
+    constexpr uint32_t Opening[] = { 0x2018, 0x201C, 0x3008, 0x300A, 0x3010, 0x3014, 0x3016, 0xFF08, 0xFF5B };
+    constexpr uint32_t FullBrace = 0xFF5B;
+    if (std::find(std::begin(Opening), std::end(Opening), character) == std::end(Opening))
+        return {};
+    return QChar(character + (character == FullBrace ? 2 : 1));
+}
+
+/// Dashes and dots are two letters wide among Chinese ones.
+static bool isWrittenTwice(uint32_t character, ITextStream *text, int position)
+{
+    constexpr uint32_t Dash = 0x2014, Dots = 0x2026, FirstEastAsian = 0x2E80;
+    return (character == Dash || character == Dots) && position > 0 && text->GetTextChar(position - 1) >= FirstEastAsian;
+}
+
+HRESULT insertSymbolChar(IKTextRange *range, const QString &font, uint32_t character)
+{
+    const TextPiece place(range);
+    const int start = place.start();
+    QString text = QString::fromUcs4(&character, 1);
+    const QChar partner = partnerOf(character);
+    if (!partner.isNull())
+        text += partner;
+    else if (isWrittenTwice(character, place.stream(), start))
+        text += text;
+    HRESULT hr = range->InsertText(wstr(text), text.size(), nullptr);
+    tv_stdptr<IKTextRange> inserted;
+    tv_stdptr<IKTextFont> own;
+    if (SUCCEEDED(hr) && !font.isEmpty() && SUCCEEDED(range->GetRange(start, text.size(), inserted.put()))
+        && SUCCEEDED(inserted->GetTextFont(own.put(), 0)) && own) {
+        zbase::tv_bstr name;
+        own->GetName(name.put(), IKTextFont::Latin);
+        if (name.toQString() != font) {
+            own->SetName(wstr(font), IKTextFont::Latin);
+            own->SetName(wstr(font), IKTextFont::Other);
+            hr = inserted->SetTextFont(own.get(), 0, 0, 0);
+        }
+    }
+    const int caret = start + (partner.isNull() ? text.size() : 1);
+    if (SUCCEEDED(hr)) {
+        range->SetPos(caret, 0);
+        range->SetPos(caret, 1);
+    }
+    return hr;
+}
+
 static HRESULT putField(const TextPiece &piece, KPlaceholderFilter *field, TxBeanGCPRange *added)
 {
     const TextPiece place = piece.part(piece.visible());
@@ -196,6 +244,17 @@ HRESULT insertSlideNumber(const TextTarget &text, TxBeanGCPRange *where)
         const auto holder = zbase::adoptPtr(field);
         return putField(piece, field, range);
     });
+}
+
+HRESULT alignAsFirst(drawing::AbstractTextFrame *frame)
+{
+    const TextTarget text({ wholeText(frame) });
+    int alignment = TxAlignLeft;
+    text.readParas([&](KTextParaBase *para, const TextPiece &) {
+        para->GetAlignment(&alignment);
+        return S_FALSE;
+    });
+    return text.changeParas([=](KTextParaBase *para, const TextPiece &) { return para->SetAlignment(alignment); });
 }
 
 // ---- Letters and periods ----

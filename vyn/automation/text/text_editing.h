@@ -16,6 +16,9 @@ HRESULT deleteText(const TextTarget &text);
 
 // In place of each piece.
 HRESULT insertSymbol(const TextTarget &text, const QString &font, char16_t character, TxBeanGCPRange *where);
+/// As people insert it, in place of the range. Opened brackets and quotations get their partner, and the caret stands
+/// between both. The font may be empty.
+HRESULT insertSymbolChar(IKTextRange *range, const QString &font, uint32_t character);
 /// format: one of the numbered ones of the text's language, from 1. As a field it follows the time.
 HRESULT insertDateTime(const TextTarget &text, int format, bool asField, TxBeanGCPRange *where);
 HRESULT insertSlideNumber(const TextTarget &text, TxBeanGCPRange *where);
@@ -25,6 +28,9 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted);
 /// At the ends of paragraphs that have some text.
 HRESULT addPeriods(const TextTarget &text);
 HRESULT removePeriods(const TextTarget &text);
+
+/// Without a width to fill, lines of different alignment would fall apart.
+HRESULT alignAsFirst(drawing::AbstractTextFrame *frame);
 
 HRESULT copyText(const TextTarget &text);
 /// dataType: 0 as usual, 7 plain text, 8 with its own formats.

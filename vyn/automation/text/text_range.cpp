@@ -4,6 +4,8 @@
 #include "core/base/variant.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
+#include "core/text/list_format.h"
+#include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
@@ -45,6 +47,8 @@ MEMBER::get_Count(int32_t *result)
     *result = 0;
     for (const TextPiece &piece : m_text.pieces())
         *result += m_unit == TextUnit::Character ? piece.visible().length : int(unitsOf(piece, m_unit).size());
+    if (m_unit == TextUnit::Run) // Typing has a format also where there is nothing yet.
+        *result = std::max(*result, 1);
     return S_OK;
 }
 
@@ -89,7 +93,7 @@ MEMBER::get_ParagraphFormat(typename Family::ParagraphFormat **result)
 
 HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
 {
-    return m_text.isAlive() ? createActionSettings(this, m_text, result) : E_FAIL;
+    return m_text.pieces().size() == 1 ? createActionSettings(this, m_text, result) : E_FAIL;
 }
 
 MEMBER::get_LanguageID(int32_t *result)
@@ -122,8 +126,11 @@ HRESULT KVTextRange::get_IndentLevel(int32_t *result)
 
 HRESULT KVTextRange::put_IndentLevel(int32_t value)
 {
+    int32_t now = 0;
+    get_IndentLevel(&now);
     return changeText(
-        m_text, this, { ApiName, "put_IndentLevel" }, [&] { return setIndentLevel(m_text, value); }, value);
+        m_text, this, { ApiName, "put_IndentLevel", toQString(txLevelStepName(value >= now ? 1 : -1)) },
+        [&] { return setIndentLevel(m_text, value); }, value);
 }
 
 // ---- Where it is ----
@@ -191,7 +198,10 @@ MEMBER::Select()
         return E_FAIL;
     const TxBeanGCPRange range = m_text.first().visible();
     selection->setTextSelectionType(range.length ? TxSelCharacters : TxSelCaret);
-    return selection->setTextRange(range.start, range.end());
+    const HRESULT hr = selection->setTextRange(range.start, range.end());
+    if (auto *edit = dynamic_cast<IKTextEditEx *>(control->getFilterHelper()))
+        edit->LocateSelectedText();
+    return hr;
 }
 
 // ---- Its parts ----
@@ -280,6 +290,8 @@ MEMBER::Replace(BSTR findText, BSTR replaceText, int32_t after, Switch matchCase
 static const NamedText kTyping { "vyn_vyncore", "Typing", "VY_Typing" };
 static const NamedText kInsertSymbol { "zav_drawing", "Insert Symbol", "DRAWING2_INSERT_SYMBOL" };
 static const NamedText kInsertDate { "vyn_textbean", "Date and Time", "TXTRANS_DATA_AND_TIME" };
+static const NamedText kCut { "vyn_textbean", "Cut", "TXTRANS_CUT" };
+static const NamedText kPaste { "vyn_textbean", "Paste", "TXTRANS_PASTE" };
 static const NamedText kInsertNumber { "vyn_textbean", "Insert Slide Number", "TXTRANS_INSERT_SLIDENUMBER" };
 
 MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
@@ -354,7 +366,7 @@ MEMBER::Copy()
 
 MEMBER::Cut()
 {
-    return changeText(m_text, this, { ApiName, "Cut" }, [&] {
+    return changeText(m_text, this, { ApiName, "Cut", kCut.text() }, [&] {
         const HRESULT hr = copyText(m_text);
         return SUCCEEDED(hr) ? deleteText(m_text) : hr;
     });
@@ -364,7 +376,7 @@ MEMBER::pasteAs(const char *method, int32_t dataType, Range **result)
 {
     TxBeanGCPRange added;
     const HRESULT hr = changeText(
-        m_text, this, { ApiName, method }, [&] { return pasteText(m_text, dataType, &added); }, dataType);
+        m_text, this, { ApiName, method, kPaste.text() }, [&] { return pasteText(m_text, dataType, &added); }, dataType);
     return answerNew(hr, added, result);
 }
 
@@ -373,9 +385,11 @@ MEMBER::Paste(Range **result)
     return pasteAs("Paste", 0, result);
 }
 
-HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **result)
+HRESULT KVTextRange2::get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result)
 {
-    return createOMaths(this, m_text, result);
+    if (start < 1 || !m_text.isAlive())
+        return createOMaths(this, m_text, result);
+    return createOMaths(this, TextTarget({ m_text.first().part({ start - 1, std::max(0, length) }) }), result);
 }
 
 template class KTextRangeFace<SlideTextFamily>;

@@ -3,6 +3,7 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/automation/text/text_range_info.h"
 #include "vyn/automation/text/text_units.h"
 
 /// The interfaces that belong together: those of presentations, and those that all programs share.
@@ -21,7 +22,7 @@ struct SharedTextFamily {
 
 /// A piece of text, which follows the edits around it; of several shapes, the texts of all. As a collection it holds
 /// what it was cut by: the items of Paragraphs() are paragraphs, those of Runs() runs.
-template <class Family> class KTextRangeFace : public KMadeItems<typename Family::Range> {
+template <class Family> class KTextRangeFace : public KMadeItems<typename Family::Range>, public KTextRangeInfo {
 public:
     using Range = typename Family::Range;
     using Switch = typename Family::Switch;
@@ -96,8 +97,6 @@ protected:
     /// Answers what an edit brought in.
     HRESULT answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result);
 
-    TextTarget m_text;
-
 private:
     HRESULT bounds(float *result, double (*side)(const QRectF &));
     TextUnit m_unit = TextUnit::Whole;
@@ -107,6 +106,7 @@ class KVTextRange : public KTextRangeFace<SlideTextFamily> {
     Z_MAP_BEGIN(KVTextRange)
     Z_ITEM(vynoldapi::TextRange)
     Z_ITEM(IKCoreObject)
+    Z_ITEM(IKTextRangeInfo)
     Z_MAP_END
 public:
     HRESULT Item(int32_t index, Range **result) override { return item(index, result); }
@@ -124,6 +124,7 @@ class KVTextRange2 : public KTextRangeFace<SharedTextFamily> {
     Z_MAP_BEGIN(KVTextRange2)
     Z_ITEM(oldapi::ZavTextRange2)
     Z_ITEM(IKCoreObject)
+    Z_ITEM(IKTextRangeInfo)
     Z_MAP_END
 public:
     HRESULT Item(VARIANT index, Range **result) override;
@@ -136,7 +137,7 @@ public:
         return cut(TextUnit::Sentence, start, length, result);
     }
     HRESULT PasteSpecial(int32_t format, Range **result) override { return pasteAs("PasteSpecial", format, result); }
-    Z_GETTER(oldapi::ZavOMaths *, OMaths)
+    HRESULT get_OMaths(int32_t start, int32_t length, oldapi::ZavOMaths **result) override;
 };
 
 HRESULT createTextRange(

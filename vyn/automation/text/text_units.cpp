@@ -160,16 +160,18 @@ static QString translated(const QString &pattern)
     return out;
 }
 
-TxBeanGCPRange findPattern(const QString &text, const QString &pattern, int from, bool matchCase, bool wholeWords)
+TxBeanGCPRange findPattern(
+    const QString &text, const QString &pattern, int from, bool matchCase, bool wholeWords, bool matchWidth)
 {
-    QString expression = translated(matchCase ? pattern : withUsualWidths(pattern));
+    const bool exact = matchCase || matchWidth;
+    QString expression = translated(exact ? pattern : withUsualWidths(pattern));
     if (wholeWords)
         expression = QStringLiteral("\\b(?:%1)\\b").arg(expression);
     const QRegularExpression finder(expression,
         QRegularExpression::MultilineOption
             | (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
     // What lies before the position is no part of the text.
-    const QString searched = (matchCase ? text : withUsualWidths(text)).mid(from);
+    const QString searched = (exact ? text : withUsualWidths(text)).mid(from);
     const QRegularExpressionMatch match =
         finder.isValid() && from >= 0 && from <= text.size() ? finder.match(searched) : QRegularExpressionMatch();
     return match.hasMatch() ? TxBeanGCPRange { from + match.capturedStart(), match.capturedLength() }

@@ -11,4 +11,5 @@ enum FormatDialog : int {
     LineBreakDialog = 32792,
     BulletsNumberingDialog = 32793, ///< user data: the kind of list whose page is in front
     FormatTableDialog = 32796, ///< user data: which page is in front, such as "setCurrentWidget(fill)"
+    CompressPicturesDialog = 32830, ///< user data: PictureCompression, which gets what people chose
 };

@@ -95,8 +95,9 @@ class KCommand_FormatTable final : public KCommandPresentation {
 constexpr struct {
     ULONG id;
     int pane;
-} kGalleries[] = { { CmdSlideLayout, PaneSlideLayout }, { CmdSlideDesign, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles },
-    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition },
+} kGalleries[] = { { CmdSlideLayout, PaneSlideLayout }, { CmdSlideDesign, PaneSlideDesign }, { CmdThemes, PaneSlideDesign }, { CmdTableStyle, PaneTableStyles },
+    { CmdColorScheme, PaneColorSchemes }, { CmdSlideTransition, PaneSlideTransition }, { CmdAnimationSchemes, PaneAnimationSchemes },
+    { CmdAnimationDeleteOption, PaneCustomAnimation }, { CmdInsertClipArt, PaneClipArt }, { CmdMoreDynamicShape, PaneShapes },
     { CmdNewSlideFromFiles, PaneReuseSlides } };
 
 class KCommand_GalleryPane final : public KCommandPresentation {

@@ -11,6 +11,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -134,6 +136,24 @@ class InsertCommand final : public KCommandPresentation {
     }
 };
 
+/// At once: one above three.
+class KCommand_InsertOrgChart final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        DataModel model;
+        Item head = Item::create();
+        head.children = { Item::create(), Item::create(), Item::create() };
+        model.root.children = { head };
+        return diagrams::insert(QStringLiteral("urn:vyn:diagram:organisation"), &model);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        IKVynView *view = selection::view();
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        return S_OK;
+    }
+};
+
 class ConvertTextCommand final : public KCommandPresentation {
     static AbstractShape *source()
     {
@@ -142,11 +162,16 @@ class ConvertTextCommand final : public KCommandPresentation {
             && shape->textFrame() && shape->textFrame()->hasText();
         return hasText && !isActiveDocumentReadOnly() ? shape : nullptr;
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         if (!source())
             return E_FAIL;
-        const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
+        CommandCall call = CommandCall::here(id);
+        call.arguments = arguments;
+        const size_t chosen = size_t(call.number(StateIndex, -1));
+        const QString layout = chosen < layouts().size() ? layouts()[chosen].id
+            : s_windows.askForLayout                     ? s_windows.askForLayout(QString())
+                                                         : QString();
         AbstractShape *shape = layout.isEmpty() ? nullptr : source();
         if (!shape)
             return S_FALSE;
@@ -247,7 +272,7 @@ HRESULT diagrams::change(const NamedText &name, const Edit &edit)
     return hr;
 }
 
-HRESULT diagrams::insert(const QString &layoutId)
+HRESULT diagrams::insert(const QString &layoutId, const DataModel *model)
 {
     const auto slide = selection::page();
     if (!slide)
@@ -256,7 +281,7 @@ HRESULT diagrams::insert(const QString &layoutId)
     GroupShape *group = nullptr;
     {
         KTransToolGuard step(selection::transactionTool(), name);
-        group = makeDiagram(slide->getShapeTree(), layoutId);
+        group = makeDiagram(slide->getShapeTree(), layoutId, nullptr, model);
         step.done = group != nullptr;
     }
     select(group);
@@ -278,7 +303,9 @@ CommandRows diagramCommands()
     static InsertCommand insert;
     static ConvertTextCommand convert;
     constexpr auto Document = CommandRow::Document;
-    CommandRows rows { { Document, CmdInsertOrgSmartArt, { StateEnabled }, &insert }, { Document, CmdTextToSmartArt, { StateEnabled }, &convert } };
+    static KCommand_InsertOrgChart organisation;
+    CommandRows rows { { Document, CmdInsertOrgSmartArt, { StateEnabled }, &insert }, { Document, CmdDiagram, { StateEnabled }, &insert },
+        { Document, CmdOrganizationChart, { StateEnabled }, &organisation }, { Document, CmdTextToSmartArt, { StateEnabled }, &convert } };
     for (const PointEdit &own : kEdits)
         rows.push_back({ Document, own.id, { StateEnabled }, &edit });
     for (const ULONG id : { CmdSmartArtShowTextWin, CmdSmartArtRToLLayout, CmdSmartArtChangeLayout })

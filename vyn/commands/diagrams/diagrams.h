@@ -28,7 +28,7 @@ HRESULT change(const NamedText &name, const Edit &edit);
 HRESULT change(drawing::GroupShape *group, const NamedText &name, const Edit &edit);
 
 /// On the slide in front, selected; in an empty placeholder if there is one.
-HRESULT insert(const QString &layoutId);
+HRESULT insert(const QString &layoutId, const drawing::smartart::DataModel *model = nullptr);
 
 /// Windows lie above and say how layouts are chosen (null ends the command) and texts are written.
 struct Windows {

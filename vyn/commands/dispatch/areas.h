@@ -6,6 +6,7 @@
     M(fileCommands) \
     M(editCommands) \
     M(clipboardCommands) \
+    M(linkedFileCommands) \
     M(slideCommands) \
     M(layoutCommands) \
     M(slidesFromFilesCommands) \
@@ -15,7 +16,7 @@
     M(selectAllCommands) \
     M(findCommands) \
     M(mediaDialogCommands) \
-    M(showVideoCommands) \
+    M(savedMediaCommands) \
     M(spellingCommands) \
     M(linkCommands) \
     M(headerFooterCommands) \
@@ -26,11 +27,15 @@
     M(signatureCommands) \
     M(objectCommands) \
     M(drawingCommands) \
+    M(inkDrawingCommands) \
     M(textDialogCommands) \
+    M(defaultTextStyleCommands) \
     M(shapeCommands) \
     M(showCommands) \
     M(transitionCommands) \
     M(animationCommands) \
+    M(animationPainterCommands) \
+    M(animationRepeatCommands) \
     M(motionPathCommands) \
     M(commentCommands) \
     M(tableCommands) \
@@ -45,13 +50,17 @@
     M(themeCommands) \
     M(templateCommands) \
     M(previewCommands) \
+    M(shapeFormatCommands) \
+    M(printerCommands) \
     M(shapeColorCommands) \
     M(tableMarginCommands) \
     M(mediaObjectCommands) \
     M(markupCommands) \
     M(languageCommands) \
     M(textBoxCommands) \
-    M(macroCommands)
+    M(animationSchemeCommands) \
+    M(macroCommands) \
+    M(unavailableCommands)
 
 #define AREA(Name) CommandRows Name();
 COMMAND_AREAS(AREA)

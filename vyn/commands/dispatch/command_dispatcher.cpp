@@ -49,7 +49,8 @@ const CommandRows &commandRows()
 HRESULT createCommandDispatcher(IKApplication *application, int table, int paneKind, ICommandDispatcherEx **out)
 {
     auto *dispatcher = zbase::KComObject<KCommandDispatcherEx>::create(application);
-    const bool isEmpty = table == CommandRow::SlideList && paneKind != ThumbnailsView && paneKind != SorterView;
+    const bool isEmpty = table == CommandRow::SlideList && paneKind != ThumbnailsView && paneKind != SorterView
+        && paneKind != MasterThumbnailsView;
     for (const CommandRow &row : commandRows()) {
         for (const CommandRow::Kind &kind : row.kinds) {
             if (row.table == table && !isEmpty)

@@ -7,6 +7,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/shape_commands.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/layer_control.h"
@@ -28,11 +29,14 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -52,6 +56,7 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/interaction/table_control.h"
 
 #include <QMimeData>
@@ -186,12 +191,51 @@ void select(const ShapeList &shapes)
         range->Select(VariantArg(KVariant(true)).value());
 }
 
-/// The new shapes are selected then.
-template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
+/// Copies of copies go on as people placed the first one.
+void placeEvenly(const ShapeList &beside, const ShapeList &added)
 {
+    static struct Copies {
+        const void *window;
+        int slide;
+        QList<unsigned> shapes;
+        bool operator==(const Copies &other) const { return window == other.window && slide == other.slide && shapes == other.shapes; }
+    } last {};
+    static QPointF lastFrom;
+    constexpr double TwipsPerPoint = 20;
+    const auto copiesOf = [](const ShapeList &shapes) {
+        Copies copies { activeDocumentWindow(), numberOf(getSlideBase(shapes.first())), {} };
+        for (const AbstractShape *shape : shapes)
+            copies.shapes.append(shape->id());
+        return copies;
+    };
+    const auto cornerOf = [](const ShapeList &shapes) {
+        QRectF all;
+        for (const AbstractShape *shape : shapes)
+            all |= pageRectOf(shape);
+        return all.topLeft();
+    };
+    drawing::KEquidistancePasteHelper *steps = activeDocumentWindow()->pasteSteps();
+    const QPointF from = cornerOf(beside);
+    if (copiesOf(beside) == last)
+        steps->remember((from - lastFrom) * TwipsPerPoint);
+    else
+        steps->leave();
+    const QPointF move = from + steps->nextOffset() / TwipsPerPoint - cornerOf(added);
+    for (AbstractShape *shape : added)
+        setPageRect(shape, pageRectOf(shape).translated(move));
+    last = copiesOf(added);
+    lastFrom = from;
+}
+
+/// The new shapes are selected then. evenly: as far from the selected ones as those from their own original.
+template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &&add)
+{
+    const ShapeList beside = evenly ? selection::shapes() : ShapeList();
     const auto shown = selection::page();
     VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
+    if (!page)
+        return E_FAIL;
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = add(page, &added);
@@ -202,10 +246,14 @@ template <class Add> HRESULT addToPage(const NamedText &name, Add &&add)
         }
         if (FAILED(hr))
             return hr;
-        if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
+        if (!beside.isEmpty() && !added.isEmpty())
+            placeEvenly(beside, added);
+        else if (added.size() != 1 || !fillSelectedPlaceholder(added.first()))
             stepAside(page, added);
         step.done = 1;
     }
+    if (!evenly && added.size() == 1)
+        makeRoomFor(added.first());
     select(added);
     return S_OK;
 }
@@ -269,12 +317,11 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
         hr = pasteLayouts(data, master, position);
     } else {
         int position = 0;
-        while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position) != master)
-            ++position;
+        while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position++) != master) { }
         int count = 0;
-        hr = pasteMasters(data, presentation, position + 1, &count);
+        hr = pasteMasters(data, presentation, position, &count);
         // Nobody uses them yet, but somebody wanted them.
-        for (int i = 1; SUCCEEDED(hr) && i <= count; ++i)
+        for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
             presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
     }
     step.done = SUCCEEDED(hr);
@@ -349,6 +396,7 @@ struct Wish {
     PasteMode mode = PasteMode::Usual;
     PastedDesign design = PastedDesign::Usual;
     ObjectWish object {};
+    bool isEven = false; ///< beside the selected shapes, see addToPage
 };
 
 bool isText(PasteFormat format)
@@ -399,7 +447,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     if (answer == AnswerCancel)
         return S_OK;
     const PasteWish how { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes, true, wish.object };
-    return addToPage(name, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
+    return addToPage(name, wish.isEven, [&](VynShapeTree *page, ShapeList *added) { return pasteOntoPage(data, page, how, added); });
 }
 
 // ---- Commands
@@ -456,6 +504,11 @@ class KCommand_Paste final : public KCommandPresentation {
                     return { offered.format == PasteFormat::Svg ? PasteSvg : PasteMetafile };
             }
             return { PastePng };
+        }
+        case CmdPasteEquidistance: {
+            Wish wish;
+            wish.isEven = true;
+            return wish;
         }
         default: return {};
         }
@@ -521,7 +574,9 @@ class KCommand_Duplicate final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const std::unique_ptr<QMimeData> data = copied();
-        return contentKindOf(data.get()) == TextCopied ? E_FAIL : paste(data.get(), {}, duplicateStep);
+        Wish wish;
+        wish.isEven = true;
+        return contentKindOf(data.get()) == TextCopied ? E_FAIL : paste(data.get(), wish, duplicateStep);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -548,6 +603,7 @@ CommandRows clipboardCommands()
         { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
         { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
         { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },
+        { CommandRow::Document, CmdPasteEquidistance, { StateEnabled }, &paste },
         { CommandRow::Document, CmdPasteSpecial, { StateEnabled }, &special },
         { CommandRow::Document, CmdDuplicate, { StateVisible, StateEnabled }, &duplicate },
     };

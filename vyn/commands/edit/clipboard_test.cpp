@@ -5,6 +5,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/clipboard.h"
+#include "core/layer/command_ids.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
@@ -18,6 +19,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -132,6 +134,22 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     const QPointF error = centres[1] - centres[0] - (places[1] - places[0]);
     EXPECT_LT(error.manhattanLength(), 3);
     EXPECT_EQ(textOf(last()), "dropped\r");
+}
+
+TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
+{
+    put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
+    run(Paste);
+    run(CmdDuplicate);
+    const QRectF copy = pageRectOf(last());
+    setPageRect(last(), copy.translated(50, 0));
+    for (int i = 2; i < 4; ++i) {
+        const QPointF before = pageRectOf(last()).topLeft();
+        run(i == 2 ? CmdDuplicate : CmdPasteEquidistance);
+        const QPointF step = pageRectOf(last()).topLeft() - before;
+        EXPECT_NEAR(62, step.x(), 0.1);
+        EXPECT_NEAR(12, step.y(), 0.1);
+    }
 }
 
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)

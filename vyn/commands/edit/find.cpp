@@ -1,9 +1,7 @@
 #include "vyn/commands/edit/find.h"
 
-#include "core/app/dialog/shell_dialog.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
-#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -14,6 +12,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -70,11 +69,9 @@ bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
         // The user went somewhere else, so the search begins there. What is selected counts, too.
         from = now.start;
         m_wrapped = false;
-        if (!frame) {
-            const auto page = selection::slide();
-            const auto first = std::find_if(texts.begin(), texts.end(),
-                [&](const AbstractTextFrame *text) { return getSlideBase(text) == page.get(); });
-            frame = first == texts.end() ? nullptr : *first;
+        if (std::find(texts.begin(), texts.end(), frame) == texts.end()) {
+            frame = firstTextFrom(texts, selection::slide().get());
+            from = 0;
         }
         m_first = { frame, from, 0 };
     }
@@ -215,15 +212,7 @@ namespace {
 class KCommand_FindDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
-        zbase::tv_stdptr<IShellDialog> dialog;
-        void *mode = id == CmdReplace ? this : nullptr;
-        const HRESULT hr =
-            shell ? shell->NewDialog(FindReplaceDialog, nullptr, nullptr, nullptr, mode, dialog.put()) : E_FAIL;
-        if (FAILED(hr))
-            return hr;
-        dialog->Set_Visible(1);
-        return dialog->Activate();
+        return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(id == CmdReplace);
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {

@@ -5,9 +5,6 @@
 
 #include <QRect>
 
-/// Stays open beside the document. Its user data are null for finding, anything else for replacing.
-constexpr int FindReplaceDialog = 32774;
-
 /// Selects it in the active window, which turns to its page.
 void showFoundText(const KFoundText &found);
 

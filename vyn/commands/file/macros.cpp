@@ -28,7 +28,7 @@ class KCommand_MacroDialog final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        const int dialog = call.id == CmdSecurity ? MacroSecurityDialog : call.id == CmdAddIns || call.id == CmdJSAddIns ? AddInsDialog : MacrosDialog;
+        const int dialog = call.id == CmdSecurity ? MacroSecurityDialog : call.id == CmdAddIns || call.id == CmdCOMAddIns || call.id == CmdJSAddIns ? AddInsDialog : MacrosDialog;
         runDialog(dialog, nullptr);
         return S_OK;
     }
@@ -67,7 +67,7 @@ CommandRows macroCommands()
     static KCommand_MacroDialog dialog(NeedsNothing);
     static KCommand_RecordMacro record(NeedsPage);
     CommandRows rows;
-    for (const ULONG id : { CmdRunMacro, CmdDevelopEditor, CmdSecurity, CmdAddIns, CmdJSAddIns })
+    for (const ULONG id : { CmdRunMacro, CmdMacroMenu, CmdDevelopEditor, CmdSecurity, CmdAddIns, CmdCOMAddIns, CmdJSAddIns })
         rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &dialog });
     rows.push_back({ CommandRow::Document, CmdRecordMacro, { StateEnabled, StateVisible, StateChecked, StateCaption }, &record });
     return rows;

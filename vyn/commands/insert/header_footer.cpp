@@ -15,9 +15,12 @@
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/text/text_fields.h"
+#include "vyn/tables/interaction/table_control.h"
 
 using zbase::tv_stdptr;
 
@@ -41,7 +44,15 @@ HeaderFooterPages shownPages()
     const auto page = selection::slide();
     const int kind = viewKind();
     const std::vector<ISlide *> slides = selection::slides();
-    if (kind == NotesPageView || kind == HandoutMasterView || kind == NotesMasterView) {
+    if (kind == PrintPreviewView && page) {
+        // What is looked at, as it is printed.
+        int type = IPrintOption::PrintSlides;
+        tv_stdptr<IPrintOption> options;
+        if (SUCCEEDED(page->getPresentation()->getPrintOptions(options.put())) && options)
+            options->getOutputType(&type);
+        shown.pages = { page.get() };
+        shown.startsWithNotes = type != IPrintOption::PrintSlides;
+    } else if (kind == NotesPageView || kind == HandoutMasterView || kind == NotesMasterView) {
         shown.notes = page.get(); // the document keeps it
         shown.startsWithNotes = true;
         if (!slides.empty())
@@ -134,9 +145,20 @@ HRESULT insertDateTime(drawing::TextFrameControl *edited)
     return hr;
 }
 
+/// Numbers and dates for selected cells go into the last one.
+void editLastCell()
+{
+    objtable::VynObjTableControl *table = tables::canChange() ? tables::active() : nullptr;
+    const KObjTableCellRange cells = table ? tables::cells(table) : KObjTableCellRange();
+    if (!cells.isEmpty())
+        table->placeCaret(cells.endRow - 1, cells.endCol - 1, true);
+}
+
 class KCommand_HeaderFooter final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
+        if (id != CmdHeaderFooter && !selection::editedText())
+            editLastCell();
         drawing::TextFrameControl *edited = id == CmdHeaderFooter ? nullptr : selection::editedText();
         return !edited ? openDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : insertDateTime(edited);
     }

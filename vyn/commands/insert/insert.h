@@ -2,6 +2,7 @@
 // Links, actions, dates, numbers, headers and footers.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <QColor>
 #include <QImage>
 #include <QString>
 #include <QUrl>
@@ -11,8 +12,6 @@ struct IKMsgHandler;
 struct IPresentation;
 struct ISlideBase;
 
-/// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
-IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
 
@@ -56,6 +55,15 @@ struct LinkValue {
     bool hasOwnText = false; ///< of a shape: it can't be changed
 };
 
+/// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
+struct KVynHyperLinkData {
+    QColor linkColor, visitedLinkColor;
+    bool isUnderlined = true;
+    bool applyToAll = false; ///< else only the link that is edited
+};
+/// userData: KVynHyperLinkData
+constexpr int LinkColorDialog = 20617;
+
 /// The text or shape that gets a link.
 struct ILinkTarget : IUnknown {
     virtual LinkValue link() = 0;
@@ -69,7 +77,7 @@ Z_NAMED_IID(ILinkTarget)
 /// Asks for a page of the web. User data: a ChosenWebPage.
 constexpr int WebPageDialog = 20644;
 struct ChosenWebPage {
-    QUrl address;
+    QUrl address; ///< may be where the dialog begins
     QImage picture; ///< what the slide shows of it
 };
 

@@ -2,6 +2,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
+#include "core/drawing/theme.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
@@ -12,12 +13,19 @@
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/model/design/page_theme.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -35,6 +43,8 @@ namespace {
 const NamedText insertStep { "vyn_vynuil", "Insert Hyperlink", "VyInsertHyperlink" };
 const NamedText editStep { "vyn_vynuil", "Edit Hyperlink", "VyEditHyperlink" };
 const NamedText removeStep { "vyn_vynuil", "Remove Hyperlink", "VyRemoveHyperlink" };
+const NamedText colorStep { "vyn_vynuil", "Change Hyperlink Color", "VyChangeHyperlinkColor" };
+const NamedText allColorsStep { "vyn_vynuil", "Change Hyperlink Theme Color", "VyChangeHyperlinkThemeColor" };
 const NamedText actionStep { "vyn_vynuil", "Action Settings", "VyACTIONSETTINGS" };
 
 bool isWordCharacter(QChar character) { return character.isLetterOrNumber() || character == '_' || character == '\''; }
@@ -51,6 +61,7 @@ public:
             target->findText(edited.range);
         } else {
             target->m_shape = selection::singleShape();
+            target->preferWholeText();
         }
         return target->m_text || target->m_shape ? target : tv_stdptr<LinkTarget>();
     }
@@ -69,6 +80,36 @@ public:
         return settings;
     }
     bool hasLink() { return link().jump > 0; }
+    bool isText() const { return m_text; }
+    tv_stdptr<vynoldapi::Hyperlink> hyperlink() const
+    {
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        const auto settings = this->settings();
+        if (settings && SUCCEEDED(settings->Item(1, click.put())))
+            click->get_Hyperlink(link.put());
+        return link;
+    }
+    /// More than a link: a sound, a program, or something that happens under the pointer.
+    bool hasOtherActions() const
+    {
+        enum { None = 0, RunMacro = 8, RunProgram = 9, ObjectVerb = 11, Play = 12 };
+        const auto settings = this->settings();
+        for (const int kind : { 1, 2 }) {
+            tv_stdptr<vynoldapi::ActionSetting> setting;
+            tv_stdptr<vynoldapi::SoundEffect> sound;
+            int32_t action = None, soundKind = 0;
+            if (!settings || FAILED(settings->Item(kind, setting.put())))
+                continue;
+            setting->get_Action(&action);
+            if (SUCCEEDED(setting->get_SoundEffect(sound.put())) && sound)
+                sound->get_Type(&soundKind);
+            const bool isLink = action != RunMacro && action != RunProgram && action != ObjectVerb && action != Play;
+            if (soundKind > 0 || !isLink || (kind == 2 && action > None))
+                return true;
+        }
+        return false;
+    }
 
     LinkValue link() override
     {
@@ -99,7 +140,8 @@ public:
     }
     HRESULT setLink(const LinkValue &value) override
     {
-        if (m_text && (!m_range.length || (!value.text.isEmpty() && value.text != m_text->text(m_range.start, m_range.length)))) {
+        const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != m_text->text(m_range.start, m_range.length)));
+        if (isWritten) {
             const QString text = !value.text.isEmpty() ? value.text : value.address;
             const HRESULT hr = replaceText(text);
             if (FAILED(hr))
@@ -124,7 +166,7 @@ public:
             link->put_SubAddress(zbase::tv_bstr(value.place).get());
         }
         link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
-        if (m_text)
+        if (isWritten)
             showFoundText({ m_text->GetTextFrame(), { m_range.end(), 0 } });
         return S_OK;
     }
@@ -137,6 +179,20 @@ public:
     IPresentation *presentation() override { return selection::presentation(); }
 
 private:
+    /// What is written in a placeholder is the link, not the place that a layout gives it.
+    void preferWholeText()
+    {
+        const VynIndividualShape *placeholder = m_shape ? asPlaceholder(m_shape) : nullptr;
+        AbstractTextStream *text = placeholder && placeholder->placeholderType() <= PlaceholderObject && m_shape->hasTextFrame() && m_shape->textFrame()->hasText()
+            ? m_shape->textFrame()->textstream()
+            : nullptr;
+        if (!text || isHeaderFooterType(placeholder->placeholderType()))
+            return;
+        m_text = dynamic_cast<KTextStreamBase *>(text);
+        m_range = { 0, text->GetLength() - 1 };
+        if (m_text)
+            m_shape = nullptr;
+    }
     void findText(TxBeanGCPRange range)
     {
         m_range = range;
@@ -199,6 +255,8 @@ class KCommand_Hyperlink final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto target = LinkTarget::selected();
+        if (target && target->hasOtherActions())
+            return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         return target ? runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), target->hasLink() ? editStep : insertStep) : E_FAIL;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
@@ -231,6 +289,8 @@ class KCommand_ExistingLink final : public KCommandPresentation {
             constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
             return results[openOutside(nullptr, outsideTarget(target->link().address, folder))];
         }
+        if (id == CmdEditHyperlink && target->hasOtherActions())
+            return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
         if (id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);
         KTransToolGuard step(selection::transactionTool(), removeStep);
@@ -248,6 +308,91 @@ class KCommand_ExistingLink final : public KCommandPresentation {
         item->setVisible(has);
         item->setEnabled(has && (id == CmdOpenHyperlink || id == CmdCopyHyperlink ? !link.address.isEmpty() : !isActiveDocumentReadOnly()));
         return S_OK;
+    }
+};
+
+constexpr int LikeTheme = -1;
+
+int numberOf(const QColor &color)
+{
+    return color.isValid() ? color.blue() << 16 | color.green() << 8 | color.red() : LikeTheme;
+}
+QColor colorOf(int number)
+{
+    return number == LikeTheme ? QColor() : QColor(number & 0xFF, number >> 8 & 0xFF, number >> 16 & 0xFF);
+}
+
+/// Colours and lines of their own go, unless the theme's lines are unwanted.
+void letLinksFollowTheme(vynoldapi::Hyperlinks *links, bool isUnderlined)
+{
+    int32_t count = 0;
+    links->get_Count(&count);
+    for (int i = 1; i <= count; ++i) {
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        int32_t kind = 1;
+        if (FAILED(links->Item(i, link.put())) || FAILED(link->get_Type(&kind)) || kind)
+            continue; // of a shape
+        link->put_HlinkColor(LikeTheme);
+        link->put_FolHlinkColor(LikeTheme);
+        link->put_HlinkUnderline(isUnderlined ? LikeTheme : 0);
+    }
+}
+
+HRESULT restyleAllLinks(const KVynHyperLinkData &look)
+{
+    tv_stdptr<vynoldapi::Slides> slides;
+    int32_t count = 0;
+    KVApplication::getInstance()->activePresentation()->get_Slides(slides.put());
+    slides->get_Count(&count);
+    for (int i = 1; i <= count; ++i) {
+        tv_stdptr<vynoldapi::_Slide> slide;
+        tv_stdptr<vynoldapi::Hyperlinks> links;
+        if (SUCCEEDED(slides->Item(KVariant(int32_t(i)), slide.put())) && SUCCEEDED(slide->get_Hyperlinks(links.put())))
+            letLinksFollowTheme(links.get(), look.isUnderlined);
+    }
+    for (ISlideBase *master : selectedMasters()) {
+        const drawing::ThemeColorScheme *now = master->getThemeAgent()->colorScheme();
+        drawing::ThemeColorScheme colors = now ? *now : drawing::ThemeColorScheme();
+        if (look.linkColor.isValid())
+            colors.setColor(drawing::Color::Hyperlink, drawing::Color::fromQColor(look.linkColor));
+        if (look.visitedLinkColor.isValid())
+            colors.setColor(drawing::Color::FollowedHyperlink, drawing::Color::fromQColor(look.visitedLinkColor));
+        const HRESULT hr = setThemeParts(master, { &colors });
+        if (FAILED(hr))
+            return hr;
+    }
+    return S_OK;
+}
+
+class KCommand_HyperlinkColor final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const auto target = LinkTarget::selected();
+        const auto link = target && target->isText() && target->hasLink() ? target->hyperlink() : nullptr;
+        if (!link)
+            return E_FAIL;
+        int32_t color = LikeTheme, visited = LikeTheme, underline = LikeTheme;
+        link->get_HlinkColor(&color);
+        link->get_FolHlinkColor(&visited);
+        link->get_HlinkUnderline(&underline);
+        KVynHyperLinkData look { colorOf(color), colorOf(visited), underline != 0 };
+        if (::runDialog(LinkColorDialog, nullptr, &look) != DialogConfirmed)
+            return S_FALSE;
+        if (look.applyToAll)
+            return call.change(allColorsStep, [&] { return restyleAllLinks(look); });
+        return call.change(colorStep, [&] {
+            link->put_HlinkColor(numberOf(look.linkColor));
+            link->put_FolHlinkColor(numberOf(look.visitedLinkColor));
+            return link->put_HlinkUnderline(look.isUnderlined);
+        });
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        const auto target = selection::editedText() || selection::singleShape() ? LinkTarget::selected() : nullptr;
+        const bool has = target && target->isText() && target->hasLink();
+        item.setVisible(has);
+        item.setEnabled(has);
     }
 };
 
@@ -274,7 +419,9 @@ CommandRows linkCommands()
     static KCommand_Hyperlink insert;
     static KCommand_ExistingLink existing;
     static KCommand_ActionSetting action;
-    CommandRows rows { { CommandRow::Document, CmdActionSetting, { StateEnabled }, &action } };
+    static KCommand_HyperlinkColor color(NeedsChange | NeedsPage);
+    CommandRows rows { { CommandRow::Document, CmdActionSetting, { StateEnabled }, &action },
+        { CommandRow::Document, CmdHyperlinkColor, { StateVisible, StateEnabled }, &color } };
     for (const CommandId id : { CmdInsertHyperlink, CmdInsertHyperlinkAlwaysVisible, CmdInsertWebFileHyperlink, CmdInsertLocalSlideHyperlink })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &insert });
     for (const CommandId id : { CmdEditHyperlink, CmdOpenHyperlink, CmdCopyHyperlink, CmdRemoveHyperlink })

@@ -6,16 +6,19 @@
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
+#include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -26,8 +29,8 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/visuals/shape_visual.h"
 
-#include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -39,6 +42,32 @@ struct Kind {
     bool isVideo, isLinked;
     NamedText title, step, failure;
 };
+
+bool isMusicCommand(ULONG id)
+{
+    return id == CmdInsertBackgroundMusic || id == CmdLinkBackgroundMusic;
+}
+
+/// What other parts of the program have a file for already; empty for a file that isn't there.
+QString givenFile(ULONG id, IDataPump *arguments)
+{
+    const WCHAR *name = id == CmdInsertOnlineSoundFile ? u"soundFilePath" : id == CmdInsertLocalVideo ? u"customVideoFilePath" : nullptr;
+    KVariant given;
+    if (!name || !arguments || FAILED(arguments->getNamedParam(name, given.put())) || given.vt != VT_BSTR)
+        return {};
+    const QString path = toQString(given.bstrVal);
+    return QFile::exists(path) ? path : QString();
+}
+
+/// Where pages of the web can play, the command for films from everywhere takes the place of that for files.
+bool takesOnlineVideo()
+{
+    static const bool on = [] {
+        KxSettings store;
+        return store.value(QStringLiteral("Application Settings/EnableOnlineVideo"), true).toBool();
+    }();
+    return on;
+}
 
 Kind kindOf(ULONG id)
 {
@@ -53,8 +82,8 @@ Kind kindOf(ULONG id)
         noSound { "vyn_vynuil",
             "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertSound" };
-    const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertBackgroundMusic && id != CmdRecordSound;
-    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound, isVideo ? movieTitle : id == CmdInsertBackgroundMusic ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
+    const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertOnlineSoundFile && !isMusicCommand(id) && id != CmdRecordSound;
+    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound || id == CmdLinkBackgroundMusic, isVideo ? movieTitle : isMusicCommand(id) ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
         isVideo ? noMovie : noSound };
 }
 
@@ -85,17 +114,6 @@ void offerFirstSlide()
         info->SelectSlide(presentation->slides()->item(0), false);
 }
 
-/// Through the whole show, without a sign of it.
-HRESULT makeMusic(const drawing::AbstractShape *shape)
-{
-    SlideTiming timing(getSlideBase(shape));
-    MediaPlayback playback = mediaPlayback(timing, shape->id());
-    playback.startsByItself = playback.loops = playback.isHidden = true;
-    playback.slides = AllSlides;
-    setMediaPlayback(timing, shape->id(), false, playback, 0);
-    return timing.store();
-}
-
 HRESULT startByItself(const drawing::AbstractShape *shape)
 {
     SlideTiming timing(getSlideBase(shape));
@@ -118,54 +136,61 @@ QString recordSound(const QTemporaryDir &folder)
 }
 
 class KCommand_Media final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         const Kind kind = kindOf(id);
         auto page = selection::slide();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
-        const QString kinds = kind.isVideo
-            ? QCoreApplication::translate("vyn_vynuil", "Movie Files (*.mp4 *.m4v *.mov *.avi *.mkv *.webm *.wmv *.mpg *.mpeg *.m2ts *.ts *.flv *.ogv)")
-            : QCoreApplication::translate("vyn_vynuil", "Sound Files (*.mp3 *.m4a *.wav *.ogg *.oga *.opus *.flac *.aac *.wma *.aif *.aiff *.mid)");
         QTemporaryDir recording;
-        const QString path = id == CmdRecordSound
-            ? recordSound(recording)
-            : askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+        const QString given = givenFile(id, arguments);
+        const QString path = id == CmdRecordSound ? recordSound(recording)
+            : !given.isEmpty() || id == CmdInsertOnlineSoundFile
+            ? given
+            : askForFile(nullptr, kind.title.text(), media::fileKinds(kind.isVideo));
         if (path.isEmpty())
             return S_FALSE;
-        if (id == CmdInsertBackgroundMusic) {
+        if (isMusicCommand(id)) {
             offerFirstSlide();
             page = selection::slide();
         }
-        const bool startsByItself = id != CmdInsertBackgroundMusic
+        const bool startsByItself = !isMusicCommand(id)
             && runDialog(media::InsertDialog, nullptr, kind.isVideo ? nullptr : const_cast<Kind *>(&kind)) == DialogConfirmed;
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
+        tv_stdptr<oldapi::ZavShape> music;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
             KTransToolGuard step(selection::transactionTool(), kind.step);
-            if (SUCCEEDED(hr))
+            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
+                hr = zbase::queryInterface<IVynShapesEx>(shapes.get())->AddBackgroundSound(wstr(path), music.put());
+            else if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
-            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
-                hr = makeMusic(shapeBehind(added.get()));
+            tv_stdptr<IKTags> tags;
+            if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(shapeBehind(added.get())->GetTags(tags.put(), 1)))
+                tags->setValue(QString::fromLatin1(FilmSignTag), QStringLiteral("1"));
+            if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
+                hr = playThroughShow(shapeBehind(added.get()));
             else if (SUCCEEDED(hr) && startsByItself)
                 hr = startByItself(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
-        else
-            added->Select(KVariant(true));
+        if (SUCCEEDED(hr) && !isMusicCommand(id))
+            makeRoomFor(shapeBehind(added.get()));
+        if (SUCCEEDED(hr) && drawingForNewObjects())
+            (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
-        item->setVisible(true);
+        item->setVisible(id == CmdMovieFile ? !takesOnlineVideo() : id != CmdInsertVideo || takesOnlineVideo());
         // Nothing plays on notes pages and handouts.
         const int kind = selection::view() ? selection::view()->GetKind() : SlideView;
         const bool canPlay = kind != NotesPageView && kind != NotesMasterView && kind != HandoutMasterView;
@@ -180,7 +205,8 @@ CommandRows mediaCommands()
 {
     static KCommand_Media command;
     CommandRows rows;
-    for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound })
+    for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound,
+             CmdLinkBackgroundMusic, CmdInsertOnlineSoundFile })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
     return rows;
 }

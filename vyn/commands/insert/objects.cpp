@@ -24,6 +24,7 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
@@ -107,6 +108,21 @@ class KCommand_EditObject final : public KCommandPresentation {
 };
 
 class KCommand_SaveObject final : public KCommandPresentation {
+    /// The first selected one, unless its file lies elsewhere anyway.
+    static AbstractShape *object()
+    {
+        AbstractShape *shape = selection::shapes().value(0);
+        return KVynOleCoreObject::isObject(shape) && links::kindOf(shape) == links::Kind::None ? shape : nullptr;
+    }
+    /// Documents that came without a name of their own get one that tells people more.
+    static QString nameFor(const QString &name)
+    {
+        const QFileInfo file(name);
+        const bool isNameless = file.completeBaseName() == QLatin1String("object");
+        return !isNameless                                   ? name
+            : file.suffix().startsWith(QLatin1String("xls")) ? text("New Workbook") + QLatin1Char('.') + file.suffix()
+                                                             : text("New Document") + QLatin1Char('.') + file.suffix();
+    }
     static QString askForPlace(const QString &name)
     {
         static const NamedText title { "vyn_vynuil", "Save Object to File", "VySAVEOBJECT" };
@@ -122,12 +138,12 @@ class KCommand_SaveObject final : public KCommandPresentation {
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        AbstractShape *shape = selection::singleShape();
-        const EmbeddedFile object = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
-        const QString path = object.name.isEmpty() || object.isLinked ? QString() : askForPlace(object.name);
+        AbstractShape *shape = object();
+        const EmbeddedFile file = shape ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+        const QString path = file.name.isEmpty() || file.isLinked ? QString() : askForPlace(nameFor(file.name));
         if (path.isEmpty())
             return S_FALSE;
-        const HRESULT hr = writeWholeFile(path, object.bytes);
+        const HRESULT hr = writeWholeFile(path, file.bytes);
         if (FAILED(hr))
             tell(text("“%1” can't be written.").arg(path));
         return hr;
@@ -136,7 +152,7 @@ class KCommand_SaveObject final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
+        item->setEnabled(object());
         return S_OK;
     }
 };
@@ -246,6 +262,39 @@ class KCommand_ObjectLinks final : public KCommandPresentation {
     }
 };
 
+/// The file that the selected object shows.
+class KCommand_ObjectLink final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        AbstractShape *shape = selection::singleShape();
+        if (links::kindOf(shape) == links::Kind::None)
+            return E_FAIL;
+        if (call.id == CmdChangeLinkSource) {
+            const QString path = askForFile(nullptr, text("Change the source link file"), { text("All Files (*)") });
+            if (path.isEmpty())
+                return S_FALSE;
+            KTransToolGuard step(selection::transactionTool(), text("Change EditLinks Source"));
+            const HRESULT changed = links::setSource(shape, path);
+            step.done = SUCCEEDED(changed);
+            if (FAILED(changed))
+                return changed;
+        }
+        const HRESULT result = KVynOleLinks(presentation).UpdateLink(shape, ObjectPicture::Later);
+        if (FAILED(result))
+            ::tell(text("The linked file is unavailable and can't be updated."));
+        return result;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        const AbstractShape *shape = selection::singleShape();
+        const bool isLink = shape && links::kindOf(shape) != links::Kind::None;
+        item.setVisible(isLink);
+        item.setEnabled(isLink);
+    }
+};
+
 /// A double click opens the file behind a shape instead of making it write.
 class ObjectOpener : public KFilterUil {
 public:
@@ -283,10 +332,13 @@ CommandRows objectCommands()
     static KCommand_ConvertObject convert;
     static KCommand_ObjectVerbs verbs;
     static KCommand_ObjectLinks links;
+    static KCommand_ObjectLink link(NeedsChange | NeedsShapes);
     return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
         { CommandRow::Document, CmdOleObjectSaveToFile, { StateEnabled }, &save },
         { CommandRow::Document, CmdConvertObject, { StateVisible, StateEnabled }, &convert },
         { CommandRow::Document, CmdEditObjectVerbList, { StateEnabled, StateIndex, StateList }, &verbs },
         { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit },
+        { CommandRow::Document, CmdUpdateLink, { StateVisible, StateEnabled }, &link },
+        { CommandRow::Document, CmdChangeLinkSource, { StateVisible, StateEnabled }, &link },
         { CommandRow::Document, CmdObjectLinks, { StateVisible, StateEnabled }, &links } };
 }

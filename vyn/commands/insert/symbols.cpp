@@ -1,4 +1,5 @@
 #include "core/app/dialog/symbol_dialog.h"
+#include "core/drawing/shape.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -7,12 +8,21 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
+#include "core/api/enums.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/text/text_editing.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
-
-#include <QVector>
+#include "vyn/commands/insert/symbols.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 using zbase::tv_stdptr;
 
@@ -21,21 +31,39 @@ namespace {
 constexpr ULONG Symbol = 44000;
 const NamedText symbolStep { "vyn_vynuil", "Insert Symbol", "VyINSERTSYMBOL" };
 
-/// What closes the opened quotation or bracket; null for others.
-QChar partnerOf(QChar character)
+/// Symbols for a selected shape come behind its text.
+void editSelectedShape()
 {
-    constexpr ushort Opening[] = { 0x2018, 0x201C, 0x3008, 0x300A, 0x3010, 0x3014, 0x3016, 0xFF08, 0xFF5B };
-    constexpr ushort FullBrace = 0xFF5B;
-    if (std::find(std::begin(Opening), std::end(Opening), character.unicode()) == std::end(Opening))
-        return {};
-    return QChar(character.unicode() + (character == QChar(FullBrace) ? 2 : 1));
+    drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
+    if (drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? shape->textFrame() : nullptr)
+        showFoundText({ frame, { qMax(0, frame->ensureTextStream()->GetLength() - 1), 0 } });
 }
 
-/// Dashes and dots are two letters wide among Chinese ones.
-bool isWrittenTwice(QChar character, AbstractTextStream *text, int position)
+HRESULT insertInNewTextBox(const QString &font, const QString &text)
 {
-    constexpr ushort Dash = 0x2014, Dots = 0x2026, FirstEastAsian = 0x2E80;
-    return (character == QChar(Dash) || character == QChar(Dots)) && position > 0 && text->GetTextChar(position - 1) >= FirstEastAsian;
+    constexpr float Width = 40, Height = 30;
+    constexpr double TwipsPerPoint = 20;
+    const auto page = selection::page();
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> box;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> words;
+    tv_stdptr<vynoldapi::Font> look;
+    HRESULT hr = page ? createShapes(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), page->getShapeTree(), shapes.put()) : E_FAIL;
+    const QSizeF size = getSlideSizeF(selection::presentation()) / TwipsPerPoint;
+    if (SUCCEEDED(hr))
+        hr = shapes->AddTextbox(oldapi::zavTextOrientationHorizontal, (float(size.width()) - Width) / 2, (float(size.height()) - Height) / 2, Width, Height, box.put());
+    if (SUCCEEDED(hr))
+        hr = box->get_TextFrame(frame.put());
+    if (SUCCEEDED(hr))
+        hr = frame->get_TextRange(words.put());
+    if (SUCCEEDED(hr))
+        hr = words->put_Text(zbase::tv_bstr(text).get());
+    if (SUCCEEDED(hr) && !font.isEmpty() && SUCCEEDED(words->get_Font(look.put())))
+        look->put_Name(zbase::tv_bstr(font).get());
+    if (SUCCEEDED(hr))
+        frame->put_AutoSize(oldapi::zavAutoSizeShapeToFitText);
+    return SUCCEEDED(hr) ? box->Select(KVariant(true)) : hr;
 }
 
 /// The dialog stays open while the user goes from text to text: each symbol goes where the caret is then.
@@ -53,41 +81,7 @@ public:
         *character = edited->textFrame()->textstream()->GetTextChar(range.start);
         return SUCCEEDED(edited->getTextRange()->GetTextFont(own.put(), 0)) && own ? own->GetName(font, IKTextFont::Latin) : S_OK;
     }
-    HRESULT insert(const WCHAR *font, int character, int) override
-    {
-        drawing::TextFrameControl *edited = selection::editedText();
-        if (!edited || isActiveDocumentReadOnly())
-            return E_FAIL;
-        const auto code = uint(character);
-        QString text = QString::fromUcs4(&code, 1);
-        IKTextRange *range = edited->getTextRange();
-        const QChar partner = partnerOf(text[0]);
-        if (!partner.isNull())
-            text += partner;
-        else if (isWrittenTwice(text[0], edited->textFrame()->textstream(), selection::rangeIn(edited).start))
-            text += text;
-        KTransToolGuard step(selection::transactionTool(), symbolStep);
-        const int start = selection::rangeIn(edited).start;
-        HRESULT hr = range->InsertText(wstr(text), text.size(), nullptr);
-        tv_stdptr<IKTextRange> inserted;
-        tv_stdptr<IKTextFont> own;
-        if (SUCCEEDED(hr) && font && *font && SUCCEEDED(range->GetRange(start, text.size(), inserted.put()))
-            && SUCCEEDED(inserted->GetTextFont(own.put(), 0)) && own) {
-            zbase::tv_bstr name;
-            own->GetName(name.put(), IKTextFont::Latin);
-            if (name.toQString() != toQString(font)) {
-                own->SetName(font, IKTextFont::Latin);
-                own->SetName(font, IKTextFont::Other);
-                hr = inserted->SetTextFont(own.get(), 0, 0, 0);
-            }
-        }
-        if (SUCCEEDED(hr) && !partner.isNull())
-            edited->getTextSelection(true)->setTextRange(start + 1, start + 1);
-        if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
-            visual->autoFit(0);
-        step.done = SUCCEEDED(hr);
-        return hr;
-    }
+    HRESULT insert(const WCHAR *font, int character, int) override { return insertSymbol(toQString(font), uint(character)); }
     HRESULT setSelection(IUnknown *) override { return S_OK; }
 };
 
@@ -99,6 +93,7 @@ class KCommand_Symbol final : public KCommandPresentation {
         tv_stdptr<IShellDialog> dialog;
         if (!shell || FAILED(shell->NewDialog(KxSymbolDlg::Id, static_cast<ISymbolSelection *>(target.get()), nullptr, nullptr, nullptr, dialog.put())))
             return E_FAIL;
+        editSelectedShape();
         dialog->ShowModal();
         return S_OK;
     }
@@ -106,11 +101,25 @@ class KCommand_Symbol final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::editedText() && !isActiveDocumentReadOnly());
+        item->setEnabled((selection::editedText() || selection::page()) && !isActiveDocumentReadOnly());
         return S_OK;
     }
 };
 
+}
+
+HRESULT insertSymbol(const QString &font, uint32_t character)
+{
+    if (isActiveDocumentReadOnly())
+        return E_FAIL;
+    editSelectedShape();
+    drawing::TextFrameControl *edited = selection::editedText();
+    KTransToolGuard step(selection::transactionTool(), symbolStep);
+    const HRESULT hr = edited ? insertSymbolChar(edited->getTextRange(), font, character) : insertInNewTextBox(font, QString::fromUcs4(&character, 1));
+    if (drawing::AbstractTextframeVisual *visual = edited ? edited->textFrame()->textVisual() : nullptr)
+        visual->autoFit(0);
+    step.done = SUCCEEDED(hr);
+    return hr;
 }
 
 CommandRows symbolCommands()

@@ -9,13 +9,17 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_visual.h"
+#include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/text_boxes/text_box_data.h"
-#include "vyn/automation/shapes/collection/text_box_placement.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -29,6 +33,9 @@ const NamedText insertStep { "vyn_vynuil", "Insert Default Text box", "VyTBS_INS
 const NamedText isHeld { "vyn_vynuil", "Cannot set as custom text box", "VyTBS_FAILESETCUSTOM" };
 const NamedText isHeldDetail { "vyn_vynuil", "Cannot set as custom text box. Please exit the current Qiv and try again.",
     "VyTBS_FAILESETCUSTOMDETAIL" };
+const NamedText isNoBox { "vyn_vynuil", "Cannot be set as a custom text box", "VyTBS_FAILEDCREATE" };
+const NamedText isNoBoxDetail { "vyn_vynuil",
+    "This object does not support setting as a custom text box. Please select another text box.", "VyTBS_FAILEDCREATEDETAIL" };
 const NamedText isFull { "vyn_vynuil", "Maximum quantity exceeded", "VyTBS_NOINTERFACE" };
 const NamedText isFullDetail { "vyn_vynuil", "You can add up to 99 text boxes, or please delete it.", "VyTBS_NOINTERFACEDETAIL" };
 
@@ -57,24 +64,73 @@ class KCommand_InsertSpecialTextbox final : public CommandHandler {
     {
         constexpr int Text = 2;
         const int index = call.number(StateIndex, Text);
-        TextBoxDataMgr &boxes = TextBoxDataMgr::instance();
-        AbstractShape *wanted = call.number(StateValue, 1) ? boxes.getThemeTextBox(index) : boxes.getUserTextBox(index);
         const auto page = selection::page();
-        if (!wanted || !page)
-            return E_INVALIDARG;
-        AbstractShape *box = nullptr;
+        zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+        zbase::tv_stdptr<oldapi::ZavShape> box;
+        if (!page || FAILED(createShapes(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), page->getShapeTree(), shapes.put())))
+            return E_FAIL;
         const HRESULT hr = call.change(insertStep, [&] {
-            box = TextBoxDataMgr::copyTo(page->getShapeTree(), wanted);
-            if (!box)
-                return E_FAIL;
-            const QRectF place = placeOfTypedTextBox(page.get(), box, box->transform2D() ? box->transform2D()->rect() : QRectF());
-            box->setOffset(place.topLeft());
-            box->setExtents(place.size());
-            return S_OK;
+            return zbase::queryInterface<IVynShapesEx>(shapes.get())->InsertDefaultTextBox(call.number(StateValue, 1), index, box.put());
         });
         if (SUCCEEDED(hr) && !call.preview)
-            editText(box);
+            editText(shapeBehind(box.get()));
         return hr;
+    }
+};
+
+/// Members of groups can't.
+bool mayKeep(AbstractShape *shape)
+{
+    if (!shape->textFrame() || shape->hasSmartArt() || shape->getGraphicData() || shape->media() || shape->isChildShape())
+        return false;
+    if (const VynIndividualShape *placeholder = asPlaceholder(shape))
+        return placeholder->placeholderType() <= PlaceholderObject && !placeholder->isInvalidTextFrame();
+    const auto *frame = dynamic_cast<const VynTextFrame *>(shape->textFrame());
+    return shape->isTextBox() || (frame && frame->textBoxType() != drawing::TextBoxType::None);
+}
+
+HRESULT keep(AbstractShape *shape)
+{
+    TextBoxDataMgr &boxes = TextBoxDataMgr::instance();
+    if (boxes.isReadOnly()) {
+        say(isHeldDetail, isHeld, BoxWarning);
+        return S_FALSE;
+    }
+    TextBoxToKeep kept { boxes.nextUserTextBoxName(), shape };
+    if (kept.name.isEmpty()) {
+        say(isFullDetail, isFull, BoxError);
+        return S_FALSE;
+    }
+    return runDialog(AddCustomTextboxDialog, nullptr, &kept) == DialogConfirmed ? S_OK : S_FALSE;
+}
+
+ShapePickShareInfo *sampleTool()
+{
+    GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    return static_cast<ShapePickShareInfo *>(tools->getShareInfo(ShareTextBoxSample));
+}
+
+/// People show the text box that they want to keep.
+void chooseSample()
+{
+    ShapePickShareInfo *tool = sampleTool();
+    tool->setActive();
+    tool->cursor = CursorTextBoxSample;
+    tool->suits = mayKeep;
+    tool->pick = [](AbstractShape *shape) {
+        if (mayKeep(shape))
+            keep(shape);
+        else
+            say(isNoBoxDetail, isNoBox, BoxWarning);
+    };
+}
+
+class KCommand_TextboxSample final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        sampleTool()->isActive() ? sampleTool()->clear() : chooseSample();
+        return S_OK;
     }
 };
 
@@ -83,19 +139,12 @@ class KCommand_SetCustomTextboxMenu final : public CommandHandler {
     HRESULT run(const CommandCall &) override
     {
         AbstractShape *shape = textBoxToKeep();
-        if (!shape)
-            return runDialog(FirstCustomTextboxDialog, nullptr) ? S_OK : S_FALSE;
-        TextBoxDataMgr &boxes = TextBoxDataMgr::instance();
-        if (boxes.isReadOnly()) {
-            say(isHeldDetail, isHeld, BoxWarning);
+        if (shape)
+            return keep(shape);
+        if (runDialog(FirstCustomTextboxDialog, nullptr) != DialogConfirmed)
             return S_FALSE;
-        }
-        TextBoxToKeep kept { boxes.nextUserTextBoxName(), shape };
-        if (kept.name.isEmpty()) {
-            say(isFullDetail, isFull, BoxError);
-            return S_FALSE;
-        }
-        return runDialog(AddCustomTextboxDialog, nullptr, &kept) == DialogConfirmed ? S_OK : S_FALSE;
+        chooseSample();
+        return S_OK;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
@@ -128,24 +177,20 @@ class KCommand_ModularEntryMenuCommand final : public CommandHandler {
 AbstractShape *textBoxToKeep()
 {
     AbstractShape *shape = selection::singleShape();
-    if (!shape || !shape->textFrame() || shape->hasSmartArt() || shape->getGraphicData() || shape->media())
-        return nullptr;
-    const VynIndividualShape *placeholder = asPlaceholder(shape);
-    if (placeholder)
-        return placeholder->placeholderType() <= PlaceholderObject && !placeholder->isInvalidTextFrame() ? shape : nullptr;
-    const auto *frame = dynamic_cast<const VynTextFrame *>(shape->textFrame());
-    return shape->isTextBox() || (frame && frame->textBoxType() != drawing::TextBoxType::None) ? shape : nullptr;
+    return shape && mayKeep(shape) ? shape : nullptr;
 }
 
 CommandRows textBoxCommands()
 {
     static KCommand_InsertSpecialTextbox insert(NeedsChange | NeedsPage);
     static KCommand_SetCustomTextboxMenu keep(NeedsNothing);
+    static KCommand_TextboxSample sample(NeedsPage);
     static KCommand_ModularEntryMenuCommand entry(NeedsNothing);
     return {
         { CommandRow::Document, CmdInsertPresetTextbox, { StateVisible, StateEnabled }, &insert },
         { CommandRow::Document, CmdSetCustomTextboxMenu, { StateVisible, StateEnabled }, &keep },
         { CommandRow::Document, CmdSetCustomTextboxGallery, { StateVisible, StateEnabled }, &keep },
+        { CommandRow::Document, CmdTextboxSample, { StateVisible, StateEnabled }, &sample },
         { CommandRow::Document, CmdModularEntryMenuCommand, { StateVisible, StateEnabled }, &entry },
     };
 }

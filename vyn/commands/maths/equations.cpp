@@ -14,10 +14,14 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -88,6 +92,22 @@ bool makeTextBox()
     if (text)
         text->enterTextEditState();
     return text != nullptr;
+}
+
+/// The only selected shape takes the equation before what it says already.
+bool enterSelectedShape()
+{
+    drawing::AbstractShape *shape = selection::singleShape();
+    IKVynView *view = shape && canAddText(shape) ? selection::view() : nullptr;
+    drawing::ShapeTreeControl *shapes = view ? view->GetShownShapeTreeControl() : nullptr;
+    drawing::ShapeVisual *visual = shapes ? shapes->visualOf(shape) : nullptr;
+    drawing::AbstractTextframeVisual *text = visual && shape->makeTextFrame() ? visual->textFrameVisual() : nullptr;
+    if (!text)
+        return false;
+    text->enterTextEditState();
+    if (drawing::TextFrameControl *edited = selection::editedText())
+        edited->getTextSelection(true)->setTextRange(0, 0);
+    return selection::editedText() != nullptr;
 }
 
 void moveToMiddle(drawing::AbstractShape *box)
@@ -251,8 +271,9 @@ class StructureHandler final : public KCommandPresentation {
         const HRESULT hr = command->run({ editor, *node, argument });
         step.done = SUCCEEDED(hr);
         const bool isSameText = edited.frame->textstream()->GetLength() == length;
-        edited.manager->EnterEdit(isSameText ? edited.range.start : start);
-        edited.select(isSameText ? edited.range.start : start, isSameText ? edited.range.end() : start);
+        const int caret = isSameText ? editor.visiblePlace(edited.range.start) : start;
+        edited.manager->EnterEdit(caret);
+        edited.select(caret, isSameText && caret == edited.range.start ? edited.range.end() : caret);
         return hr;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
@@ -281,10 +302,19 @@ class StructureHandler final : public KCommandPresentation {
 class EquationHandler final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        if (id == CmdEquationInsertNew)
-            return equations::insert(QString());
-        if (id == CmdEquationOptions)
-            return runDialog(equations::OptionsDialog, nullptr) ? S_OK : E_FAIL;
+        const CommandCall *call = CommandCall::current();
+        const int character = call ? call->number(StateValue, 0) : 0;
+        switch (id) {
+        case CmdEquationInsertNew: return equations::insert(QString());
+        case CmdEquationInsertSymbol:
+        case CmdEquationInsertEquation:
+        case CmdEquationInsertGallery:
+            return equations::insert(character > 0 ? QString::fromUcs4(reinterpret_cast<const uint *>(&character), 1)
+                                         : call    ? call->text()
+                                                   : QString());
+        case CmdEquationOptions:
+        case CmdEquationMathOptionsPopup: return runDialog(equations::OptionsDialog, nullptr) ? S_OK : E_FAIL;
+        }
         Edited edited;
         if (!edited.isMath || isActiveDocumentReadOnly())
             return E_FAIL;
@@ -328,17 +358,26 @@ class EquationHandler final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const bool can = id == CmdEquationInsertNew || id == CmdEquationOptions ? equations::canInsert() : equations::isEditing() && !isActiveDocumentReadOnly();
+        const bool isInsertion = id == CmdEquationInsertSymbol || id == CmdEquationInsertEquation || id == CmdEquationInsertGallery;
+        const bool can = isInsertion || id == CmdEquationOptions ? equations::canInsert()
+            : id == CmdEquationInsertNew                         ? equations::canInsert() && !equations::isEditing()
+                                                                 : equations::isEditing() && !isActiveDocumentReadOnly();
         item->setEnabled(can);
         // Menus list what can be done, the ribbon all there is.
-        item->setVisible(can || id < CmdEquationProfessionalPopup || id == CmdEquationInsertNew);
+        item->setVisible(can || id < CmdEquationProfessionalPopup || isInsertion || id == CmdEquationInsertNew);
         return S_OK;
     }
 };
 
 }
 
-bool equations::canInsert() { return selection::view() && (selection::slide() || selection::editedText()) && !isActiveDocumentReadOnly(); }
+bool equations::canInsert()
+{
+    if (!selection::view() || isActiveDocumentReadOnly())
+        return false;
+    // Of a table it is open which cell is meant.
+    return selection::editedText() || (selection::slide() && tables::selected().empty());
+}
 
 bool equations::isEditing() { return Edited().isMath; }
 
@@ -347,7 +386,7 @@ HRESULT equations::insert(const QString &line)
     if (!canInsert())
         return E_FAIL;
     KTransToolGuard step(selection::transactionTool(), insertStep);
-    const bool isNewBox = !selection::editedText();
+    const bool isNewBox = !selection::editedText() && !enterSelectedShape();
     if (isNewBox && !makeTextBox())
         return E_FAIL;
     Edited edited;
@@ -372,7 +411,8 @@ CommandRows equationCommands()
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
     for (const ULONG id : { CmdEquationOptions, CmdEquationProfessional, CmdEquationLinearFormat, CmdEquationNormalText, CmdEquationProfessionalPopup, CmdEquationLinearPopup, CmdEquationInsertManualBreakPopup, CmdEquationAlignAtThisCharPopup, CmdEquationLeftAlignPopup,
-             CmdEquationRightAlignPopup, CmdEquationHCenterAlignPopup, CmdEquationCenteredAsGroupAlignPopup, CmdEquationInsertNew })
+             CmdEquationRightAlignPopup, CmdEquationHCenterAlignPopup, CmdEquationCenteredAsGroupAlignPopup, CmdEquationInsertNew, CmdEquationInsertSymbol, CmdEquationInsertEquation, CmdEquationInsertGallery,
+             CmdEquationMathOptionsPopup })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &equation });
     return rows;
 }

@@ -1,6 +1,118 @@
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/application/application.h"
+#include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/media/playback.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QCoreApplication>
+
+using drawing::AbstractShape;
+
+namespace {
+
+/// Another file in the same place, which plays as the one before did; its cut was meant for that one.
+class KCommand_ChangeMedium final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override
+    {
+        static const NamedText movie { "vyn_vynuil", "Change Movie", "DgDesc_ChangeMovie" },
+            sound { "vyn_vynuil", "Change Sound", "DgDesc_ChangeSound" };
+        AbstractShape *shape = selection::singleShape();
+        const bool isVideo = media::isVideo(shape);
+        const QString path = askForFile(nullptr, (isVideo ? movie : sound).text(), media::fileKinds(isVideo));
+        if (path.isEmpty())
+            return S_FALSE;
+        const HRESULT result = replace(shape, path, (isVideo ? movie : sound));
+        if (FAILED(result))
+            KVApplication::getInstance()->showMessage(
+                QCoreApplication::translate("vyn_vynuil", "“%1” can't be played in its place.").arg(path), BoxInformation);
+        return result;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        const bool can = media::canChange() && media::selected().size() == 1;
+        item.setVisible(can);
+        item.setEnabled(can);
+    }
+
+    static HRESULT replace(AbstractShape *shape, const QString &path, const NamedText &name)
+    {
+        NewMedium medium;
+        const HRESULT read = readMedium(getSlideBase(shape)->getShapeTree(), path, false, &medium);
+        if (FAILED(read) || medium.isVideo != media::isVideo(shape))
+            return FAILED(read) ? read : E_INVALIDARG;
+        const double length = double(lengthOfMedium(medium.atom.get(), {})); // events run while it is asked
+        KTransToolGuard step(selection::transactionTool(), name);
+        shape->setMedia(medium.atom.get());
+        SlideTiming timing(getSlideBase(shape));
+        setMediaLength(timing, shape->id(), length);
+        HRESULT result = timing.store();
+        if (SUCCEEDED(result) && medium.isVideo)
+            result = changePicture(shape, medium.face);
+        step.done = SUCCEEDED(result);
+        return result;
+    }
+};
+
+}
+
+QStringList media::fileKinds(bool isVideo)
+{
+    // No playlists: whoever plays them asks the servers that they name.
+    struct Kind {
+        const char *name, *patterns;
+    };
+    static constexpr Kind movies[] = {
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media File"), "*.asf *.dvr-ms *.wm" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Video File"), "*.avi" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "QuickTime Movie File"), "*.mov" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP4 Video"), "*.mp4 *.m4v *.mp4v *.3gp2" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MPEG Movie File"), "*.mpeg *.mpg *.m1v *.mpe *.m2v *.mod *.mpv *.mpv2 *.mp2v *.mpa" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MPEG-2 TS Video File"), "*.m2ts *.m2t *.ts *.tts" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Video File"), "*.wmv" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Flash Video"), "*.flv *.f4v" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "DVD Video File"), "*.vob" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "WebM Video File"), "*.webm" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Matroska and Ogg Video"), "*.mkv *.ogv" },
+    };
+    static constexpr Kind sounds[] = {
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "AIFF Audio File"), "*.aif *.aifc *.aiff" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "AU Audio File"), "*.au *.snd" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MIDI File"), "*.mid *.midi *.rmi" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP3 Audio File"), "*.mp3 *.mp2" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "MP4 Audio"), "*.m4a *.aac" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Audio File"), "*.wav" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Windows Media Audio File"), "*.wma" },
+        { QT_TRANSLATE_NOOP("vyn_vynuil", "Ogg and FLAC Audio"), "*.ogg *.oga *.opus *.flac" },
+    };
+    QStringList kinds, all;
+    const auto add = [&](const Kind &kind) {
+        kinds.append(QCoreApplication::translate("vyn_vynuil", kind.name) + QStringLiteral(" (%1)").arg(QLatin1String(kind.patterns)));
+        all.append(QLatin1String(kind.patterns));
+    };
+    if (isVideo)
+        std::for_each(std::begin(movies), std::end(movies), add);
+    else
+        std::for_each(std::begin(sounds), std::end(sounds), add);
+    kinds.prepend((isVideo ? QCoreApplication::translate("vyn_vynuil", "Movie Files") : QCoreApplication::translate("vyn_vynuil", "Sound Files"))
+        + QStringLiteral(" (%1)").arg(all.join(QLatin1Char(' '))));
+    return kinds << QCoreApplication::translate("vyn_vynuil", "All Files (*)");
+}
 
 CommandRows mediaObjectCommands()
 {
-    return {};
+    static KCommand_ChangeMedium change(NeedsChange | NeedsShapes);
+    return { { CommandRow::Document, CmdModifyMovieObject, { StateEnabled, StateVisible }, &change } };
 }

@@ -13,6 +13,12 @@ namespace drawing {
 class AbstractShape;
 }
 
+class AbstractLayerControl;
+struct IKMsgHandler;
+
+/// Makes buttons on the pictures of media work, for the tools of a page's shapes. With a reference.
+IKMsgHandler *createMediaCovers(AbstractLayerControl *shapes);
+
 namespace media {
 constexpr int TrimDialog = 32821, SoundDialog = 32787, MovieDialog = 32788, InsertDialog = 32797, DeleteMusicDialog = 32803;
 
@@ -43,4 +49,7 @@ std::optional<float> fade(float MediaCut::*which);
 void setFade(float MediaCut::*which, float milliseconds);
 /// Of the only selected video.
 void setPoster(const QImage &poster);
+
+/// For dialogs that ask for a file.
+QStringList fileKinds(bool isVideo);
 }

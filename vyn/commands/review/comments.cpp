@@ -1,5 +1,8 @@
 #include "vyn/commands/dispatch/areas.h"
 
+#include "core/app/application/application.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
@@ -10,7 +13,10 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/show/markup.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
@@ -115,9 +121,12 @@ HRESULT copy(KCommentHandler *shown)
 
 HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)
 {
+    const auto ink = inkOfPresentation();
     KTransToolGuard step(selection::transactionTool(), name);
     for (ISlide *slide : slides) {
         const auto comments = commentsOf(slide);
+        if (ink)
+            ink->removeInk(slide);
         while (comments && comments->Count()) {
             tv_stdptr<IComment> comment;
             comments->Item(0, comment.put());
@@ -184,6 +193,15 @@ HRESULT step(KCommentHandler *shown, int direction)
     return E_FAIL;
 }
 
+/// From other tabs: what else there is for comments lies on theirs.
+HRESULT writeAmongReviews(KCommentHandler *shown)
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    if (KRbTabWidget *ribbon = window ? window->findChild<KRbTabWidget *>() : nullptr)
+        ribbon->setCurrentTab(QStringLiteral("CT_Review"));
+    return write(shown);
+}
+
 bool always(KCommentHandler *)
 {
     return true;
@@ -194,14 +212,31 @@ bool hasSelected(KCommentHandler *shown)
 }
 bool hasOnSlide(KCommentHandler *shown)
 {
-    return countOf(shown->slide()) > 0;
+    const auto ink = inkOfPresentation();
+    return countOf(shown->slide()) > 0 || (ink && ink->hasInk(shown->slide()));
 }
 bool hasAny(KCommentHandler *)
 {
-    return hasComments();
+    const auto ink = inkOfPresentation();
+    return hasComments() || (ink && ink->inkSlideCount() > 0);
 }
 
 /// Something done with the comments of the shown slide.
+/// From comment to comment, wherever people are: comments are read beside their slides.
+class KCommand_NextComment final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        if (!hasComments() || !call.window)
+            return E_FAIL;
+        if (!shownComments())
+            call.window->showViewType(ViewType::Normal);
+        KCommentHandler *shown = shownComments();
+        return shown ? step(shown, call.id == CmdNextComment ? 1 : -1) : E_FAIL;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(hasComments()); }
+};
+
 class CommentCommand final : public KCommandPresentation {
 public:
     using Act = HRESULT (*)(KCommentHandler *);
@@ -243,16 +278,16 @@ CommandRows commentCommands()
 {
     constexpr auto Reads = CommentCommand::Reads, Changes = CommentCommand::Changes;
     static CommentCommand writing(Changes, always, write), editing(Changes, hasSelected, edit),
-        removing(Changes, hasSelected, remove), removingOfSlide(Changes, hasOnSlide, removeOfSlide),
-        removingAll(Changes, hasAny, removeAllComments), copying(Reads, hasSelected, copy),
-        next(Reads, hasAny, [](KCommentHandler *shown) { return step(shown, 1); }),
-        previous(Reads, hasAny, [](KCommentHandler *shown) { return step(shown, -1); });
+        inserting(Changes, always, writeAmongReviews), removing(Changes, hasSelected, remove), removingOfSlide(Changes, hasOnSlide, removeOfSlide),
+        removingAll(Changes, hasAny, removeAllComments), copying(Reads, hasSelected, copy);
+    static KCommand_NextComment walking(NeedsNothing);
     constexpr auto Document = CommandRow::Document;
     return {
         { Document, CmdNewComment, { StateEnabled }, &writing },
+        { Document, CmdComment, { StateEnabled }, &inserting },
         { Document, CmdEditComment, { StateEnabled }, &editing },
-        { Document, CmdPreComment, { StateEnabled }, &previous },
-        { Document, CmdNextComment, { StateEnabled }, &next },
+        { Document, CmdPreComment, { StateEnabled }, &walking },
+        { Document, CmdNextComment, { StateEnabled }, &walking },
         { Document, CmdDelSlideComment, { StateEnabled }, &removing },
         { Document, CmdDelSlideMark, { StateEnabled }, &removingOfSlide },
         { Document, CmdDelPresentationMark, { StateEnabled }, &removingAll },

@@ -9,12 +9,13 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream_face.h"
+#include "vyn/application/application.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 
 #include <QLocale>
 
@@ -25,65 +26,82 @@ static const NamedText kClear { "vyn_vynuil", "Clear", "VyCLEAR" };
 
 // ---- Through the presentation ----
 
-SpellingWalk::SpellingWalk()
+static std::vector<drawing::AbstractTextFrame *> allTexts()
 {
     IPresentation *presentation = selection::presentation();
-    if (!presentation)
-        return;
-    m_texts = textsOf(presentation);
+    return presentation ? textsOf(presentation) : std::vector<drawing::AbstractTextFrame *>();
+}
+
+/// Where the user works: at the caret, else at the first text of the page. Nothing without any text.
+static std::optional<TextPiece> placeOfUser(const std::vector<drawing::AbstractTextFrame *> &texts)
+{
     const TxPart edited = selection::editedPart();
-    const auto page = selection::slide();
-    auto first = std::find_if(m_texts.begin(), m_texts.end(), [&](drawing::AbstractTextFrame *text) {
-        return edited.text ? text == edited.text->GetTextFrame() : getSlideBase(text) == page.get();
-    });
-    if (first == m_texts.end())
-        first = m_texts.begin();
-    else if (edited.text)
-        m_end = m_position = edited.range.start;
-    std::rotate(m_texts.begin(), first, m_texts.end());
-    if (!m_texts.empty())
-        m_texts.push_back(m_texts.front());
+    drawing::AbstractTextFrame *frame = edited.text ? edited.text->GetTextFrame() : nullptr;
+    if (texts.empty())
+        return {};
+    if (std::find(texts.begin(), texts.end(), frame) != texts.end())
+        return wholeText(frame).part({ edited.range.start, 0 });
+    return wholeText(firstTextFrom(texts, selection::slide().get())).part({ 0, 0 });
 }
 
 bool SpellingWalk::next()
 {
-    for (; m_text < m_texts.size(); ++m_text, m_position = 0) {
-        const bool isLast = m_text + 1 == m_texts.size();
-        for (const SpellChecker::Mistake &mistake :
-            SpellChecker::instance()->mistakesIn(m_texts[m_text]->textstream(), SpellChecker::Wait)) {
+    const std::vector<drawing::AbstractTextFrame *> texts = allTexts();
+    const auto indexOf = [&texts](const std::optional<TextPiece> &piece) {
+        const auto found = piece && piece->isAlive() ? std::find(texts.begin(), texts.end(), piece->frame()) : texts.end();
+        return size_t(found - texts.begin());
+    };
+    m_mistake = {};
+    if (indexOf(m_first) == texts.size()) {
+        m_first = placeOfUser(texts);
+        m_here.reset();
+        m_isRound = false;
+    }
+    if (!m_first)
+        return false;
+    const size_t first = indexOf(m_first), here = indexOf(m_here);
+    size_t at = here < texts.size() ? here : first;
+    int position = here < texts.size() ? m_here->start() + m_here->length() : m_first->start();
+    for (;; at = (at + 1) % texts.size(), position = 0, m_isRound = m_isRound || at == first) {
+        const bool isLast = m_isRound && at == first;
+        for (const SpellChecker::Mistake &mistake : SpellChecker::instance()->mistakesIn(texts[at]->textstream(), SpellChecker::Wait)) {
             // The word that the caret stands in counts from its start.
-            if (mistake.range.end() <= m_position || (isLast && mistake.range.end() > m_end))
+            if (mistake.range.end() <= position || (isLast && mistake.range.end() > m_first->start()))
                 continue;
             m_mistake = mistake;
-            m_position = mistake.range.end();
-            showFoundText({ m_texts[m_text], mistake.range });
+            m_here = wholeText(texts[at]).part(mistake.range);
+            showFoundText({ texts[at], mistake.range });
             return true;
         }
+        if (isLast)
+            return false;
     }
-    m_mistake = {};
-    return false;
+}
+
+bool SpellingWalk::isCurrent() const
+{
+    const std::vector<drawing::AbstractTextFrame *> texts = allTexts();
+    return m_here && m_here->isAlive() && std::find(texts.begin(), texts.end(), m_here->frame()) != texts.end() && m_here->text() == m_mistake.word;
 }
 
 QString SpellingWalk::paragraph(int *start) const
 {
-    AbstractTextStream *text = m_texts[m_text]->textstream();
-    const QString all = text->text();
-    const int begin = all.lastIndexOf(QChar(TxParagraphMark), qMax(0, m_mistake.range.start - 1)) + 1;
-    *start = m_mistake.range.start - begin;
+    const QString all = m_here->stream()->text();
+    const int from = m_here->start(), begin = all.lastIndexOf(QChar(TxParagraphMark), qMax(0, from - 1)) + 1;
+    *start = from - begin;
     return all.mid(begin, all.indexOf(QChar(TxParagraphMark), begin) - begin);
 }
 
 HRESULT SpellingWalk::change(const QString &text)
 {
+    if (!isCurrent())
+        return E_FAIL;
+    const int start = m_here->start();
     KTransToolGuard step(selection::transactionTool(), (text.isEmpty() ? kClear : kReplace));
-    const HRESULT hr = replaceText({ m_texts[m_text], m_mistake.range }, text);
+    const HRESULT hr = replaceText({ m_here->frame(), m_here->where() }, text);
     step.done = SUCCEEDED(hr);
-    if (FAILED(hr))
-        return hr;
-    const int longer = text.size() - m_mistake.range.length;
-    m_position += longer;
-    if (m_texts[m_text] == m_texts.front() && m_mistake.range.start < m_end)
-        m_end += longer;
+    if (SUCCEEDED(hr))
+        m_here = wholeText(m_here->frame()).part({ start, text.size() });
     return hr;
 }
 
@@ -92,28 +110,20 @@ int SpellingWalk::changeAll(const QString &text)
     const QString word = m_mistake.word;
     int count = 0;
     KTransToolGuard step(selection::transactionTool(), kReplace);
-    for (size_t i = 0; i + 1 < m_texts.size(); ++i) {
-        const auto mistakes = SpellChecker::instance()->mistakesIn(m_texts[i]->textstream(), SpellChecker::Wait);
+    for (drawing::AbstractTextFrame *frame : allTexts()) {
+        const auto mistakes = SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait);
         // The last one first, so that the others stay where they are.
-        for (auto mistake = mistakes.rbegin(); mistake != mistakes.rend(); ++mistake) {
-            if (mistake->word != word || FAILED(replaceText({ m_texts[i], mistake->range }, text)))
-                continue;
-            ++count;
-            const int longer = text.size() - mistake->range.length;
-            if (m_texts[i] == m_texts[m_text] && mistake->range.start < m_position)
-                m_position += longer;
-            if (i == 0 && mistake->range.start < m_end)
-                m_end += longer;
-        }
+        for (auto mistake = mistakes.rbegin(); mistake != mistakes.rend(); ++mistake)
+            count += mistake->word == word && SUCCEEDED(replaceText({ frame, mistake->range }, text));
     }
     step.done = count > 0;
     return count;
 }
 
-QStringList SpellingWalk::uncheckedLanguages() const
+QStringList SpellingWalk::uncheckedLanguages()
 {
     std::set<int> languages;
-    for (drawing::AbstractTextFrame *frame : m_texts) {
+    for (drawing::AbstractTextFrame *frame : allTexts()) {
         AbstractTextStream *text = frame->textstream();
         for (int span = 0; span < text->GetSpanCount(); ++span) {
             zbase::tv_stdptr<IKTextFont> font;
@@ -195,7 +205,9 @@ namespace {
 class KCommand_CheckSpelling final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return runDialog(id == CmdOpenThesaurus ? ThesaurusDialog : SpellingDialog, nullptr) ? S_OK : E_FAIL;
+        if (id == CmdCheckSpelling)
+            return KVApplication::getInstance()->modelessDialogs().showSpellingDialog();
+        return runDialog(ThesaurusDialog, nullptr) ? S_OK : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

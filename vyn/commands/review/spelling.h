@@ -1,39 +1,37 @@
 #pragma once
 // Checking the spelling of all texts of a presentation, and of the word at the caret.
 #include "core/text/spelling/spell_checker.h"
+#include "core/text/text_target.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
-namespace drawing {
-class AbstractTextFrame;
-}
+#include <optional>
 
 /// Changes the language of the selected text.
 constexpr int TextLanguageDialog = 20640;
-constexpr int SpellingDialog = 32802;
 constexpr int WordListsDialog = 20621;
 constexpr int ThesaurusDialog = 20643;
 
-/// Leads from mistake to mistake through the active presentation, once round from where the user is. Nothing else may
-/// change the presentation meanwhile.
+/// Leads from mistake to mistake through the active presentation, once round from where the user is. People may work on
+/// meanwhile.
 class SpellingWalk {
 public:
-    SpellingWalk();
     /// Selects the next mistake; false when all is checked.
     bool next();
     const SpellChecker::Mistake &mistake() const { return m_mistake; }
+    /// The word still stands where it was found, in the presentation in front.
+    bool isCurrent() const;
     /// The paragraph of the mistake, which begins at `start` in it.
     QString paragraph(int *start) const;
     /// Each is one undo step. An empty text takes the word away.
     HRESULT change(const QString &text);
     int changeAll(const QString &text);
     /// Languages in use that have no dictionary.
-    QStringList uncheckedLanguages() const;
+    static QStringList uncheckedLanguages();
 
 private:
-    std::vector<drawing::AbstractTextFrame *> m_texts; ///< the first one comes again at the end
-    size_t m_text = 0;
-    int m_position = 0;
-    int m_end = 0; ///< where the walk began in the first text
+    std::optional<TextPiece> m_first; ///< where the walk began: a caret
+    std::optional<TextPiece> m_here; ///< the mistake, or what stands there now
+    bool m_isRound = false; ///< it came back to the text where it began
     SpellChecker::Mistake m_mistake;
 };
 

@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
+#include "core/paint/picture_formats.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -37,6 +38,22 @@ class KCommand_AutoShapeDefaults final : public KCommandPresentation {
     }
 };
 
+/// In the order of the dialog's list.
+const QByteArrayList &formats()
+{
+    static const QByteArrayList all { "jpg", "png", "tif", "bmp" };
+    return all;
+}
+
+/// The extension of the selected picture's own format, if it can be chosen; a safe one for anything else.
+QByteArray usualFormat()
+{
+    const drawing::AbstractShape *shape = selection::singleShape();
+    const IKBlipAtom *picture = shape && shape->isPicture() ? shape->fill().blip().blipAtom() : nullptr;
+    const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
+    return format && formats().contains(format->suffix()) ? format->suffix() : "png";
+}
+
 class KCommand_SaveasPicture final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -48,13 +65,14 @@ class KCommand_SaveasPicture final : public KCommandPresentation {
         static const NamedText failure { "zav_dguil",
             "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
         const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
+        const QByteArray format = usualFormat();
         KROStringsMapImpl parameters;
         const QString proposed = QStringLiteral("Picture%1").arg(m_number);
         parameters.addString(QStringLiteral("Title"), title.text());
         parameters.addString(QStringLiteral("DefaultFileName"), proposed);
-        parameters.addString(QStringLiteral("DefaultExt"), QStringLiteral("png"));
+        parameters.addString(QStringLiteral("DefaultExt"), QString::fromLatin1(format));
         parameters.addString(QStringLiteral("Filter"), filter.text());
-        parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
+        parameters.addString(QStringLiteral("FilterIndex"), QString::number(1 + formats().indexOf(format)));
         zbase::tv_stdptr<IROStringsMap> answer;
         constexpr int fileToSave = 0x3001;
         if (!shell || shell->InputBox(fileToSave, &parameters, answer.put()) != 1 || !answer)

@@ -1,8 +1,8 @@
-// What a speaker drew on slides and kept.
+#include "vyn/commands/show/markup.h"
+
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/interfaces/ink_info.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -14,18 +14,9 @@ namespace {
 const NamedText allStep { "vyn_vynuil", "Erase All Markups", "Vy_EraseAllMarkups" };
 const NamedText slideStep { "vyn_vynuil", "Erase All Markups on Slide", "Vy_EraseMarkupsOnSlide" };
 
-/// Null without a presentation.
-zbase::tv_stdptr<IKInkInfo> ink()
-{
-    zbase::tv_stdptr<IKInkInfo> info;
-    if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
-        presentation->GetDocumentService(iidOf<IKInkInfo>(), info.putVoid());
-    return info;
-}
-
 bool hasAny()
 {
-    const auto info = ink();
+    const auto info = inkOfPresentation();
     return info && info->inkSlideCount() > 0;
 }
 
@@ -37,7 +28,7 @@ class KCommand_MarkupMenu final : public KCommandPresentation {
 class KCommand_EraseAllMarkups final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const auto info = ink();
+        const auto info = inkOfPresentation();
         if (!info)
             return S_OK;
         KTransToolGuard step(selection::transactionTool(), allStep);
@@ -53,7 +44,7 @@ class KCommand_EraseAllMarkups final : public KCommandPresentation {
 class KCommand_EraseMarkupsOnSlide final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const auto info = ink();
+        const auto info = inkOfPresentation();
         const std::vector<ISlide *> slides = selection::slides();
         if (!info || slides.empty())
             return S_OK;
@@ -65,13 +56,21 @@ class KCommand_EraseMarkupsOnSlide final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        const auto info = ink();
+        const auto info = inkOfPresentation();
         const std::vector<ISlide *> slides = selection::slides();
         const bool has = info && std::any_of(slides.begin(), slides.end(), [&](ISlide *slide) { return info->hasInk(slide); });
         return item->setEnabled(has && !isActiveDocumentReadOnly()), S_OK;
     }
 };
 
+}
+
+zbase::tv_stdptr<IKInkInfo> inkOfPresentation()
+{
+    zbase::tv_stdptr<IKInkInfo> info;
+    if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+        presentation->GetDocumentService(iidOf<IKInkInfo>(), info.putVoid());
+    return info;
 }
 
 CommandRows markupCommands()

@@ -6,12 +6,14 @@
 #include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/application/application.h"
-#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/application/windows/command_route.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -20,11 +22,14 @@
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/layouts/slide_reset.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 
 using zbase::tv_stdptr;
@@ -44,6 +49,9 @@ int indexOf(ISlide *slide)
     return index;
 }
 
+void showSectionOf(ISlide *slide);
+HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);
+
 /// What works on the selected slides.
 class SlidesCommand : public KCommandPresentation {
 public:
@@ -57,14 +65,49 @@ public:
     }
 };
 
+HRESULT insertSlideOfLayout(int type)
+{
+    return insertBehindSelection(newSlideStep.text(), [type](IPresentation *presentation, int position) {
+        tv_stdptr<ISlide> added;
+        return newSlide(presentation, position, type, added.put());
+    });
+}
+
 class KCommand_NewSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
-        const HRESULT hr = insertNewSlide(nullptr);
+        CommandCall call = CommandCall::here(id);
+        call.arguments = arguments;
+        const int wanted = call.number(StateValue, 0);
+        const HRESULT hr = wanted > NewSlideOfLayout ? insertSlideOfLayout(wanted & 0xFFFF) : insertNewSlide(nullptr);
         BOOL showsLayouts = 0;
         if (SUCCEEDED(hr) && SUCCEEDED(KVApplication::getInstance()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&showsLayouts)) && showsLayouts)
             runCommand(CommandCall::here(CmdSlideLayout));
         return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setVisible(true);
+        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+/// What other parts of the program insert: a layout type where they want it.
+class KCommand_NewSlideSpecial final : public SlidesCommand {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        const CommandCall call = CommandCall::here(id, arguments);
+        const int wanted = call.number(StateArgument, 0), type = wanted & 0xFFFF;
+        if (!(wanted >> 16))
+            return S_FALSE; // nothing was given
+        const int position = call.number(StateIndex, 0);
+        return insertSlides(newSlideStep.text(), position < 0 ? insertionPosition() : position, [=](IPresentation *presentation, int at) {
+            tv_stdptr<ISlide> added;
+            return type ? newSlide(presentation, at, type, added.put()) : insertSlide(presentation, at, added.put());
+        });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -96,6 +139,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
             }
             step.done = 1;
         }
+        showSectionOf(copies.front().get());
         for (size_t i = 0; i < copies.size(); ++i)
             info->SelectSlide(copies[i].get(), i > 0);
         return S_OK;
@@ -144,8 +188,17 @@ class KCommand_ResetSlide final : public SlidesCommand {
     }
 };
 
-/// In lists of slides; elsewhere the same button paints shapes and texts.
-class KCommand_FormatPainter final : public SlidesCommand {
+/// In lists of slides or masters; elsewhere the same button paints shapes and texts.
+class KCommand_FormatPainter final : public KCommandPresentation {
+    static ISlideBase *source()
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        if (showsSlides())
+            return slides.empty() ? nullptr : slides.front();
+        const std::vector<IMasterBase *> masters =
+            selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
+        return masters.empty() ? nullptr : masters.front();
+    }
     static const IFilterShareInfo *painter()
     {
         return KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareSlideFormatPainter);
@@ -153,20 +206,21 @@ class KCommand_FormatPainter final : public SlidesCommand {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
     {
         GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
-        const std::vector<ISlide *> slides = selection::slides();
+        ISlideBase *page = source();
         const bool wasOn = painter()->isActive();
         tools->deActive(SharePainters);
         tools->deActive(ShareDrawingTools);
-        if (!slides.empty() && (!wasOn || (option & ExecuteUntilCancelled)))
-            startSlideFormatPainter(tools, slides.front(), option & ExecuteUntilCancelled);
+        if (page && (!wasOn || (option & ExecuteUntilCancelled)))
+            startSlideFormatPainter(tools, page, option & ExecuteUntilCancelled);
         return S_OK;
     }
-    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
-        if (hr == S_OK)
-            item->setChecked(painter()->isActive());
-        return hr;
+        if (!item)
+            return NotHandled;
+        item->setEnabled(source() && !isActiveDocumentReadOnly());
+        item->setChecked(painter()->isActive());
+        return S_OK;
     }
 };
 
@@ -210,7 +264,12 @@ int insertionPosition()
     const KVDocumentWindow *window = activeDocumentWindow();
     SlideContainerSelection *list = window ? window->documentSelection()->getActiveSlideContainerSelection() : nullptr;
     SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
-    return shown ? shown->getIndex() + (list->getSeparatorPos() ? 0 : 1) : 0;
+    if (shown && dynamic_cast<ISlide *>(shown->getSlide()))
+        return shown->getIndex() + (list->getSeparatorPos() ? 0 : 1);
+    int slides = 0; // masters have no place among them
+    if (shown && selection::presentation())
+        selection::presentation()->slides()->getCount(&slides);
+    return slides;
 }
 
 void joinActiveSection(IPresentation *presentation, int position, int count)
@@ -221,12 +280,33 @@ void joinActiveSection(IPresentation *presentation, int position, int count)
         placeInSection(presentation->slides()->item(position + i), window->GetActiveSectionNumber());
 }
 
-HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int)> &insert)
+namespace {
+
+/// A slide that just came would be hidden in a closed section.
+void showSectionOf(ISlide *slide)
+{
+    tv_stdptr<ISections> sections;
+    slide->getPresentation()->getSections(sections.put());
+    const int section = sections ? sections->findSectionOfSlide(numberOf(slide)) + 1 : 0;
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    int32_t count = 0;
+    if (section < 1 || !presentation)
+        return;
+    presentation->documentWindows()->get_Count(&count);
+    for (int i = 1; i <= count; ++i) {
+        tv_stdptr<vynoldapi::DocumentWindow> window;
+        if (SUCCEEDED(presentation->documentWindows()->Item(i, window.put())))
+            static_cast<KVDocumentWindow *>(window.get())->SetSectionExpanded(section, true);
+    }
+    if (KVDocumentWindow *window = activeDocumentWindow())
+        window->SetCurrentSectionIndex(0);
+}
+
+HRESULT insertSlides(const QString &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert)
 {
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
-    const int position = insertionPosition();
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = insert(presentation, position);
@@ -235,8 +315,16 @@ HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(I
         joinActiveSection(presentation, position, 1);
         step.done = 1;
     }
+    showSectionOf(presentation->slides()->item(position));
     const auto info = selection::info();
     return info ? info->SelectSlide(presentation->slides()->item(position), 0) : S_OK;
+}
+
+}
+
+HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int)> &insert)
+{
+    return insertSlides(name, insertionPosition(), insert);
 }
 
 HRESULT insertNewSlide(ISlideBase *layout)
@@ -257,6 +345,7 @@ HRESULT insertPresetSlide(const QString &name)
 CommandRows slideCommands()
 {
     static KCommand_NewSlide newSlide;
+    static KCommand_NewSlideSpecial special;
     static KCommand_DuplicateSlide duplicate;
     static KCommand_DeleteSlide remove;
     static KCommand_HideSlide hide;
@@ -264,6 +353,7 @@ CommandRows slideCommands()
     static KCommand_FormatPainter painter;
     return {
         { CommandRow::Document, CmdNewSlide, { StateVisible, StateEnabled }, &newSlide },
+        { CommandRow::Document, CmdNewSlideSpecial, { StateVisible, StateEnabled }, &special },
         { CommandRow::Document, CmdDuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
         { CommandRow::Document, CmdDeleteSlide, { StateVisible, StateEnabled }, &remove },
         { CommandRow::Document, CmdHideSlide, { StateEnabled, StateChecked }, &hide },

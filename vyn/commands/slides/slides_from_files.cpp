@@ -27,7 +27,9 @@ class SlidesFromOutline final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const QString path = askForFile(nullptr, outlineTitle.text(),
-            { QCoreApplication::translate("vyn_vynuil", "Outlines (*.txt *.rtf *.docx *.docm)"), allFiles.text() + QLatin1String(" (*)") });
+            { QCoreApplication::translate("vyn_vynuil", "All Outlines (*.txt *.rtf *.docx *.docm)"), QCoreApplication::translate("vyn_vynuil", "Text Files (*.txt)"),
+                QCoreApplication::translate("vyn_vynuil", "RTF Files (*.rtf)"), QCoreApplication::translate("vyn_vynuil", "Documents (*.docx *.docm)"),
+                allFiles.text() + QLatin1String(" (*)") });
         if (path.isEmpty())
             return E_FAIL;
         const HRESULT hr = insertBehindSelection(

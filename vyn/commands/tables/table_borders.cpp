@@ -1,11 +1,14 @@
 #include "vyn/commands/tables/table_borders.h"
 
-#include "core/drawing/outline.h"
+#include "core/drawing/command_color.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -36,12 +39,18 @@ constexpr struct {
     { 4008, InsideH }, { 4009, InsideV }, { 4010, Down }, { 4011, Up } };
 constexpr ULONG NoBorders = 4003;
 
+unsigned linesOf(ULONG command)
+{
+    return std::find_if(std::begin(kBorders), std::end(kBorders), [command](const auto &border) { return border.id == command; })->lines;
+}
+
 drawing::Outline &currentPen()
 {
     static drawing::Outline pen = [] {
         constexpr double Point = 12700;
         drawing::Outline line;
         line.setWidth(Point);
+        line.setDashType(kBorderDashes.front());
         line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
         return line;
     }();
@@ -68,18 +77,100 @@ void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing
     }
 }
 
-class BorderCommand final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+void drawBorders(ULONG command, const drawing::Outline &pen)
+{
+    static const NamedText name { "vyn_objtable", "Cell Border", "ObjTable_CellBorder" };
+    tables::change(name, [&](TableGraphic *table, const Range &cells) {
+        draw(table, cells, linesOf(command), pen);
+        return Range();
+    });
+}
+
+/// Of the lines that a command means in the selected cells.
+struct Shown {
+    int lines = 0, shown = 0, likePen = 0;
+};
+Shown shownLines(ULONG command)
+{
+    Shown all;
+    VynObjTableControl *control = tables::active();
+    constexpr struct {
+        unsigned line;
+        oldapi::VyBorderType border;
+    } sides[] = { { Top, oldapi::vyBorderTop }, { Bottom, oldapi::vyBorderBottom }, { Left, oldapi::vyBorderLeft },
+        { Right, oldapi::vyBorderRight }, { InsideH, oldapi::vyBorderInsideHorizontal },
+        { InsideV, oldapi::vyBorderInsideVertical }, { Down, oldapi::vyBorderDiagonalDown }, { Up, oldapi::vyBorderDiagonalUp } };
+    for (const auto &side : sides) {
+        if (!(linesOf(command) & side.line))
+            continue;
+        cellLines(control->table(), tables::cells(control), side.border)->read(FormatReach::Members, [&all](FormatItem &item) {
+            const drawing::Outline line = item.line();
+            ++all.lines;
+            all.shown += line.fill().type() != drawing::FillNone;
+            all.likePen += line == currentPen();
+            return S_OK;
+        });
+    }
+    return all;
+}
+
+/// The line that borders get next, by its numbers.
+class PenCommand final : public CommandHandler {
+public:
+    using CommandHandler::CommandHandler;
+
+private:
+    static constexpr int NoBorder = -2;
+
+    HRESULT run(const CommandCall &call) override
+    {
+        constexpr double Point = 12700;
+        const int usual = call.id == CmdTableBorderWidth ? 3 : 0, value = call.number(StateIndex, call.number(StateValue, usual));
+        drawing::Outline line = currentPen();
+        if (call.id == CmdTableBorderColor) {
+            line.setFill(drawing::Fill(value ? drawing::fromCommandColor(uint32_t(value)) : drawing::Color(drawing::Color::Text1)));
+        } else {
+            const bool isWidth = call.id == CmdTableBorderWidth;
+            const size_t count = isWidth ? kBorderPoints.size() : kBorderDashes.size();
+            if (size_t(value) >= count && (isWidth || value != NoBorder))
+                return E_INVALIDARG;
+            if (isWidth)
+                line.setWidth(kBorderPoints[size_t(value)] * Point);
+            else
+                tables::setDash(line, value);
+        }
+        tables::setPen(line);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(tables::canChoosePen() && !(call.id == CmdTableBorderWidth && tables::isPenEmpty()));
+    }
+};
+
+class BorderCommand final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
         if (!tables::canChange())
             return E_FAIL;
-        tables::drawBorders(id);
+        const Shown now = shownLines(call.id);
+        if (call.id == NoBorders ? !now.shown : !now.lines)
+            return S_FALSE;
+        const bool isOn = call.number(StateChecked, now.shown == now.lines);
+        // The bottom line may get another look before it goes.
+        const bool isRestyled = call.id == CmdBottomBorders && now.likePen < now.lines;
+        drawing::Outline none;
+        none.setFill(drawing::Fill::No);
+        drawBorders(call.id, call.id == NoBorders || (isOn && !isRestyled) ? none : currentPen());
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    void tell(const CommandCall &call, ICommandItem &item) override
     {
-        item->setEnabled(tables::canChange());
-        return S_OK;
+        const bool can = tables::canChange();
+        const Shown now = can ? shownLines(call.id) : Shown();
+        item.setEnabled(now.lines);
+        item.setChecked(can && (call.id == NoBorders ? !now.shown : now.lines && now.shown == now.lines));
     }
 };
 
@@ -95,31 +186,47 @@ void tables::setPen(const drawing::Outline &line)
     currentPen() = line;
 }
 
+bool tables::canChoosePen()
+{
+    return canChange() || isDrawing();
+}
+
+bool tables::isPenEmpty()
+{
+    return currentPen().fill().type() == drawing::FillNone;
+}
+
+void tables::setDash(drawing::Outline &line, int dash)
+{
+    if (dash < 0 || size_t(dash) >= kBorderDashes.size()) {
+        line.setFill(drawing::Fill(drawing::Fill::No));
+        return;
+    }
+    line.setDashType(kBorderDashes[size_t(dash)]);
+    if (line.fill().type() == drawing::FillNone)
+        line.setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
+}
+
 void tables::choosePen(const drawing::Outline &line)
 {
     setPen(line);
-    if (!isDrawing())
+    if (canChange() && !isDrawing())
         drawBorders(AllBorders);
 }
 
 void tables::drawBorders(ULONG command)
 {
-    const auto found = std::find_if(
-        std::begin(kBorders), std::end(kBorders), [command](const auto &border) { return border.id == command; });
-    drawing::Outline none;
-    none.setFill(drawing::Fill::No);
-    static const NamedText name { "vyn_objtable", "Cell Border", "ObjTable_CellBorder" };
-    change(name, [&](TableGraphic *table, const Range &cells) {
-        draw(table, cells, found->lines, command == NoBorders ? none : currentPen());
-        return Range();
-    });
+    ::drawBorders(command, currentPen());
 }
 
 CommandRows tableBorderCommands()
 {
-    static BorderCommand command;
+    static BorderCommand command(NeedsChange);
+    static PenCommand pen(NeedsChange);
     CommandRows rows;
+    for (const ULONG id : { CmdTableBorderStyle, CmdTableBorderWidth, CmdTableBorderColor })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &pen });
     for (const auto &border : kBorders)
-        rows.push_back({ CommandRow::Document, border.id, { StateEnabled }, &command });
+        rows.push_back({ CommandRow::Document, border.id, { StateEnabled, StateChecked }, &command });
     return rows;
 }

@@ -16,16 +16,20 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/view/table_visual.h"
 
+#include <QElapsedTimer>
 #include <QLineF>
 
 #include <cmath>
@@ -37,6 +41,7 @@ namespace {
 
 // Twips.
 constexpr double BorderReach = 165, DiagonalReach = 100, LeastWidth = 328, LeastHeight = 184;
+constexpr int Click = 300; // milliseconds; whoever holds the button longer draws
 
 DrawTableShareInfo *toolIn(const GlobalFilterMgr *manager)
 {
@@ -62,6 +67,10 @@ public:
 
 private:
     DrawTableShareInfo *tool() override;
+    /// The frame of a table is still there to move it.
+    bool isOnFrame(const QPointF &point);
+    /// The table under a point of the drawing becomes that of the stroke.
+    void findTable(const QPointF &point);
     void press(const QPointF &point);
     void finish();
     void abandon() override;
@@ -75,6 +84,8 @@ private:
     drawing::AbstractShape *createTable();
 
     bool m_busy = false, m_dragged = false, m_erases = false;
+    bool m_rests = false; ///< after a right click, until the next one
+    QElapsedTimer m_pressed;
     TableVisual *m_table = nullptr; ///< in which the stroke began
     QTransform m_toDrawing; ///< from the table
     QPointF m_from, m_to; ///< twips of the table, else of the drawing
@@ -99,15 +110,24 @@ HRESULT TableDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
     if (!active)
         return NotHandled;
     setPointer(x, y);
+    const bool erases = active->erases || shift & ShiftKey; // with Shift the pen erases
+    const bool begins = event == MousePress || (event == MouseMove && !m_busy);
+    if (m_rests && event != MousePress)
+        return NotHandled;
+    if (begins && !m_rests && !erases && isOnFrame(QPointF(x, y)))
+        return NotHandled;
     switch (event) {
     case MousePress:
-        // With Shift the pen erases.
-        m_erases = active->erases || shift & ShiftKey;
+        if (std::exchange(m_rests, false)) {
+            SetCursor(erases ? CursorTableEraser : CursorTablePen);
+            break;
+        }
+        m_erases = erases;
         if (!m_busy)
             press(QPointF(x, y));
         break;
     case MouseMove:
-        SetCursor((m_busy ? m_erases : active->erases || shift & ShiftKey) ? CursorTableEraser : CursorTablePen);
+        SetCursor((m_busy ? m_erases : erases) ? CursorTableEraser : CursorTablePen);
         if (m_busy) {
             m_to = m_toDrawing.inverted().map(QPointF(x, y));
             doRubber();
@@ -129,8 +149,11 @@ HRESULT TableDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
             finish();
         break;
     case MouseRightPress:
-        m_tool->clear();
-        break;
+        // The menu of what lies there comes first.
+        abandon();
+        m_rests = true;
+        ResetMouseCursor(shift);
+        return NotHandled;
     default:
         break;
     }
@@ -139,7 +162,10 @@ HRESULT TableDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
 
 HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
 {
-    if (!m_busy || !tool())
+    const DrawTableShareInfo *active = tool();
+    if (active && !m_busy && !m_rests && key == KeyShift)
+        SetCursor(active->erases || event == KeyDown ? CursorTableEraser : CursorTablePen);
+    if (!m_busy || !active)
         return NotHandled;
     if (event == KeyDown && key == KeyEscape)
         abandon();
@@ -148,7 +174,7 @@ HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
     return S_OK;
 }
 
-void TableDrawing::press(const QPointF &point)
+void TableDrawing::findTable(const QPointF &point)
 {
     m_table = nullptr;
     m_toDrawing = {};
@@ -171,6 +197,21 @@ void TableDrawing::press(const QPointF &point)
         m_hit = hit;
         m_place = visual->lastHit();
     }
+}
+
+bool TableDrawing::isOnFrame(const QPointF &point)
+{
+    findTable(point);
+    const TableVisual *found = std::exchange(m_table, nullptr);
+    return found
+        && ((m_hit == HitRowBorder && (m_place.row == 0 || m_place.row == found->table()->getRowCount()))
+            || (m_hit == HitColumnBorder && (m_place.column == 0 || m_place.column == found->table()->getColCount())));
+}
+
+void TableDrawing::press(const QPointF &point)
+{
+    m_pressed.start();
+    findTable(point);
     // Nobody types into a cell that may go away.
     if (m_table)
         m_drawing->shapeSelection()->selectModel(m_table->table()->frame(), ReplaceSelection);
@@ -214,17 +255,19 @@ CellPart TableDrawing::diagonalAt(const QPointF &point) const
     return NoLine;
 }
 
-/// A line through whole cells, from the one where it began to the one under the pointer.
-static Stroke lineThrough(const TableVisual *visual, bool across, const QPointF &from, const QPointF &to, double place)
+/// The cells from the one where a line began to the one under the pointer.
+static Range cellsAlong(const TableVisual *visual, bool across, const QPointF &from, const QPointF &to)
 {
-    const std::vector<int> &lines = across ? visual->table()->columnPositions() : visual->table()->rowPositions();
-    Stroke stroke { across ? Stroke::Across : Stroke::Down };
-    stroke.cells = visual->cellsBetween(from, across ? QPointF(to.x(), from.y()) : QPointF(from.x(), to.y()));
-    const auto placeOf = [&](int line) { return across ? visual->table()->shownX(lines[size_t(line)]) : lines[size_t(line)]; };
-    const double start = placeOf(across ? stroke.cells.firstCol : stroke.cells.firstRow),
-                 end = placeOf(across ? stroke.cells.endCol : stroke.cells.endRow);
-    stroke.line = across ? QLineF(start, place, end, place) : QLineF(place, start, place, end);
-    return stroke;
+    return visual->cellsBetween(from, across ? QPointF(to.x(), from.y()) : QPointF(from.x(), to.y()));
+}
+
+static Stroke lineThrough(const TableVisual *visual, bool across, const Range &cells, double place)
+{
+    const TableGraphic *table = visual->table();
+    const std::vector<int> &lines = across ? table->columnPositions() : table->rowPositions();
+    const auto placeOf = [&](int line) { return across ? table->shownX(lines[size_t(line)]) : lines[size_t(line)]; };
+    const double start = placeOf(across ? cells.firstCol : cells.firstRow), end = placeOf(across ? cells.endCol : cells.endRow);
+    return { across ? Stroke::Across : Stroke::Down, across ? QLineF(start, place, end, place) : QLineF(place, start, place, end), cells };
 }
 
 Stroke TableDrawing::penStroke() const
@@ -254,7 +297,7 @@ Stroke TableDrawing::penStroke() const
         if (std::abs(line - (across ? m_from.y() : m_from.x())) < BorderReach)
             place = line;
     }
-    return lineThrough(m_table, across, m_from, m_to, place);
+    return lineThrough(m_table, across, cellsAlong(m_table, across, m_from, m_to), place);
 }
 
 Stroke TableDrawing::eraserStroke() const
@@ -270,7 +313,19 @@ Stroke TableDrawing::eraserStroke() const
     const TableGraphic *table = m_table->table();
     const double place = across ? table->rowPositions()[size_t(m_place.row)]
                                 : table->shownX(table->columnPositions()[size_t(m_place.column)]);
-    return lineThrough(m_table, across, m_from, m_to, place);
+    Range cells = cellsAlong(m_table, across, m_from, m_to);
+    // A merged cell that lies across the border ends it.
+    int &first = across ? cells.firstCol : cells.firstRow, &end = across ? cells.endCol : cells.endRow;
+    const int line = across ? m_place.row : m_place.column, taken = across ? m_place.column : m_place.row;
+    const auto isCrossed = [&](int at) {
+        const int before = across ? table->indexAt(line - 1, at) : table->indexAt(at, line - 1);
+        return before >= 0 && before == (across ? table->indexAt(line, at) : table->indexAt(at, line));
+    };
+    for (int at = taken; at >= first; --at)
+        first = isCrossed(at) ? at + 1 : first;
+    for (int at = taken; at < end; ++at)
+        end = isCrossed(at) ? at : end;
+    return lineThrough(m_table, across, cells, place);
 }
 
 HRESULT TableDrawing::draw(zpt::PainterExt *painter)
@@ -323,23 +378,25 @@ void TableDrawing::finish()
             control->placeCaret(std::min(m_place.row, table->getRowCount() - 1), std::min(m_place.column, table->getColCount() - 1), true);
         return;
     }
-    drawing::AbstractShape *frame = !m_erases && m_from != m_to ? createTable() : nullptr;
+    const bool isClick = m_from == m_to && m_pressed.elapsed() < Click;
+    drawing::AbstractShape *frame = !m_erases && !isClick ? createTable() : nullptr;
     abandon();
     // A click beside all tables ends it, and so does a new table.
-    if (frame || m_from == m_to)
+    if (frame || isClick)
         tool->clear();
     if (frame)
         m_drawing->shapeSelection()->selectModel(frame, ReplaceSelection);
+    else if (!isClick)
+        m_drawing->shapeSelection()->clearSelection();
 }
 
 void TableDrawing::change(const Stroke &stroke)
 {
-    static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" },
-        erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" };
+    static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" }, erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" };
     // The visual may be made anew meanwhile.
     TableGraphic *table = m_table->table();
     const bool across = stroke.kind == Stroke::Across;
-    KTransToolGuard step(m_drawing->getTransactionTool(), (m_erases ? erase : borders));
+    KTransToolGuard step(m_drawing->getTransactionTool(), m_erases && stroke.kind != Stroke::Diagonal ? erase : borders);
     if (stroke.kind == Stroke::Diagonal) {
         CellModel *cell = table->cellAt(m_place.row, m_place.column);
         drawing::Outline none;
@@ -367,6 +424,9 @@ drawing::AbstractShape *TableDrawing::createTable()
     drawing::AbstractShape *frame = factory ? makeTable(*factory, 1, 1, &place) : nullptr;
     if (!frame)
         return nullptr;
+    // It takes the place of an empty placeholder, but lies where it was drawn.
+    if (fillEmptyPlaceholder(static_cast<VynIndividualShape *>(frame), PlaceholderTable))
+        setPageRect(frame, place);
     auto *table = static_cast<TableGraphic *>(frame->getGraphicData());
     table->setStyle(QByteArray());
     for (const int line : { 0, 1 }) {

@@ -65,9 +65,10 @@ bool severalColumns(const TableGraphic *, const Range &cells)
     return cells.colCount() > 1;
 }
 
+/// The cell that took the place of the deleted ones, or all cells when they were the last.
 Range afterDeleting(TableGraphic *table, int row, int column)
 {
-    return table->area(std::min(row, table->getRowCount() - 1), std::min(column, table->getColCount() - 1));
+    return table->slot(row, column) ? table->area(row, column) : table->wholeRange();
 }
 
 const GridEdit kEdits[] = {
@@ -83,13 +84,13 @@ const GridEdit kEdits[] = {
     { CmdDeleteColumns, { "vyn_objtable", "Delete Columns", "ObjTable_DeleteColumns" },
         [](TableGraphic *table, const Range &cells) {
             deleteColumns(table, cells.firstCol, cells.endCol);
-            return afterDeleting(table, cells.firstRow, cells.firstCol);
+            return afterDeleting(table, 0, cells.firstCol);
         },
         [](const TableGraphic *table, const Range &cells) { return cells.colCount() < table->getColCount(); } },
     { CmdDeleteRows, { "vyn_objtable", "Delete Rows", "ObjTable_DeleteRows" },
         [](TableGraphic *table, const Range &cells) {
             deleteRows(table, cells.firstRow, cells.endRow);
-            return afterDeleting(table, cells.firstRow, cells.firstCol);
+            return afterDeleting(table, cells.firstRow, 0);
         },
         [](const TableGraphic *table, const Range &cells) { return cells.rowCount() < table->getRowCount(); } },
     { CmdMergeCells, { "vyn_objtable", "Merge Cells", "ObjTable_MergeCells" }, mergeCells, canMergeCells },
@@ -127,8 +128,15 @@ class GridCommand final : public KCommandPresentation {
         VynObjTableControl *control = tables::active();
         if (!tables::canChange() || !edit.can(control->table(), cellsFor(edit, control)))
             return E_FAIL;
-        tables::change(
-            edit.name, [&](TableGraphic *table, const Range &) { return edit.edit(table, cellsFor(edit, control)); });
+        Range after;
+        tables::change(edit.name,
+            [&](TableGraphic *table, const Range &) { return after = edit.edit(table, cellsFor(edit, control)); });
+        // People go on typing: over the joined texts, or behind the text that moved up.
+        const bool isSingle = !after.isEmpty() && control->table()->cellsIn(after).size() == 1;
+        if (isSingle && edit.id == CmdMergeCells)
+            control->editCell(after.firstRow, after.firstCol);
+        else if (isSingle && (edit.id == CmdDeleteRows || edit.id == CmdDeleteColumns))
+            control->placeCaret(after.firstRow, after.firstCol, true);
         return S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
@@ -187,9 +195,14 @@ class SelectCommand final : public KCommandPresentation {
         control->selectCells(cells);
         return S_OK;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        item->setEnabled(tables::active());
+        VynObjTableControl *control = tables::active();
+        const Range cells = control ? control->selectedCells() : Range(), whole = control ? control->table()->wholeRange() : Range();
+        const bool isWhole = (id & 0xFFFF) == CmdSelectColumn ? cells.rowCount() == whole.rowCount()
+            : (id & 0xFFFF) == CmdSelectRow                   ? cells.colCount() == whole.colCount()
+                                                              : false;
+        item->setEnabled(control && !isWhole);
         return S_OK;
     }
 };
@@ -342,6 +355,7 @@ HRESULT tables::insert(int rows, int columns)
         frame = makeTable(*factory, rows, columns);
         step.done = frame != nullptr;
     }
+    makeRoomFor(frame);
     drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);

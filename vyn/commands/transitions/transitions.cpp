@@ -7,12 +7,18 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -27,18 +33,31 @@ tv_stdptr<IKSettings> settingsOf(IKApplication *application)
     return settings;
 }
 
-std::vector<tv_stdptr<ISlideBase>> targets()
+std::vector<ISlideBase *> targets()
 {
-    std::vector<tv_stdptr<ISlideBase>> found;
     IKVynView *view = selection::view();
     if (view && (view->GetKind() == MasterView || view->GetKind() == MasterThumbnailsView)) {
-        if (const auto shown = selection::slide())
-            found.push_back(shown);
-        return found;
+        const auto masters = selection::info() ? selection::info()->GetSelectedMasters() : std::vector<IMasterBase *>();
+        return { masters.begin(), masters.end() };
     }
-    for (ISlide *slide : selection::slides())
-        found.emplace_back(slide);
-    return found;
+    const std::vector<ISlide *> slides = selection::slides();
+    return { slides.begin(), slides.end() };
+}
+
+/// What follows a master or layout comes into view as that does.
+HRESULT handOn(ISlideBase *page)
+{
+    const SlideTransition transition = slideTransition(page);
+    const std::vector<ISlideBase *> following =
+        page->isMasterKind() ? followingSlides(page) : std::vector<ISlideBase *>();
+    for (ISlideBase *slide : following) {
+        HRESULT hr = setSlideTransition(slide, transition);
+        if (SUCCEEDED(hr))
+            hr = handOn(slide);
+        if (FAILED(hr))
+            return hr;
+    }
+    return S_OK;
 }
 
 class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
@@ -48,12 +67,12 @@ class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
         IPresentation *presentation = selection::presentation();
         if (current.empty() || !presentation)
             return E_FAIL;
-        const SlideTransition transition = slideTransition(current.front().get());
+        const SlideTransition transition = slideTransition(current.front());
         KTransToolGuard step(selection::transactionTool(), changeStep);
-        int count = 0;
-        presentation->slides()->getCount(&count);
-        for (int i = 0; i < count; ++i) {
-            const HRESULT hr = setSlideTransition(presentation->slides()->item(i), transition);
+        for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+            HRESULT hr = setSlideTransition(master, transition);
+            if (SUCCEEDED(hr))
+                hr = handOn(master);
             if (FAILED(hr))
                 return hr;
         }
@@ -87,8 +106,8 @@ class KCommand_SlideAutoPreview final : public KCommandPresentation {
 std::vector<SlideTransition> transitions::selected()
 {
     std::vector<SlideTransition> found;
-    for (const auto &slide : targets())
-        found.push_back(slideTransition(slide.get()));
+    for (ISlideBase *page : targets())
+        found.push_back(slideTransition(page));
     return found;
 }
 
@@ -100,8 +119,28 @@ bool transitions::canChange()
 HRESULT transitions::change(const std::function<void(SlideTransition &)> &change)
 {
     KTransToolGuard step(selection::transactionTool(), changeStep);
-    for (const auto &slide : targets()) {
-        const HRESULT hr = changeTransition(slide.get(), change);
+    for (ISlideBase *page : targets()) {
+        HRESULT hr = changeTransition(page, change);
+        if (SUCCEEDED(hr))
+            hr = handOn(page);
+        if (FAILED(hr))
+            return hr;
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+HRESULT transitions::applyToMaster()
+{
+    KTransToolGuard step(selection::transactionTool(), changeStep);
+    std::set<IMaster *> done;
+    for (ISlideBase *slide : targets()) {
+        IMaster *master = masterOf(slide);
+        if (!master || !done.insert(master).second)
+            continue;
+        HRESULT hr = setSlideTransition(master, slideTransition(slide));
+        if (SUCCEEDED(hr))
+            hr = handOn(master);
         if (FAILED(hr))
             return hr;
     }

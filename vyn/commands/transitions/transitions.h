@@ -5,11 +5,13 @@
 #include <functional>
 
 namespace transitions {
-/// Of the selected slides; where masters are edited, of the one that is shown.
+/// Of the selected slides, or of masters and layouts where these are edited.
 std::vector<SlideTransition> selected();
 /// Somebody may change them.
 bool canChange();
-/// One undo step for all that are selected.
+/// The masters of the selected slides take their transitions, and hand them on to all that follow.
+HRESULT applyToMaster();
+/// One undo step for all that are selected. What follows a master or layout changes with it.
 HRESULT change(const std::function<void(SlideTransition &)> &change);
 /// Changes are played at once.
 bool isPreviewed();

@@ -1,4 +1,6 @@
 // The menu of a guide.
+#include "core/app/gallery/colors.h"
+#include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -75,6 +77,26 @@ class KCommand_LockGuides final : public CommandHandler {
     }
 };
 
+/// Of the guide that was pointed at.
+class KCommand_GuidesColor final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const auto color = uint32_t(call.number(StateValue, 0));
+        if (!currentGuide() || !color)
+            return currentGuide() ? E_INVALIDARG : E_FAIL;
+        return changeGuides([&](KVynGuideLines *all) {
+            all->SetGuideColor(all->GetCurrentGuide(), KThemeColorItem(drawing::fromCommandColor(color)).toQColor());
+        });
+    }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        const KGuideLine *guide = currentGuide();
+        item.setEnabled(guide);
+        item.setValue(guide ? int(guide->color.rgb()) : 0);
+    }
+};
+
 }
 
 HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change)
@@ -93,7 +115,8 @@ CommandRows guideCommands()
     static KCommand_NewGuides add(NeedsChange);
     static KCommand_DeleteGuides remove(NeedsChange);
     static KCommand_LockGuides lock(NeedsChange);
-    CommandRows rows;
+    static KCommand_GuidesColor color(NeedsChange);
+    CommandRows rows { { CommandRow::Document, CmdGuidesColor, { StateEnabled, { StateValue, 0 } }, &color } };
     for (const CommandId id : { CmdNewHorizontalGuides, CmdNewVerticalGuides })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &add });
     for (const CommandId id : { CmdDeleteGuides, CmdDeleteVerGuides, CmdDeleteHorGuides, CmdDeleteAllGuides })

@@ -4,27 +4,22 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_content.h"
 #include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/view/preview_options.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <algorithm>
 
 namespace {
-
-KVPane *previewOf(const CommandCall &call)
-{
-    KVPane *pane = call.window ? call.window->activePane() : nullptr;
-    return pane && pane->GetKind() == PrintPreviewView ? pane : nullptr;
-}
 
 zbase::tv_stdptr<IPrintPreviewInfo> pagesOf(const CommandCall &call)
 {
@@ -65,6 +60,7 @@ class KCommand_ChangePage final : public CommandHandler {
         const int wanted = call.id == CmdPreviewPage ? now - 1
             : call.id == CmdPrevNextPage             ? now + 1
                                                      : qMin(call.text().toInt(), pages->GetPageCount()) - 1;
+        reportPreviewClick(call.id == CmdPreviewPage ? "prepage" : call.id == CmdPrevNextPage ? "nextpage" : "inputpage");
         if (wanted < 0 || wanted >= pages->GetPageCount() || wanted == now)
             return S_FALSE;
         return previewOf(call)->agent()->ScrollTo(pages->PositionOf(wanted, { 0, 0 }));
@@ -81,31 +77,7 @@ class KCommand_ChangePage final : public CommandHandler {
 
 // ---- What is printed, and how ----
 
-/// The print options of the active presentation.
-struct Options {
-    Options()
-    {
-        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-        if (!presentation)
-            return;
-        presentation->get_PrintOptions(own.put());
-        presentation->coreDocument()->getPrintOptions(record.put());
-        more = own.query<IKPrintOptionsInfo>();
-        setup = presentation->coreDocument()->pageSetup();
-    }
-    explicit operator bool() const { return own && record && more; }
-    int number(HRESULT (IPrintOption::*get)(int *)) const
-    {
-        int value = 0;
-        (record.get()->*get)(&value);
-        return value;
-    }
-
-    zbase::tv_stdptr<vynoldapi::PrintOptions> own;
-    zbase::tv_stdptr<IPrintOption> record;
-    zbase::tv_stdptr<IKPrintOptionsInfo> more;
-    IPageSetup *setup = nullptr;
-};
+using Options = PreviewOptions;
 
 oldapi::ZavTriState triState(int on)
 {
@@ -165,7 +137,11 @@ const Property kRange { [](const Options &o) {
                            return int(std::find(std::begin(kRanges), std::end(kRanges), type) - std::begin(kRanges));
                        },
     [](const Options &o, int kind) {
-        return kind < 0 || kind >= int(std::size(kRanges)) ? E_INVALIDARG : o.record->setRangeType(kRanges[kind]);
+        constexpr const char *names[] = { "allpage", "currentpage", "select", "customize", "specify" };
+        if (kind < 0 || kind >= int(std::size(kRanges)))
+            return E_INVALIDARG;
+        reportPreviewClick("printrange", names[kind]);
+        return o.record->setRangeType(kRanges[kind]);
     } };
 
 /// What a button does with its property.
@@ -195,13 +171,6 @@ const PrintSetting kSettings[] = {
     { CmdPrintRange, kRange, TakeValue },
     { CmdPrintRangeNamedSlide, kRange, TakeValue },
 };
-
-/// The pages follow at once.
-void showNewPages(const CommandCall &call)
-{
-    if (KVPane *pane = previewOf(call))
-        pane->onDocumentChanged(PrintedPagesChanged, 0);
-}
 
 class KCommandPrint final : public CommandHandler {
     using CommandHandler::CommandHandler;
@@ -294,33 +263,24 @@ class KCommand_PrintWhat final : public CommandHandler {
 /// Handouts by the place in their gallery: first those that run across the page, then those that run down.
 class KCommand_PrintHandout final : public CommandHandler {
     using CommandHandler::CommandHandler;
-    static constexpr int First = 3;
-    static constexpr struct {
-        int type, order;
-    } kGallery[] = { { 10, 2 }, { 2, 2 }, { 3, 2 }, { 8, 2 }, { 4, 2 }, { 9, 2 }, { 8, 1 }, { 4, 1 }, { 9, 1 } };
-
     HRESULT run(const CommandCall &call) override
     {
         const Options options;
-        const int place = call.number(StateValue, -1) - First;
-        if (!options || place < 0 || place >= int(std::size(kGallery)))
+        const int place = call.number(StateValue, -1);
+        if (!options || place < FirstHandout || place >= PrintContents)
             return E_FAIL;
-        kOrder.write(options, kGallery[place].order);
-        const HRESULT result = kWhat.write(options, kGallery[place].type);
+        kOrder.write(options, printContent(place).order);
+        const HRESULT result = kWhat.write(options, printContent(place).type);
         showNewPages(call);
         return result;
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const Options options;
-        int now = NoValue;
-        for (int i = 0; options && i < int(std::size(kGallery)); ++i) {
-            if (kGallery[i].type == kWhat.read(options) && kGallery[i].order == kOrder.read(options))
-                now = i + First;
-        }
+        const int now = options ? outputTypeToContentIndex(kWhat.read(options), kOrder.read(options)) : -1;
         item.setEnabled(previewOf(call));
-        item.setValue(now);
-        item.setChecked(now != NoValue);
+        item.setValue(now < FirstHandout ? NoValue : now);
+        item.setChecked(now >= FirstHandout);
     }
 };
 

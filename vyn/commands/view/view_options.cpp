@@ -19,6 +19,7 @@
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/view/view_types.h"
 
@@ -144,9 +145,11 @@ class KCommand_GridDlg final : public KCommandPresentation {
 };
 
 class KCommand_Options final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
-        return showViewDialog(OptionsDialog, nullptr);
+        // Menus may lead to a certain page.
+        int page = CommandCall::here(id, arguments).number(StateIndex, -1);
+        return runDialog(OptionsDialog, nullptr, page >= 0 ? &page : nullptr) ? S_OK : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -277,6 +280,8 @@ CommandRows viewOptionCommands()
         { CommandRow::MainWindow, CmdHelp, { StateEnabled }, &help },
         { CommandRow::MainWindow, CmdAbout, { StateEnabled }, &about },
         { CommandRow::MainWindow, CmdOptions, { StateEnabled }, &options },
+        { CommandRow::MainWindow, CmdDocumentTabOptionsPopuMenu, { StateEnabled }, &options },
+        { CommandRow::MainWindow, CmdOptionsDlgTab, { StateEnabled }, &options },
         { Document, CmdDisplayGuides, { StateEnabled, StateChecked }, &guides },
         { Document, CmdDisplayGrid, { StateEnabled, StateChecked }, &grid },
         { Document, CmdDisplaySmartGuides, { StateEnabled, StateChecked }, &smartGuides },

@@ -8,6 +8,10 @@
 #include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
 
 namespace {
 
@@ -60,12 +64,47 @@ class KCommand_ViewType final : public KCommandPresentation {
     }
 };
 
-/// From a slide to its master.
-class KCommand_ViewMaster final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+/// From a slide to its master or layout, from a layout to its master.
+class KCommand_ViewMaster final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
     {
         KVDocumentWindow *window = activeDocumentWindow();
-        return window ? window->showViewType(ViewType::SlideMaster) : E_FAIL;
+        const auto selected = selection::info();
+        zbase::tv_stdptr<ISlide> slide;
+        zbase::tv_stdptr<IMasterBase> shown;
+        if (!window || !selected)
+            return E_FAIL;
+        selected->GetDisplayedSlide(slide.put());
+        selected->GetDisplayedMaster(shown.put());
+        IMasterBase *wanted = slide ? slide->getFollowedSlide() : shown.get();
+        if (!wanted || (!slide && call.id == CmdViewLayout))
+            return S_FALSE;
+        if (call.id == CmdViewMaster && wanted->getFollowedSlide())
+            wanted = wanted->getFollowedSlide();
+        if (wanted == shown.get())
+            return S_FALSE;
+        const HRESULT result = slide ? window->showViewType(ViewType::SlideMaster) : S_OK;
+        return SUCCEEDED(result) ? selection::info()->SelectMaster(wanted, 0) : result;
+    }
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(activeDocumentWindow()); }
+};
+
+/// Tells which tools suit the view.
+class KCommand_ToolbarGroup final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override { return S_FALSE; }
+    void tell(const CommandCall &, ICommandItem &item) override
+    {
+        enum { Slides = 1, Sorter = 2, Masters = 4, Preview = 5 };
+        KVDocumentWindow *window = activeDocumentWindow();
+        int32_t view = ViewType::Normal;
+        if (window)
+            window->get_ViewType(&view);
+        item.setValue(view == ViewType::SlideMaster || view == ViewType::MasterThumbnails || view == ViewType::TitleMaster ? Masters
+                : view == ViewType::SlideSorter                                                                             ? Sorter
+                : view == ViewType::PrintPreview                                                                            ? Preview
+                                                                                                                            : Slides);
     }
 };
 
@@ -84,10 +123,13 @@ class KCommand_ViewTypeDisabled final : public KCommandPresentation {
 CommandRows viewTypeCommands()
 {
     static KCommand_ViewType viewType;
-    static KCommand_ViewMaster master;
+    static KCommand_ViewMaster master(NeedsNothing);
+    static KCommand_ToolbarGroup tools(NeedsNothing);
     static KCommand_ViewTypeDisabled disabled;
     CommandRows rows {
         { CommandRow::Document, CmdViewMaster, { StateEnabled }, &master },
+        { CommandRow::Document, CmdViewLayout, { StateEnabled }, &master },
+        { CommandRow::MainWindow, CmdToolbarGroup, { { StateValue, 1 } }, &tools },
         { CommandRow::MainWindow, CmdNormal, { StateEnabled, StateCaption }, &disabled },
         { CommandRow::Document, CmdNormal, { StateEnabled, StateChecked, StateCaption }, &viewType },
     };

@@ -142,10 +142,10 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
     else if (paneKind != NotesView)
         control->SetSelectionUil(chain.get());
     bindCursors(control.get());
-    if (paneKind == ThumbnailsView || paneKind == SorterView)
+    if (paneKind == ThumbnailsView || paneKind == SorterView || paneKind == MasterThumbnailsView) {
         control->PushHookFilterUil(zbase::adoptPtr(createSlideFormatPainter(control.get())).get());
-    if (paneKind == ThumbnailsView || paneKind == SorterView || paneKind == MasterThumbnailsView)
         control->PushFilterUil(zbase::adoptPtr(createSlideDrop(control.get())).get());
+    }
     control->PushFilterUil(make<KVynMousewheelHandler>(control.get()).get());
     return control.release();
 }

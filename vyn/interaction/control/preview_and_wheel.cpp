@@ -70,11 +70,13 @@ void scrollPane(const UilHostBinding &host, bool sideways, bool forward)
             sideways ? ScrolledHorizontally : ScrolledVertically, forward ? LineDown : LineUp, bar->value());
 }
 
-void scrollNearEdge(const UilHostBinding &host, const POINT &point)
+POINT scrollNearEdge(const UilHostBinding &host, POINT point)
 {
     constexpr int Edge = 24;
     int height = 0;
     host.view->GetClientSize(nullptr, &height);
     if (point.y < Edge || point.y > height - Edge)
         scrollPane(host, false, point.y > Edge);
+    host.view->GetViewportService()->DPtoLP(&point, 1);
+    return point;
 }

@@ -3,8 +3,8 @@
 
 /// By one line, as the arrows of the bar do.
 void scrollPane(const UilHostBinding &host, bool sideways, bool forward);
-/// While something is dragged there. Device pixels of the pane.
-void scrollNearEdge(const UilHostBinding &host, const POINT &point);
+/// While something is dragged there. From device pixels of the pane to its page.
+POINT scrollNearEdge(const UilHostBinding &host, POINT point);
 
 /// The wheel scrolls a pane, with Shift to the side; with Ctrl it goes from one usual zoom to the next.
 class KVynMousewheelHandler : public KFilterUil {

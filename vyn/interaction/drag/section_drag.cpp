@@ -91,10 +91,8 @@ HRESULT KVynSectionDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
     if (code == ViewDeactivated) {
         end(0);
     } else if (code == ScrollRepeat) {
-        POINT point { int(w), int(l) };
-        scrollNearEdge(m_control->host(), point);
-        if (SUCCEEDED(m_control->host().view->GetViewportService()->DPtoLP(&point, 1)))
-            follow(point.x, point.y);
+        const POINT point = scrollNearEdge(m_control->host(), { int(w), int(l) });
+        follow(point.x, point.y);
     }
     return NotHandled;
 }

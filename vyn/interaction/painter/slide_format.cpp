@@ -1,40 +1,52 @@
 #include "vyn/interaction/painter/slide_format.h"
 
 #include "core/base/com_object.h"
+#include "core/drawing/theme_agent.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view_objects.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/view/panes/pane.h"
 
 namespace {
 
-/// By number: the slide may go, and its document, too.
+/// By number: the page may go, and its document, too.
 struct {
     const IPresentation *presentation = nullptr;
-    int slide = 0;
+    int page = 0;
 } g_source;
 
-ISlide *sourceIn(IPresentation *presentation)
+std::vector<ISlideBase *> pagesOf(IPresentation *presentation)
 {
-    int count = 0;
-    if (presentation && presentation == g_source.presentation)
-        presentation->slides()->getCount(&count);
-    for (int i = 0; i < count; ++i) {
+    std::vector<ISlideBase *> pages;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        pages.push_back(slide);
+    const std::vector<IMasterBase *> masters = KCoreMasterBaseVisitor(presentation).masterBases();
+    pages.insert(pages.end(), masters.begin(), masters.end());
+    return pages;
+}
+
+ISlideBase *sourceIn(IPresentation *presentation)
+{
+    if (!presentation || presentation != g_source.presentation)
+        return nullptr;
+    for (ISlideBase *page : pagesOf(presentation)) {
         int id = 0;
-        ISlide *slide = presentation->slides()->item(i);
-        if (SUCCEEDED(slide->getSlideId(&id)) && id == g_source.slide)
-            return slide;
+        if (SUCCEEDED(page->getSlideId(&id)) && id == g_source.page)
+            return page;
     }
     return nullptr;
 }
@@ -44,7 +56,7 @@ IMaster *masterOf(const ISlideLayout *layout)
     return layout ? dynamic_cast<IMaster *>(const_cast<ISlideLayout *>(layout)->getFollowedSlide()) : nullptr;
 }
 
-void paint(ISlide *slide, ISlide *source)
+void paintDesign(ISlide *slide, ISlideBase *source)
 {
     auto *from = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
     auto *own = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
@@ -53,11 +65,22 @@ void paint(ISlide *slide, ISlide *source)
         ISlideLayout *match = own ? master->findMatchLayout(own) : nullptr;
         changeSlideLayout(slide, match ? match : from);
     }
+}
+
+void paint(ISlideBase *page, ISlideBase *source)
+{
+    if (page == source || page->getCategory() != source->getCategory())
+        return;
+    if (auto *slide = dynamic_cast<ISlide *>(page))
+        paintDesign(slide, source);
+    drawing::IThemeAgent *theme = source->getThemeAgent();
+    if (dynamic_cast<IMaster *>(page))
+        setThemeParts(page, { theme->colorScheme(), theme->fontScheme(), theme->formatScheme() });
     if (const VynBackground *background = source->getBackground(0))
-        slide->getBackground(1)->copyDataFrom(*background);
+        page->getBackground(1)->copyDataFrom(*background);
     else
-        slide->setFollowMasterBackground(1);
-    slide->setDisplayMasterShapes(source->displayMasterShapes());
+        page->setFollowMasterBackground(1);
+    page->setDisplayMasterShapes(source->displayMasterShapes());
 }
 
 class SlideFormatPainter : public KMsgHandler<IKSharedMsgHandler> {
@@ -74,7 +97,7 @@ public:
         setCursor(CursorArrow);
     }
 
-    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y) override
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override
     {
         SlideFmtPainterShareInfo *info = active();
         if (!info)
@@ -85,13 +108,15 @@ public:
         }
         if (event != MousePress && event != MouseRightPress)
             return S_OK;
-        ISlide *slide = slideAt(x, y);
-        if (!slide)
+        const int number = pageAt(x, y);
+        if (!number)
             return S_OK;
-        std::vector<ISlide *> slides = selectedSlides(m_control);
-        if (std::find(slides.begin(), slides.end(), slide) == slides.end())
-            slides = { slide };
-        const HRESULT result = pasteSlideFormat(slides, m_control->host().undo);
+        IVynSelectTool *tool = m_control->selectTool();
+        if (shift & ShiftKey)
+            tool->ExtendSelection(number, false);
+        const HRESULT result = pasteSlideFormat(
+            tool->IsSelected(number) ? tool->GetSelectedPages() : std::vector<ISlideBase *> { page(number) },
+            m_control->host().undo);
         if (!info->continuous)
             info->clear();
         return result;
@@ -127,7 +152,8 @@ private:
         if (ICursor *pointer = m_layerControl->getCursor())
             pointer->setCursor(cursor);
     }
-    ISlide *slideAt(int x, int y)
+    /// From 1; 0 between pages.
+    int pageAt(int x, int y)
     {
         ZavHitTest hit;
         m_layerControl->hitTest(x, y, 0, &hit);
@@ -135,8 +161,15 @@ private:
         if (hit.kind != HitSlide || !hit.object
             || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place))
             || place.part != PaneHit::OnSlide)
-            return nullptr;
-        return m_control->host().presentation->slides()->item(place.target - 1);
+            return 0;
+        return place.target;
+    }
+    ISlideBase *page(int number) const
+    {
+        IPresentation *presentation = m_control->host().presentation;
+        if (m_control->host().pane->GetPaneKind() == MasterThumbnailsView)
+            return KCoreMasterBaseVisitor(presentation).getMasterBase(number - 1);
+        return presentation->slides()->item(number - 1);
     }
 
     KVynUilControl *m_control;
@@ -145,42 +178,32 @@ private:
 
 }
 
-void copySlideFormat(ISlide *slide)
+void copySlideFormat(ISlideBase *page)
 {
-    g_source.presentation = slide->getPresentation();
-    slide->getSlideId(&g_source.slide);
+    g_source.presentation = page->getPresentation();
+    page->getSlideId(&g_source.page);
 }
 
-HRESULT pasteSlideFormat(const std::vector<ISlide *> &slides, IKTransactionTool *tool)
+HRESULT pasteSlideFormat(const std::vector<ISlideBase *> &pages, IKTransactionTool *tool)
 {
-    ISlide *source = slides.empty() ? nullptr : sourceIn(slides.front()->getPresentation());
+    ISlideBase *source = pages.empty() ? nullptr : sourceIn(pages.front()->getPresentation());
     if (!source)
         return S_FALSE;
     KTransToolGuard step(tool, zrt::kCachedTr("vyn_vyncore", "Format Painter", "VY_FORMATPAINT"));
-    for (ISlide *slide : slides) {
-        if (slide != source)
-            paint(slide, source);
-    }
+    for (ISlideBase *page : pages)
+        paint(page, source);
     step.done = 1;
     return S_OK;
 }
 
-void startSlideFormatPainter(GlobalFilterMgr *tools, ISlide *slide, bool untilCancelled)
+void startSlideFormatPainter(GlobalFilterMgr *tools, ISlideBase *page, bool untilCancelled)
 {
     auto *info = dynamic_cast<SlideFmtPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter));
     if (!info)
         return;
-    copySlideFormat(slide);
+    copySlideFormat(page);
     info->setActive();
     info->continuous = untilCancelled;
-}
-
-std::vector<ISlide *> selectedSlides(KVynUilControl *control)
-{
-    std::vector<ISlide *> slides;
-    for (const int number : control->selectTool()->GetSelected())
-        slides.push_back(control->host().presentation->slides()->item(number - 1));
-    return slides;
 }
 
 IKMsgHandler *createSlideFormatPainter(KVynUilControl *control)

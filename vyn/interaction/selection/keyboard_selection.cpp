@@ -28,9 +28,8 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
 {
     if (event != KeyDown || !m_control->selectTool())
         return NotHandled;
-    if (m_edits && host().pane->GetPaneKind() != MasterThumbnailsView && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey)
-        && (key == 'C' || key == 'V'))
-        return key == 'C' ? copyFormat() : pasteSlideFormat(selectedSlides(m_control), host().undo);
+    if (m_edits && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))
+        return key == 'C' ? copyFormat() : pasteSlideFormat(m_control->selectTool()->GetSelectedPages(), host().undo);
     if (m_edits && shift & CtrlKey && !(shift & (ShiftKey | AltKey))) {
         switch (key) {
         case KeyUpArrow: return moveSlides(-1);
@@ -69,9 +68,9 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
 
 HRESULT KVynKeyboardSelectHandle::copyFormat()
 {
-    const std::vector<ISlide *> slides = selectedSlides(m_control);
-    if (!slides.empty())
-        copySlideFormat(slides.front());
+    const std::vector<ISlideBase *> pages = m_control->selectTool()->GetSelectedPages();
+    if (!pages.empty())
+        copySlideFormat(pages.front());
     return S_OK;
 }
 

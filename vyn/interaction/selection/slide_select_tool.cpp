@@ -1,6 +1,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/data_mgr.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -237,12 +238,21 @@ ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before)
     constexpr int SectionHeader = 33, Content = 16;
     const KCoreMasterBaseVisitor masters(presentation);
     auto *layout = dynamic_cast<ISlideLayout *>(before ? before->getFollowedSlide() : nullptr);
-    if (!layout)
-        return masters.getLayout(masters.getSlideMaster(0), 0);
+    if (!layout) {
+        ISlideBase *first = masters.getLayout(masters.getSlideMaster(0), 0);
+        IMaster *design = first ? nullptr : presentation->designs()->masterItem(0);
+        return design ? layoutOfType(design, LayoutTitle) : first;
+    }
+    // Templates tell what a slide is for: behind one that opens or closes something comes one for contents.
+    zbase::tv_stdptr<IKTags> tags;
+    const QString purpose = SUCCEEDED(before->getTags(tags.put(), false)) && tags ? tags->value("ZAV_WM_SLIDE_TYPE") : QString();
+    const bool isOpening = QStringList { "title", "sectionTitle", "contents", "endPage" }.contains(purpose);
+    if (!purpose.isEmpty() && !isOpening)
+        return layout;
     const int type = layout->slideLayoutType();
     auto *master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
     const bool isFirst = master && master->followLayoutCount() > 1 && master->followLayout(0) == layout;
-    if (type != LayoutTitle && type != SectionHeader && !isFirst)
+    if (!isOpening && type != LayoutTitle && type != SectionHeader && !isFirst)
         return layout;
     const auto own = masters.find(master);
     ISlideLayout *content = own == masters.end() ? nullptr : own->findLayoutByType(Content);

@@ -13,15 +13,22 @@
 
 using zbase::tv_stdptr;
 
-/// Size and colour as the run says them itself; nothing of the rest.
-static zav::KPropertyBagRef lookAt(const KTextStreamBase *text, int position)
+/// What the replaced text looks like, else that before the caret.
+static zav::KPropertyBagRef formatAt(const KTextStreamBase *text, const TxBeanGCPRange &old)
 {
     const TxData &data = text->data();
-    const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
+    const bool isBehindText = !old.length && old.start > 0 && data.text.at(old.start - 1) != QChar(TxParagraphMark);
+    const int span = data.spanAt(old.start - isBehindText);
+    return span < 0 ? zav::KPropertyBagRef(getDefaultTextPropTable()) : data.spans[span].chp;
+}
+
+/// Size and colour as the run says them itself; nothing of the rest.
+static zav::KPropertyBagRef lookOf(const zav::KPropertyBagRef &format)
+{
     zav::KPropertyBagRef look(getDefaultTextPropTable());
     for (const uint32_t id : { uint32_t(Chp::FontSize), uint32_t(Chp::TextColor) }) {
-        if (span >= 0 && data.spans[span].chp.has(id))
-            look.set(id, data.spans[span].chp.value(id));
+        if (format.has(id))
+            look.set(id, format.value(id));
     }
     return look;
 }
@@ -46,7 +53,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;
-    const zav::KPropertyBagRef look = lookAt(text, old.start);
+    const zav::KPropertyBagRef format = formatAt(text, old);
     if (old.length) {
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
         if (FAILED(hr))
@@ -61,9 +68,12 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         if (FAILED(hr))
             return hr;
         if (mode == PasteMode::Usual && count)
-            takeLook(text, { old.start, count }, look);
+            takeLook(text, { old.start, count }, lookOf(format));
     } else {
-        count = html.isEmpty() ? insertPlainText(text, old.start, data->text()) : insertHtml(text, old.start, html);
+        // What takes the place of a part of an equation finds its format beside it.
+        const bool takesFormat = old.length && !format.has(Chp::Math);
+        count = html.isEmpty() ? insertPlainText(text, old.start, data->text(), takesFormat ? format.get() : nullptr)
+                               : insertHtml(text, old.start, html);
     }
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
         box->applyScriptLanguages();

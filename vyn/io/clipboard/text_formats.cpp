@@ -178,13 +178,13 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
     return out;
 }
 
-int insertPlainText(KTextStreamBase *text, int position, const QString &plain)
+int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format)
 {
     QString own = plain;
     own.remove(QChar(0));
     own.replace(QLatin1String("\r\n"), QLatin1String("\r")).replace(QLatin1Char('\n'), QLatin1Char('\r'));
     const int before = text->GetLength();
-    if (own.isEmpty() || FAILED(text->InsertTextEx(position, 0, wstr(own), own.size(), nullptr, 0)))
+    if (own.isEmpty() || FAILED(text->InsertTextEx(position, 0, wstr(own), own.size(), format, 0)))
         return -1;
     return text->GetLength() - before;
 }

@@ -5,6 +5,9 @@
 class KTextStreamBase;
 class QMimeData;
 struct TxBeanGCPRange;
+namespace zav {
+class KPropertyBag;
+}
 
 /// Fields as what they show; one line feed for each paragraph and line.
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
@@ -16,8 +19,8 @@ QString htmlPage(const QString &body);
 
 // These put text in at a position, as part of the caller's step, and answer how many characters came in; negative: none could.
 
-/// Takes the format of the character before.
-int insertPlainText(KTextStreamBase *text, int position, const QString &plain);
+/// Without a format it takes that of the character before.
+int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format = nullptr);
 /// With the formats that the markup names itself.
 int insertHtml(KTextStreamBase *text, int position, const QString &html);
 

@@ -112,8 +112,17 @@ struct TimeLine {
 
 }
 
+/// Most slides are: that shows much sooner than by reading value after value.
+static bool moveAlike(ISlideBase &first, ISlideBase &second)
+{
+    const auto one = timingMarkup(&first), other = timingMarkup(&second);
+    return one && other ? *one == *other : !one == !other;
+}
+
 KCmpDiffNode compareTimeLines(ISlideBase &first, ISlideBase &second, const CmpRow<ISlideBase> &row)
 {
+    if (moveAlike(first, second))
+        return {};
     const TimeLine one(first), other(second);
     if (one.isEmpty() || other.isEmpty())
         return compareBool(!one.isEmpty(), !other.isEmpty(), QLatin1String(row.missing));
@@ -173,7 +182,9 @@ KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<I
         const char *name, *attribute;
         int missing;
     } values[] = { { "shapeID", "spid", 0 }, { "groupID", "grpId", 0 }, { "buildLevel", "bldLvl", 1 }, { "alsoAnimate", "animBg", 0 },
-        { "buildAdvance", "advAuto", -1 }, { "userSetAnimBgd", "autoUpdateAnimBg", 1 }, { "reserve", "rev", 0 }, { "groupExpanded", "uiExpand", 0 } };
+        { "userSetAnimBgd", "autoUpdateAnimBg", 1 }, { "reserve", "rev", 0 }, { "groupExpanded", "uiExpand", 0 } };
+    if (moveAlike(first, second))
+        return {};
     const auto timing1 = timingMarkup(&first), timing2 = timingMarkup(&second);
     const auto one = buildsOf(timing1.get()), other = buildsOf(timing2.get());
     if (one.empty() || other.empty())
@@ -191,6 +202,10 @@ KCmpDiffNode compareBuilds(ISlideBase &first, ISlideBase &second, const CmpRow<I
         attributes.addIfDiffers(compareInt(type(a), type(b), QStringLiteral("buildType")));
         for (const auto &value : values)
             attributes.addIfDiffers(compareInt(number(a, value.attribute, value.missing), number(b, value.attribute, value.missing), QLatin1String(value.name)));
+        // Milliseconds until the next piece comes by itself; without a number it waits.
+        const int wait1 = number(a, "advAuto", -1), wait2 = number(b, "advAuto", -1);
+        attributes.addIfDiffers(compareInt(wait1 >= 0, wait2 >= 0, QStringLiteral("buildAdvance")));
+        attributes.addIfDiffers(compareDouble(std::max(wait1, 0) / 1000., std::max(wait2, 0) / 1000., QStringLiteral("delayTime")));
         build.addIfDiffers(attributes);
         build.addIfDiffers(compareTemplates(a, b));
         all.addIfDiffers(build);

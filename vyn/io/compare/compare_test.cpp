@@ -76,6 +76,13 @@ TEST(Compare, namesTheLookOfAShapeThatDiffers)
         { [](VynIndividualShape *shape) { shape->setNameValue(QStringLiteral("Other")); }, "pres\\slide\\cSld\\spTree\\Shape\\nvSpPr\\cNvPr\\hasname\t(false->true)\n" },
         { [](VynIndividualShape *shape) { shape->setOffset({ 127000, 0 }); }, "pres\\slide\\cSld\\spTree\\Shape\\ShapeProp\\Transform2D\\Offset\\X\t(0.000000->200.000000)\n" },
         { [](VynIndividualShape *shape) { shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))); }, "pres\\slide\\cSld\\spTree\\Shape\\ShapeProp\\hasFill\t(false->true)\n" },
+        { [](VynIndividualShape *shape) { shape->setLock(drawing::LockMove, true); }, "pres\\slide\\cSld\\spTree\\Shape\\nvSpPr\\cNvPr\\locks\t(1->17)\n" },
+        { [](VynIndividualShape *shape) {
+             zbase::tv_stdptr<IKTags> tags;
+             shape->GetTags(tags.put(), true);
+             tags->setValue(QStringLiteral("KIND"), QStringLiteral("logo"));
+         },
+            "pres\\slide\\cSld\\spTree\\Shape\\hastags\t(false->true)\n" },
         { [](VynIndividualShape *shape) { shape->setRotation(drawing::Angle::fromDegree(30)); }, "pres\\slide\\cSld\\spTree\\Shape\\ShapeProp\\Transform2D\\Attribute\\Rotation\t(0->1800000)\n" },
     };
     for (const auto &c : cases) {

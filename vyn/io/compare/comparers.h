@@ -1,5 +1,6 @@
 #pragma once
 // What is compared, and where each table of values stands.
+#include "core/drawing/data_mgr.h"
 #include "vyn/io/compare/rows.h"
 
 struct IDesign;
@@ -128,8 +129,17 @@ struct KCmpChart {
 KCmpDiffNode compareObjects(drawing::AbstractShape &first, drawing::AbstractShape &second);
 KCmpDiffNode compareMacros(IPresentation &first, IPresentation &second, const CmpRow<IPresentation> &row);
 
-/// Both may be null. link_rows.cpp
+// Both may be null. link_rows.cpp
 KCmpDiffNode compareActions(IUnknown *first, IUnknown *second, const QString &name);
+KCmpDiffNode compareTags(const IKTags *first, const IKTags *second, const QString &name);
+/// Tags of whatever has some.
+template <class T> KCmpDiffNode asTags(T &first, T &second, const CmpRow<T> &row)
+{
+    zbase::tv_stdptr<IKTags> one, other;
+    first.getTags(one.put(), false);
+    second.getTags(other.put(), false);
+    return compareTags(one.get(), other.get(), QLatin1String(row.name));
+}
 
 /// What files hold beside all that is compared by value: which kinds of it there are, and how many. object_rows.cpp
 KCmpDiffNode compareKept(const zav::RawParts &first, const zav::RawParts &second, const QString &name);

@@ -154,6 +154,13 @@ static KCmpDiffNode comparePictures(const Fill &first, const Fill &second, const
     return isSameBlip(one, other) ? KCmpDiffNode() : leaf(row.name, sizeOf(one), sizeOf(other));
 }
 
+/// Recolouring, light and artistic effects.
+static KCmpDiffNode comparePictureEffects(const Fill &first, const Fill &second, const CmpRow<const Fill> &row)
+{
+    const Effects one = first.blip().effects(), other = second.blip().effects();
+    return one == other ? KCmpDiffNode() : leaf(row.name, QString::number(one.count()), QString::number(other.count()));
+}
+
 static constexpr CmpRow<const Fill> kPicture[] = {
     { "Picture", comparePictures },
     { "IsStetched", asStated<&Fill::hasStretched, &Fill::isStretched> },
@@ -166,6 +173,7 @@ static constexpr CmpRow<const Fill> kPicture[] = {
     { "TileHorizontalRatio", asStated<&Fill::hasTileHorizontalRatio, &Fill::tileHorizontalRatio> },
     { "TileVerticalRatio", asStated<&Fill::hasTileVerticalRatio, &Fill::tileVerticalRatio> },
     { "TileFlip", asStated<&Fill::hasTileFlip, &Fill::tileFlip> },
+    { "EffectCount", comparePictureEffects },
 };
 static constexpr CmpRow<const Fill> kGradient[] = {
     { "ShadeType", asStated<&Fill::hasShadeType, &Fill::shadeType> },
@@ -203,7 +211,7 @@ static KCmpDiffNode compareLineFill(const Outline &first, const Outline &second,
 
 static KCmpDiffNode compareDash(const Outline &first, const Outline &second, const CmpRow<const Outline> &row)
 {
-    if (first.hasDashType())
+    if (first.hasDashType() || second.hasDashType())
         return asOptional<&Outline::hasDashType, &Outline::dashType>(first, second, row);
     if (!first.hasCustomDash() || !second.hasCustomDash())
         return compareBool(first.hasCustomDash(), second.hasCustomDash(), QStringLiteral("HasCustomDash"));

@@ -1,4 +1,4 @@
-// What clicks on shapes and words do.
+// What clicks on shapes and words do, and what scripts and add-ins remember.
 #include "vyn/io/compare/comparers.h"
 
 #include "vyn/model/records/action_settings.h"
@@ -53,4 +53,16 @@ KCmpDiffNode compareActions(IUnknown *first, IUnknown *second, const QString &na
             node.addIfDiffers(compareBool(a.get(), b.get(), QLatin1String(kind.missing)));
     }
     return node;
+}
+
+KCmpDiffNode compareTags(const IKTags *first, const IKTags *second, const QString &name)
+{
+    const auto textOf = [](const IKTags *tags) {
+        QStringList all;
+        for (int i = 0; tags && i < tags->count(); ++i)
+            all += tags->nameAt(i) + QLatin1Char('=') + tags->valueAt(i);
+        all.sort();
+        return all.join(QLatin1String(", "));
+    };
+    return compareWString(textOf(first), textOf(second), name);
 }

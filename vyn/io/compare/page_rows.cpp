@@ -101,6 +101,7 @@ static constexpr CmpRow<ISlideBase> kMembers[] = {
     { "themeOverride", asLent<&ISlideBase::getThemeOverride, compareTheme>, "hasThemeOverride" },
     { "transition", compareTransitions },
     { "timeLine", compareTimeLines, "hasTimeLine" },
+    { "displayMasterShapes", asInt<&ISlideBase::displayMasterShapes> },
     { "kept", compareKeptParts },
 };
 
@@ -119,9 +120,9 @@ template <int Which> static int placeOf(IComment &comment)
     return place[Which];
 }
 
-static KCmpDiffNode compareDates(IComment &first, IComment &second, const CmpRow<IComment> &)
+static KCmpDiffNode compareDates(IComment &first, IComment &second, const CmpRow<IComment> &row)
 {
-    constexpr const char *names[] = { "year", "month", "dayOfWeek", "day", "hour", "minute", "second", "milliseconds" };
+    constexpr const char *names[] = { "year", "month", "dayofweek", "day", "hour", "minute", "second", "milliSeconds" };
     using Date = std::array<int, std::size(names)>;
     const auto dateOf = [](IComment &comment) {
         Date d {};
@@ -129,7 +130,7 @@ static KCmpDiffNode compareDates(IComment &first, IComment &second, const CmpRow
         return d;
     };
     const Date one = dateOf(first), other = dateOf(second);
-    KCmpDiffNode all;
+    KCmpDiffNode all(QLatin1String(row.name));
     for (size_t i = 0; i < one.size(); ++i)
         all.addIfDiffers(compareInt(one[i], other[i], QLatin1String(names[i])));
     return all;
@@ -144,7 +145,8 @@ template <> CmpRows<IComment> cmpRows()
         { "text", asText<&IComment::GetText> },
         { "authorName", asText<&IComment::GetAuthorName> },
         { "authorInitial", asText<&IComment::GetAuthorInitials> },
-        { "", compareDates },
+        { "dateTime", asReal<&IComment::Now> },
+        { "dateTime", compareDates },
         { "x", asInt<&placeOf<0>> },
         { "y", asInt<&placeOf<1>> },
     };
@@ -178,6 +180,7 @@ template <> CmpRows<ISlide> cmpRows()
         { "comments", asPart<&ISlide::getComments> },
         { "layout", asText<&layoutName> },
         { "notesPage", asPart<&ISlide::getNotesPage>, "hasNotesPage" },
+        { "tags", asTags },
     };
     return rows;
 }
@@ -224,6 +227,7 @@ template <> CmpRows<IMaster> cmpRows()
         { "followLayoutCount", asInt<&IMaster::followLayoutCount> },
         { "", asMembers },
         { "slideLayouts", compareLayouts },
+        { "tags", asTags },
     };
     return rows;
 }

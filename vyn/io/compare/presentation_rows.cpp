@@ -164,6 +164,7 @@ ROWS(IPresentation,
     { "commentAuthors", asPart<&IPresentation::getCommentAuthors> },
     { "sections", compareSections, "hasSection" },
     { "VBAStorage", compareMacros, "hasVBAStorage" },
+    { "tags", asTags },
     { "kept", compareKeptParts })
 
 QString differences(IPresentation *first, IPresentation *second)

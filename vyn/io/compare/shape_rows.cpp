@@ -25,12 +25,27 @@ template <int Which> double placeOf(AbstractShape &shape)
     return (Which == 0 ? place.x() : Which == 1 ? place.y() : Which == 2 ? place.width() : place.height()) / EmuPerTwip;
 }
 
+unsigned locksOf(AbstractShape &shape)
+{
+    unsigned locks = 0;
+    for (unsigned lock = drawing::LockGroup; lock <= drawing::LockChangeType; lock *= 2)
+        locks |= shape.testLock(drawing::ShapeLock(lock)) ? lock : 0;
+    return locks;
+}
+/// Empty where the connector hangs loose.
+template <auto Has, auto Get> QString endOf(AbstractShape &shape)
+{
+    const drawing::ConnectionInfo end = (shape.*Has)() ? (shape.*Get)() : drawing::ConnectionInfo();
+    return (shape.*Has)() ? QStringLiteral("%1:%2").arg(end.shapeId).arg(end.site) : QString();
+}
+
 constexpr CmpRow<AbstractShape> kNonVisual[] = {
     { "descr", asText<&AbstractShape::description> },
     { "name", asText<&AbstractShape::nameValue> },
     { "title", asText<&AbstractShape::title> },
     { "isHidden", asBool<&AbstractShape::isHidden> },
     { "id", asUInt<&idOf> },
+    { "locks", asUInt<&locksOf> },
 };
 constexpr CmpRow<AbstractShape> kNonVisualGroup[] = { { "cNvPr", asGroup<kNonVisual> } };
 constexpr CmpRow<AbstractShape> kAttribute[] = {
@@ -50,6 +65,9 @@ constexpr CmpRow<AbstractShape> kProperties[] = {
     { "Scene3D", asValue<&AbstractShape::scene3D>, "hasScene3d" },
     { "Shape3D", asValue<&AbstractShape::shape3D>, "hasShape3D" },
     { "Transform2D", asGroup<kTransform> },
+    { "Picture", asValue<&AbstractShape::picture>, "hasPicture" },
+    { "startConnection", asText<&endOf<&AbstractShape::hasStartConnection, &AbstractShape::startConnection>> },
+    { "endConnection", asText<&endOf<&AbstractShape::hasEndConnection, &AbstractShape::endConnection>> },
 };
 
 /// The text that the shape has itself: asking a placeholder would make one for its prompt.
@@ -107,6 +125,42 @@ KCmpDiffNode compareClicks(AbstractShape &first, AbstractShape &second, const Cm
     return compareActions(actionsOf(first).get(), actionsOf(second).get(), QLatin1String(row.name));
 }
 
+KCmpDiffNode compareShapeTags(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    zbase::tv_stdptr<IKTags> one, other;
+    first.GetTags(one.put(), false);
+    second.GetTags(other.put(), false);
+    return compareTags(one.get(), other.get(), QLatin1String(row.name));
+}
+
+KCmpDiffNode compareMedia(AbstractShape &first, AbstractShape &second, const CmpRow<AbstractShape> &row)
+{
+    constexpr struct {
+        const char *name;
+        int property;
+        bool isText = false;
+    } values[] = { { "mediaPropName", MediaName, true }, { "mediaPropFileName", MediaLink, true }, { "mediaPropDuration", MediaLength },
+        { "mediaPropBuilderinId", MediaBuiltInId }, { "mediaSubType", MediaSubType }, { "loop", MediaLoop }, { "hide", MediaHide }, { "rewind", MediaRewind },
+        { "volume", MediaVolume }, { "trimStart", MediaTrimStart }, { "trimEnd", MediaTrimEnd }, { "fadeIn", MediaFadeIn }, { "fadeOut", MediaFadeOut },
+        { "bookmarks", MediaBookmarks, true } };
+    IKExObjAtom *one = first.media(), *other = second.media();
+    if (!one || !other)
+        return compareBool(one, other, QLatin1String(row.missing));
+    KCmpDiffNode node(QLatin1String(row.name));
+    const auto number = [](IKExObjAtom *medium, int property) {
+        ZVALUE value = 0;
+        medium->GetProperty(property, &value);
+        return int(value);
+    };
+    for (const auto &value : values)
+        node.addIfDiffers(value.isText ? compareWString(one->text(value.property), other->text(value.property), QLatin1String(value.name))
+                                       : compareInt(number(one, value.property), number(other, value.property), QLatin1String(value.name)));
+    const auto sum = [](IKExObjAtom *medium) { return medium->data() ? medium->data()->checksum() : 0; };
+    node.addIfDiffers(compareInt(one->mediaKind(), other->mediaKind(), QStringLiteral("mediaKind")));
+    node.addIfDiffers(compareUInt(sum(one), sum(other), QStringLiteral("data")));
+    return node;
+}
+
 constexpr CmpRow<AbstractShape> kShape[] = {
     { "bgFillAttr", asBool<&AbstractShape::isBackgroundFillUsed> },
     { "nvSpPr", asGroup<kNonVisualGroup> },
@@ -116,6 +170,8 @@ constexpr CmpRow<AbstractShape> kShape[] = {
     { "GraphicData", compareContents },
     { "placeholder", comparePlaceholders, "hasPlaceholder" },
     { "actions", compareClicks },
+    { "media", compareMedia, "hasMedia" },
+    { "tags", compareShapeTags },
     { "kept", compareKeptParts },
 };
 

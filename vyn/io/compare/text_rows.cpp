@@ -36,6 +36,8 @@ constexpr Format kCharacters[] = {
     { "bold", Chp::Bold }, { "italic", Chp::Italic }, { "underlineType", Chp::Underline }, { "position", Chp::Position }, { "emboss", Chp::Emboss },
     { "shadow", Chp::Shadow }, { "languageId", Chp::Language }, { "vanish", Chp::Vanish }, { "artTextOutlineFill", Chp::Outline, LineRecord },
     { "artTextEffectList", Chp::Effects, EffectsRecord }, { "spacing", Chp::Spacing }, { "normalizeHeight", Chp::NormalizeHeight },
+    { "kerning", Chp::Kerning }, { "strike", Chp::Strike }, { "capitals", Chp::Capitals }, { "highlight", Chp::Highlight, FillRecord },
+    { "fieldType", Chp::FieldType },
 };
 constexpr Format kParagraphs[] = {
     { "bulletCharChanged", Pap::OwnBulletChar }, { "bulletColorChanged", Pap::OwnBulletColor }, { "bulletHeightChanged", Pap::OwnBulletSize },
@@ -44,6 +46,7 @@ constexpr Format kParagraphs[] = {
     { "lineBefore", Pap::SpaceBefore }, { "lineAfter", Pap::SpaceAfter }, { "alignMode", Pap::Alignment }, { "outline", Pap::Level },
     { "textAlign", Pap::BaselineAlign }, { "overFlorpunch", Pap::HangingPunctuation }, { "kinsoku", Pap::Kinsoku }, { "breakInWord", Pap::BreakInWord },
     { "leftIndent", Pap::LeftIndent }, { "firstIndent", Pap::FirstIndent }, { "tabStops", Pap::TabStops, TabStops },
+    { "rightIndent", Pap::RightIndent }, { "rightToLeft", Pap::RightToLeft },
 };
 
 QString fontName(IKFontTable *fonts, int id)

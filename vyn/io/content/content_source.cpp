@@ -9,9 +9,11 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
+#include "vyn/view/guides/guide_lines.h"
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -66,7 +68,43 @@ void writePageSetup(KContentWriter &out, KPresentation *presentation)
     list.addInt(content::Width, int(width)).addInt(content::Height, int(height)).addInt(content::FirstSlideNumber, first);
     if (notesWidth > 0 && notesHeight > 0)
         list.addInt(content::NotesWidth, int(notesWidth)).addInt(content::NotesHeight, int(notesHeight));
+    list.addBool(content::HidesTitleFooters, !presentation->headerFooterOnTitleSlide());
     out.element(content::PageSetup, list);
+}
+
+void writePrintOptions(KContentWriter &out, KPresentation *presentation)
+{
+    tv_stdptr<IPrintOption> options;
+    if (FAILED(presentation->getPrintOptions(options.put())) || !options)
+        return;
+    const auto value = [&options](HRESULT (IPrintOption::*get)(int *)) {
+        int number = 0;
+        (options.get()->*get)(&number);
+        return number;
+    };
+    const int what = value(&IPrintOption::getOutputType), colors = value(&IPrintOption::getPrintColorType);
+    KAttributes list;
+    list.addInt(content::PrintWhat, what > IPrintOption::PrintSlides && what <= IPrintOption::LastOutputType ? what : 0);
+    list.addInt(content::PrintColors, colors >= 1 && colors <= 3 ? 3 - colors : 2);
+    list.addBool(content::PrintHidden, value(&IPrintOption::getPrintHidden)).addBool(content::PrintFits, value(&IPrintOption::getFitToPage));
+    out.element(content::PrintOptions, list.addBool(content::PrintFrames, value(&IPrintOption::getFrameSlides)));
+}
+
+void writeViewSettings(KContentWriter &out, KPresentation *presentation)
+{
+    constexpr double EmuPerTwip = 635;
+    float width = 0, height = 0, grid = 0;
+    presentation->pageSetup()->getSlideWidth(&width);
+    presentation->pageSetup()->getSlideHeight(&height);
+    KAttributes list;
+    if (SUCCEEDED(presentation->getGridDistance(&grid)) && grid > 0)
+        list.addInt(content::GridDistance, qRound(double(grid) * EmuPerTwip));
+    for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
+        KAttributes *entry = out.appendNewAttributes();
+        entry->addBool(content::GuideIsUpright, guide.vertical).addInt(content::GuidePosition, qRound(guide.at({ double(width), double(height) })));
+        list.addPointer(content::Guide, entry);
+    }
+    out.element(content::ViewSettings, list);
 }
 
 void writeCustomShows(KContentWriter &out, ISlideShowSettings *settings, KAttributes &list)
@@ -112,6 +150,8 @@ void writeSlideShowSettings(KContentWriter &out, KPresentation *presentation)
     add(content::ShowType, &ISlideShowSettings::GetShowType);
     add(content::AdvanceMode, &ISlideShowSettings::GetAdvanceMode);
     add(content::RangeKind, &ISlideShowSettings::GetRangeType);
+    add(content::ShowRestart, &ISlideShowSettings::GetRestartTime);
+    add(content::ShowScrollBar, &ISlideShowSettings::GetShowScrollbar);
     add(content::RangeFirst, &ISlideShowSettings::GetStartSlide);
     add(content::RangeLast, &ISlideShowSettings::GetEndSlide);
     Color pen;
@@ -191,15 +231,22 @@ HRESULT KContentSourceImpl::Translate(IKContentHandler *handler)
     out.start(content::Document);
     writeProperties(out, m_presentation);
     out.start(content::DocumentPart);
+    KAttributes own;
+    tv_stdptr<IKTags> tags;
+    m_presentation->getTags(tags.put(), false);
+    writeTags(out, tags.get(), own);
+    out.attributes(own);
     writePageSetup(out, m_presentation);
+    writePrintOptions(out, m_presentation);
     writeSlideShowSettings(out, m_presentation);
+    writeViewSettings(out, m_presentation);
     writeTextSettings(out, m_presentation);
     writeTextStyles(out, flatTextStyles(env, nullptr));
     out.end();
     out.start(content::SlidesPart);
     KPageSource pages(env, out);
     pages.writeMasters();
-    pages.writeNotesMaster();
+    pages.writePageMasters();
     pages.writeSlides();
     out.end();
     writeFontList(out, env.fonts());

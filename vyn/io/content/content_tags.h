@@ -95,8 +95,25 @@ enum Attribute : uint32_t {
     NotesHeight = 0x07010014,
     FirstSlideNumber = 0x0701000F,
 
+    HidesTitleFooters = 0x07010011, ///< no date, number and footer on title slides
+
+    // Print options
+    PrintWhat = 0x07010016, ///< from 0, as old files count
+    PrintColors = 0x07010017, ///< 0 black and white, 1 grey, 2 all
+    PrintHidden = 0x0701001F,
+    PrintFits = 0x07010018,
+    PrintFrames = 0x07010014,
+
+    // View settings
+    Guide = 0x07010023, ///< one for each
+    GuideIsUpright = 0x07010024,
+    GuidePosition = 0x07010025, ///< twips
+    GridDistance = 0x0701001F, ///< EMU
+
     // Show settings
     PenColor = 0x0701000B,
+    ShowRestart = 0x07010020, ///< milliseconds
+    ShowScrollBar = 0x07010004,
     ShowLoops = 0x07010002,
     ShowWithoutNarration = 0x0701000A,
     ShowWithAnimation = 0x07010001,
@@ -122,6 +139,7 @@ enum Attribute : uint32_t {
     FollowsMasterColors = 0x07060033,
     IsHidden = 0x07060034,
     IsMainMaster = 0x07050002,
+    IsPreserved = 0x07050004,
     ColorScheme = 0x07030001,
     SchemeColor0 = 0x07030002,
     TransitionList = 0x07060035,

@@ -190,7 +190,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     }
     auto *single = dynamic_cast<VynIndividualShape *>(shape);
-    if (!single || single->hasOnlyPrompt())
+    if (!single)
         return;
     m_out.start(content::Shape);
     KAttributes list;
@@ -212,7 +212,8 @@ void KExportClient::writeShape(AbstractShape *shape)
     }
     writeShapeAnchor(shape, placeOf(shape), list);
     m_out.attributes(list);
-    if (AbstractTextFrame *frame = image < 0 ? shape->textFrame() : nullptr; frame && !shape->isPicture())
+    const bool hasText = image < 0 && !shape->isPicture() && !single->hasOnlyPrompt();
+    if (AbstractTextFrame *frame = hasText ? shape->textFrame() : nullptr)
         writeText(frame, textTypeOf(shape));
     m_out.end();
 }

@@ -16,6 +16,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -70,7 +71,8 @@ void KPageSource::writeSlideBaseAttributes(ISlideBase *page, KAttributes &list)
 
 void KPageSource::writeTransition(ISlideBase *page, KAttributes &list)
 {
-    if (page->getCategory() == CategoryNotesPage || page->getCategory() == CategoryNotesMaster)
+    const int category = page->getCategory();
+    if (category == CategoryNotesPage || category == CategoryNotesMaster || category == CategoryHandoutMaster)
         return;
     const SlideTransition transition = slideTransition(page);
     KAttributes *entry = m_out.appendNewAttributes();
@@ -138,6 +140,9 @@ void KPageSource::writeMaster(IMaster *master, int number)
     const WCHAR *name = nullptr;
     master->design()->getName(&name);
     list.addString(content::Name, toQString(name)).addInt(content::MasterNumber, number).addBool(content::IsMainMaster, true);
+    int isPreserved = 0;
+    master->design()->getPreserved(&isPreserved);
+    list.addBool(content::IsPreserved, isPreserved);
     tv_stdptr<IKTags> tags;
     master->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);
@@ -195,18 +200,20 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     m_out.end();
 }
 
-void KPageSource::writeNotesMaster()
+void KPageSource::writePageMasters()
 {
-    INotesMaster *master = m_env.presentation()->notesMaster();
-    if (!master)
-        return;
-    m_out.start(content::NotesMaster);
-    KAttributes list;
-    writeSlideBaseAttributes(master, list);
-    m_out.attributes(list);
-    KExportClient(m_env, m_out, master).writeDrawing();
-    writeDesign(master);
-    m_out.end();
+    ISlideBase *const masters[] = { m_env.presentation()->handoutMaster(), m_env.presentation()->notesMaster() };
+    for (ISlideBase *master : masters) {
+        if (!master)
+            continue;
+        m_out.start(master->getCategory() == CategoryNotesMaster ? content::NotesMaster : content::HandoutMaster);
+        KAttributes list;
+        writeSlideBaseAttributes(master, list);
+        m_out.attributes(list);
+        KExportClient(m_env, m_out, master).writeDrawing();
+        writeDesign(master);
+        m_out.end();
+    }
 }
 
 // ---- Slides ----
@@ -258,6 +265,9 @@ void KPageSource::writeSlide(ISlide *slide)
     list.addBool(content::FollowsMasterBackground, !slide->getBackground(0));
     list.addBool(content::FollowsMasterColors, !slide->getSchemeColorMapping() && !slide->getThemeOverride());
     list.addBool(content::IsHidden, slide->isHidden());
+    const WCHAR *name = nullptr;
+    if (SUCCEEDED(slide->getName(&name)) && name && *name)
+        list.addString(content::Name, toQString(name));
     tv_stdptr<IKTags> tags;
     slide->getTags(tags.put(), false);
     writeTags(m_out, tags.get(), list);

@@ -13,7 +13,8 @@ public:
     KPageSource(KVynExportEnv &env, KContentWriter &out);
 
     void writeMasters();
-    void writeNotesMaster();
+    /// Of handouts and of notes.
+    void writePageMasters();
     void writeSlides();
 
 private:

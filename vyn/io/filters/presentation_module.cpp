@@ -45,6 +45,16 @@ HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *ad
     return call<ImportArtTextEntry>("ImportArtText", stream, text, position, added);
 }
 
+HRESULT exportTextFormat(IStream *stream, drawing::AbstractTextFrame *text)
+{
+    return call<TextFormatEntry>("ExportTextFormat", stream, text);
+}
+
+HRESULT importTextFormat(IStream *stream, drawing::AbstractTextFrame *text)
+{
+    return call<TextFormatEntry>("ImportTextFormat", stream, text);
+}
+
 HRESULT exportPiece(IStream *stream, ISlideBase *page, PresentationPiece piece)
 {
     static constexpr const char *entries[] = { "ExportTheme", "ExportLayout", "ExportTextStyles", "ExportColorMapping", "ExportTableStyles" };

@@ -14,6 +14,7 @@ class VynShapeTree;
 struct TxBeanGCPRange;
 namespace drawing {
 class AbstractShape;
+class AbstractTextFrame;
 }
 
 using PageList = std::vector<ISlideBase *>;
@@ -54,6 +55,11 @@ HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange 
 /// `added`: how many characters came in.
 HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added);
 
+/// What the paragraphs of a text and its frame look like, without a letter. Read into another text, its paragraphs take
+/// those looks one after the other; the last one goes on.
+HRESULT exportTextFormat(IStream *stream, drawing::AbstractTextFrame *text);
+HRESULT importTextFormat(IStream *stream, drawing::AbstractTextFrame *text);
+
 /// What else a page or shape consists of, for files of other formats that keep it beside what they can say: each in a small
 /// package of its own.
 enum class PresentationPiece { Theme, Layout, TextStyles, ColorMapping, TableStyles };
@@ -68,6 +74,7 @@ using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);
 using ImportDrawingsEntry = HRESULT(IStream *, VynShapeTree *, ShapePointers *);
 using ExportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, const TxBeanGCPRange *);
 using ImportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, int, int *);
+using TextFormatEntry = HRESULT(IStream *, drawing::AbstractTextFrame *);
 using ExportPieceEntry = HRESULT(IStream *, ISlideBase *);
 using ExportMetroBlobEntry = HRESULT(IStream *, drawing::AbstractShape *);
 using ExportPageFormatEntry = HRESULT(IStream *, ISlideBase *);

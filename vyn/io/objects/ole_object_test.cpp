@@ -68,10 +68,9 @@ TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
     TestProgram program;
     QStringList names;
     for (const char *name : { "shp-access-ole-object.pptx", "45541_Footer.pptx" }) {
-        // Others may have the sample open.
-        const QString copy = program.file(name);
-        ASSERT_TRUE(QFile::copy(samples.filePath(name), copy));
-        KVPresentation *deck = program.open(copy);
+        // A copy, as another run of the tests may hold the sample.
+        ASSERT_TRUE(QFile::copy(samples.filePath(name), program.file(name)));
+        KVPresentation *deck = program.open(program.file(name));
         ASSERT_TRUE(deck) << name;
         for (int i = 0; ISlide *slide = deck->coreDocument()->slides()->item(i); ++i) {
             for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {

@@ -68,8 +68,10 @@ public:
     {
         KDeviceMode mode;
         m_paperOf.setFullPage(true);
-        if (!manualDuplex && SUCCEEDED(_zav_GetPrinterSet()->deviceMode(m_name, &mode)))
-            m_job.duplex = mode.duplex;
+        if (SUCCEEDED(_zav_GetPrinterSet()->deviceMode(m_name, &mode))) {
+            m_job.duplex = manualDuplex ? int(KDeviceMode::Simplex) : mode.duplex;
+            m_job.features = mode.features;
+        }
         m_paper = m_paperOf.paperRectInTwips().size();
     }
     ~PrinterTarget() override
@@ -96,6 +98,7 @@ public:
         m_job.collate = collate;
         return true;
     }
+    bool printsBothSides() const override { return m_job.duplex != KDeviceMode::Simplex; }
     HRESULT begin(const QString &documentName) override
     {
         m_job.title = documentName;

@@ -22,6 +22,7 @@ public:
     virtual void setPaper(const QSizeF &size) = 0;
     /// Whether it makes the copies itself; else they come one after the other.
     virtual bool takesCopies(int, bool) { return false; }
+    virtual bool printsBothSides() const { return false; }
 
     virtual HRESULT begin(const QString &documentName) = 0;
     /// The painter of the next sheet, null when it fails. It stands in twips, its origin at the corner of the sheet.

@@ -5,6 +5,8 @@
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/settings.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -17,6 +19,52 @@ using zbase::tv_stdptr;
 static QString text(const char *source)
 {
     return QCoreApplication::translate("zav_print", source);
+}
+
+namespace {
+
+/// Printer drivers are a frequent cause of trouble: what was going on stands in the report of a crash, and the settings
+/// tell whether the last job came to its end.
+class KPrintDiagnocsCtrlHelper {
+public:
+    KPrintDiagnocsCtrlHelper()
+    {
+        mark(true);
+        KExceptExitOpChecker::getInstance()->EnterOp(Printing, nullptr, nullptr);
+    }
+    ~KPrintDiagnocsCtrlHelper()
+    {
+        KExceptExitOpChecker::getInstance()->LeaveOp(Printing, nullptr);
+        mark(false);
+    }
+    KPrintDiagnocsCtrlHelper(const KPrintDiagnocsCtrlHelper &) = delete;
+
+    static bool isEnabled()
+    {
+        KCommonSettings settings;
+        settings.beginGroup(QStringLiteral("Application Settings"));
+        return settings.value(QStringLiteral("DiagnosticsTipWarning"), true).toBool();
+    }
+
+private:
+    static constexpr int Printing = 0;
+    static void mark(bool running)
+    {
+        if (!isEnabled())
+            return;
+        KxSettings settings;
+        settings.beginGroup(QStringLiteral("Application Settings"));
+        settings.setValue(QStringLiteral("DiagnosticsPrintStatus"), int(running));
+    }
+};
+
+struct PrintStep : KExceptExecScope {
+    explicit PrintStep(const char *name)
+        : KExceptExecScope("30", name)
+    {
+    }
+};
+
 }
 
 KProxyPrinter::KProxyPrinter() = default;
@@ -121,8 +169,20 @@ void KProxyPrinter::PageSetup(int page)
         m_target->setPaper(m_context->GetPageSetup(this, page));
 }
 
+HRESULT KProxyPrinter::GetPageRectAndPaperSize(QRect *page, QSizeF *paper) const
+{
+    if (!m_target)
+        return E_FAIL;
+    *paper = m_target->paper();
+    *page = m_target->printable();
+    if (page->isEmpty())
+        *page = QRect({}, paper->toSize());
+    return S_OK;
+}
+
 HRESULT KProxyPrinter::Print()
 {
+    const KPrintDiagnocsCtrlHelper diagnosis;
     if (!m_context)
         return E_FAIL;
     if (isAborted()) {
@@ -133,8 +193,6 @@ HRESULT KProxyPrinter::Print()
         return S_OK;
     if (!m_target && !chooseTarget())
         return m_result == PrinterMissing ? E_ACCESSDENIED : E_FAIL;
-    if (m_driverCopies && m_target->takesCopies(m_params.copies, m_params.collate))
-        m_params.copies = 1;
     if (m_progress) {
         const QString name = QFileInfo(m_params.documentName).fileName();
         m_progress->SetDocumentName(wstr(name));
@@ -148,6 +206,16 @@ HRESULT KProxyPrinter::Print()
     return m_result == Success ? S_OK : S_FALSE;
 }
 
+bool KProxyPrinter::askToTurnPaper()
+{
+    // Nobody has to turn a file, but who prints into one may still want to hear how it would go.
+    if (m_params.silent && isOneFile())
+        return true;
+    const QString question = text("Please remove the paper with one side printed from output tray and place it back in the "
+                                  "input bin, then press OK to continue printing.");
+    return (m_shell && m_shell->MessageBoxA(wstr(question), nullptr, BoxOkCancel) == AnswerOk) || fail(Aborted, E_ABORT);
+}
+
 /// Two jobs, with the user turning the paper between them.
 bool KProxyPrinter::runBothSides()
 {
@@ -158,12 +226,8 @@ bool KProxyPrinter::runBothSides()
     m_duplexPass = 1;
     if (!run(fronts) || std::none_of(backs.begin(), backs.end(), [](const Range &r) { return r.start > 0; }))
         return m_result == Success;
-    const QString question = text("Please remove the paper with one side printed from output tray and place it back in the "
-                                  "input bin, then press OK to continue printing.");
-    if (!m_shell || m_shell->MessageBoxA(wstr(question), nullptr, BoxOkCancel) != AnswerOk)
-        return fail(Aborted, E_ABORT);
     // A printer takes each job anew; a file goes on.
-    if (m_params.outputFile.isEmpty() && m_params.pictures.isEmpty() && !chooseTarget())
+    if (!askToTurnPaper() || (!isOneFile() && !chooseTarget()))
         return false;
     m_duplexPass = 2;
     return run(backs);
@@ -171,7 +235,7 @@ bool KProxyPrinter::runBothSides()
 
 bool KProxyPrinter::run(const std::vector<Range> &ranges)
 {
-    const bool oneFile = m_duplexPass && (!m_params.outputFile.isEmpty() || !m_params.pictures.isEmpty());
+    const bool oneFile = m_duplexPass && isOneFile();
     std::vector<int> pages;
     for (const Range &range : ranges) {
         for (int page = range.start, step = range.start <= range.end ? 1 : -1;; page += step) {
@@ -181,6 +245,7 @@ bool KProxyPrinter::run(const std::vector<Range> &ranges)
         }
     }
     if (!(oneFile && m_duplexPass == 2)) {
+        const PrintStep step("start document");
         m_target->setPaper(m_context->GetPageSetup(this, pages.front()));
         m_context->OnPrepare(this);
         bool cancel = false;
@@ -190,8 +255,15 @@ bool KProxyPrinter::run(const std::vector<Range> &ranges)
         const HRESULT hr = m_target->begin(QFileInfo(m_params.documentName).fileName());
         if (FAILED(hr))
             return fail(NotStarted, hr);
+        m_context->OnAfterStartDoc(this);
     }
+    const int copies = m_params.copies;
+    if (m_driverCopies && m_target->takesCopies(copies, m_params.collate))
+        m_params.copies = 1;
     m_params.collate ? printCollated(pages) : printUncollated(pages);
+    m_params.copies = copies;
+    const PrintStep step("end document");
+    m_context->OnBeforeEndDoc(this, m_result);
     if (m_result != Success) {
         m_target->abort();
     } else if (!(oneFile && m_duplexPass == 1)) {
@@ -222,6 +294,10 @@ bool KProxyPrinter::printCollated(const std::vector<int> &pages)
                 return false;
             ++m_pagesDone;
         }
+        // Each copy begins on a sheet of its own.
+        const bool halfSheet = pages.size() % 2 && m_target->printsBothSides();
+        if (halfSheet && copy != m_params.copies && !printPage(0))
+            return false;
     }
     return true;
 }
@@ -239,30 +315,45 @@ bool KProxyPrinter::printUncollated(const std::vector<int> &pages)
     return true;
 }
 
+void KProxyPrinter::drawPage(int page, zpt::PainterExt *painter)
+{
+    m_context->OnStartPage(this, page, painter);
+    if (m_params.flip) {
+        painter->translate(m_target->paper().width(), 0);
+        painter->scale(-1, 1);
+    }
+    const HRESULT hr = m_context->DrawPage(this, page, painter);
+    if (FAILED(hr))
+        fail(PaperFailed, hr);
+}
+
 bool KProxyPrinter::printPage(int page)
 {
+    const PrintStep step("page");
     m_page = page;
     if (m_progress)
         m_progress->SetCurrentPage(std::min(m_pagesDone + 1, m_pageCount));
     m_target->setPaper(m_context->GetPageSetup(this, page));
+    m_context->OnBeforeStartPaper(this);
     zpt::PainterExt *painter = m_target->startPaper();
     if (!painter)
         return fail(PaperFailed);
+    m_context->OnStartPaper(this, painter);
     bool skip = page < 1;
     if (!skip)
         m_context->OnBeforeStartPage(this, page, &skip);
-    if (!skip) {
-        if (m_params.flip) {
-            painter->translate(m_target->paper().width(), 0);
-            painter->scale(-1, 1);
-        }
-        m_context->DrawPage(this, page, painter);
-    }
+    if (!skip)
+        drawPage(page, painter);
+    m_context->OnPagePainted(this, page, painter);
+    m_context->OnAfterEndPage(this, page, m_result);
+    m_context->OnBeforeEndPaper(this);
     const HRESULT hr = m_target->endPaper();
     if (FAILED(hr))
         return fail(PaperFailed, hr);
     m_context->OnAfterEndPaper(this);
-    return !isAborted() || fail(Aborted, E_ABORT);
+    if (isAborted())
+        fail(Aborted, E_ABORT);
+    return m_result == Success;
 }
 
 void KProxyPrinter::Reset()

@@ -12,16 +12,25 @@ struct IKShellService;
 struct IPrintProgress;
 
 /// The document that is printed, and whoever wants to hear of it. Pages count from 1; below that they stay blank.
+/// The painter of a sheet stands in twips, its origin at the corner of the paper.
 struct IKPrintContext {
     // A true cancel stops the job.
     virtual void OnBeforeStartDoc(KProxyPrinter *, bool *cancel) { }
+    virtual void OnAfterStartDoc(KProxyPrinter *) { }
     virtual void OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel) { }
-    /// The paper is known: pages can be laid out.
-    virtual void OnPrepare(KProxyPrinter *) = 0;
+    virtual void OnBeforeStartPaper(KProxyPrinter *) { }
+    virtual void OnStartPaper(KProxyPrinter *, zpt::PainterExt *) { }
     /// A true skip leaves the sheet blank.
     virtual void OnBeforeStartPage(KProxyPrinter *, int page, bool *skip) { }
+    virtual void OnStartPage(KProxyPrinter *, int page, zpt::PainterExt *) { }
+    virtual void OnPagePainted(KProxyPrinter *, int page, zpt::PainterExt *) { }
+    virtual void OnAfterEndPage(KProxyPrinter *, int page, int result) { }
+    virtual void OnBeforeEndPaper(KProxyPrinter *) { }
     virtual void OnAfterEndPaper(KProxyPrinter *) { }
+    virtual void OnBeforeEndDoc(KProxyPrinter *, int result) { }
     virtual void OnAfterEndDoc(KProxyPrinter *, int result) { }
+    /// The paper is known: pages can be laid out.
+    virtual void OnPrepare(KProxyPrinter *) = 0;
     virtual QSizeF GetPageSetup(KProxyPrinter *, int page) = 0;
     virtual HRESULT DrawPage(KProxyPrinter *, int page, zpt::PainterExt *painter) = 0;
 
@@ -39,7 +48,7 @@ struct KProxyPrintParams {
     bool flip = false; ///< mirrored, for foils
     bool colors = true;
     int paperSource = 0;
-    bool silent = false;
+    bool silent = false; ///< asks and tells nothing
 };
 
 class KProxyPrinter {
@@ -70,6 +79,9 @@ public:
     void AddManualDuplexPages(int pageCount);
     /// What shows the progress and can stop the job.
     void SetAbortPrint(IUnknown *dialog);
+    IAbortPrint *GetAbortPrint() const { return m_abort.get(); }
+    void SetCopies(int copies) { m_params.copies = copies; }
+    int GetCopies() const { return m_params.copies; }
     void SetDriverCopiesAllowed(bool allowed) { m_driverCopies = allowed; }
     /// The paper on which pages will be laid out.
     void PageSetup(int page);
@@ -86,12 +98,17 @@ public:
     /// 0 to 100, -1 when it can't be told.
     int GetProgressPercent() const;
     const PaperTarget *target() const { return m_target.get(); }
+    /// What the printer reaches, and its sheet, in twips. E_FAIL before the first PageSetup.
+    HRESULT GetPageRectAndPaperSize(QRect *page, QSizeF *paper) const;
 
 private:
     struct Range {
         int start, end;
     };
     bool chooseTarget();
+    /// Whether the turned sheets go into the same file as the others.
+    bool isOneFile() const { return !m_params.outputFile.isEmpty() || !m_params.pictures.isEmpty(); }
+    bool askToTurnPaper();
     bool askForFile();
     bool run(const std::vector<Range> &ranges);
     bool runBothSides();
@@ -99,6 +116,7 @@ private:
     bool printUncollated(const std::vector<int> &pages);
     bool beginCopy(int copy);
     bool printPage(int page);
+    void drawPage(int page, zpt::PainterExt *painter);
     /// The first failure of a job is the one to be told.
     bool fail(Result result, HRESULT error = E_FAIL);
     bool isAborted() const;

@@ -21,6 +21,17 @@ struct Numbers final : IKPrintContext {
     }
     void OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel) override { *cancel = copy == refused; }
     int refused = 0;
+
+    // What listeners hear, in short.
+    QStringList heard;
+    void OnAfterStartDoc(KProxyPrinter *) override { heard += QStringLiteral("begin"); }
+    void OnBeforeStartPaper(KProxyPrinter *) override { heard += QStringLiteral("sheet"); }
+    void OnBeforeStartPage(KProxyPrinter *, int page, bool *skip) override { *skip = page == skipped; }
+    void OnStartPage(KProxyPrinter *, int page, zpt::PainterExt *) override { heard += QString::number(page); }
+    void OnAfterEndPage(KProxyPrinter *, int page, int) override { heard += QStringLiteral("/%1").arg(page); }
+    void OnAfterEndPaper(KProxyPrinter *) override { heard += QStringLiteral("/sheet"); }
+    void OnAfterEndDoc(KProxyPrinter *, int) override { heard += QStringLiteral("end"); }
+    int skipped = 0;
 };
 
 struct PrintJobs : testing::Test {
@@ -99,6 +110,14 @@ TEST_F(PrintJobs, thatEndEarlyLeaveTheOldFile)
     params.manualDuplex = false;
     EXPECT_EQ(print(1, 1), KProxyPrinter::NotStarted);
     EXPECT_EQ(printer.error(), E_ACCESSDENIED);
+}
+
+TEST_F(PrintJobs, tellTheirContext)
+{
+    pages.skipped = 2;
+    print(1, 2);
+    EXPECT_EQ(pages.heard.join(QLatin1Char(' ')), QStringLiteral("begin sheet 1 /1 /sheet sheet /2 /sheet end"));
+    EXPECT_EQ(sheets(), QStringLiteral("1."));
 }
 
 TEST_F(PrintJobs, makePictures)

@@ -135,7 +135,7 @@ static Outline line(double width, const Color &color)
     return line;
 }
 
-static EffectList shadow(double blur, double distance, double opacity, RectangleAlignment alignment, bool rotates)
+static EffectList shadow(double blur, double distance, double opacity, RectangleAlignment alignment)
 {
     OuterShadowEffect effect;
     effect.color = Color::fromRgb(0);
@@ -144,7 +144,7 @@ static EffectList shadow(double blur, double distance, double opacity, Rectangle
     effect.distance = distance;
     effect.direction = PositiveFixedAngle::fromDegree(90);
     effect.alignment = alignment;
-    effect.rotateWithShape = rotates;
+    effect.rotateWithShape = false; // the light stays where it is
     EffectList effects;
     effects.setOuterShadow(effect);
     return effects;
@@ -172,7 +172,7 @@ ThemeFormatScheme *VynDefaultThemeSet::buildCurrentFormatScheme()
     }
     scheme->addEffect(EffectList::defaultEffect());
     scheme->addEffect(EffectList::defaultEffect());
-    scheme->addEffect(shadow(57150, 19050, 0.63, AlignCenter, false));
+    scheme->addEffect(shadow(57150, 19050, 0.63, AlignCenter));
     scheme->addBackgroundFill(Fill(placeholder()));
     scheme->addBackgroundFill(Fill(placeholder({ { C::Tint, 0.95 }, { C::SatMod, 1.70 } })));
     scheme->addBackgroundFill(linear(90, false,
@@ -199,9 +199,9 @@ ThemeFormatScheme *VynDefaultThemeSet::buildLegacyFormatScheme()
     scheme->addLine(line(9525, placeholder({ { C::Shade, 0.95 }, { C::SatMod, 1.05 } })));
     scheme->addLine(line(25400, placeholder()));
     scheme->addLine(line(38100, placeholder()));
-    scheme->addEffect(shadow(40000, 20000, 0.38, AlignBottom, true));
-    scheme->addEffect(shadow(40000, 23000, 0.35, AlignBottom, true));
-    scheme->addEffect(shadow(40000, 23000, 0.35, AlignBottom, true));
+    scheme->addEffect(shadow(40000, 20000, 0.38, AlignBottom));
+    scheme->addEffect(shadow(40000, 23000, 0.35, AlignBottom));
+    scheme->addEffect(shadow(40000, 23000, 0.35, AlignBottom));
     Scene3D scene;
     scene.setCameraType(CameraOrthographicFront);
     scene.setCameraRotation({});
@@ -250,7 +250,7 @@ ThemeFormatScheme *ThemeEffects::makeScheme(Color::SchemeColor base) const
         scheme->addFill(much == 0 ? Fill(Color(base))
                                   : linear(90, false, { { based(Color::Tint, 1 - 0.45 * much), 0 }, { Color(base), 0.5 }, { based(Color::Shade, 1 - 0.35 * much), 1 } }));
         scheme->addEffect(opacity == 0 || (onlyStrongest && strength < 1) ? EffectList::defaultEffect()
-                                                                          : shadow(blur, distance, opacity * (0.6 + 0.4 * strength), AlignCenter, false));
+                                                                          : shadow(blur, distance, opacity * (0.6 + 0.4 * strength), AlignCenter));
     }
     for (const double width : lines)
         scheme->addLine(line(width, Color(base)));

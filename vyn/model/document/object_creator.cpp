@@ -2,11 +2,13 @@
 
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/strings.h"
 #include "core/runtime/dirs.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/layouts/layout_names.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -126,6 +128,9 @@ HRESULT KVynObjectCreator::newDefaultSlideLayout(IMaster *master, int position, 
     if (!made)
         return FAILED(hr) ? hr : E_FAIL;
     auto *layout = static_cast<ISlideLayout *>(made->getSlide());
+    const QString name = layoutTypeName(type);
+    if (!name.isEmpty())
+        layout->setName(wstr(name));
     for (const VynIndividualShape *source : GetHeadersFooters(master)) {
         if (VynIndividualShape *target = GetPlaceholderShape(layout, source->placeholderType()))
             copyPlaceholderText(source, target);

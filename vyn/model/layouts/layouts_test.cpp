@@ -6,6 +6,7 @@
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/layout_names.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/layouts/preset_layouts.h"
@@ -130,6 +131,13 @@ TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
         EXPECT_EQ(c.layout, static_cast<ISlideLayout *>(slide->getFollowedSlide())->slideLayoutType());
         EXPECT_EQ(c.shapes, textsOf(slide.get()).size());
     }
+    tv_stdptr<ISlideLayout> made;
+    ASSERT_EQ(S_OK, KVynObjectCreator::newDefaultSlideLayout(deck->designs()->masterItem(0), 0, 7, made.put()));
+    const WCHAR *name = nullptr;
+    ASSERT_EQ(S_OK, made->getName(&name));
+    EXPECT_EQ(layoutTypeName(7), QString::fromUtf16(name));
+    EXPECT_EQ("Title and Diagram or Organization Chart", layoutTypeName(7));
+    EXPECT_TRUE(layoutTypeName(32).isEmpty());
 }
 
 TEST(Layouts, Copies)

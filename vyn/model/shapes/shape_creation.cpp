@@ -31,11 +31,13 @@ ThemeDefObject *VynDynamicShapeCreatorFactory::makeLineTextDefObj()
     return withTextInTheMiddle(KDefaultDynamicShapeFactory::makeLineTextDefObj());
 }
 
+drawing::TextAutoFit VynDynamicShapeCreatorFactory::textBoxFit = drawing::TextAutoFit::ShapeToText;
+
 ThemeDefObject *VynDynamicShapeCreatorFactory::makeTextBoxDefObj()
 {
     ThemeDefObject *object = KDefaultDynamicShapeFactory::makeTextBoxDefObj();
     const auto frame = std::make_shared<drawing::TextFrameProperty>();
-    frame->setAutoFit(drawing::TextAutoFit::ShapeToText);
+    frame->setAutoFit(textBoxFit);
     frame->setTextWrap(drawing::TextWrapEnum::Square);
     object->setTextBoxProperty(frame);
     return object;

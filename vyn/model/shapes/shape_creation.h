@@ -1,5 +1,6 @@
 #pragma once
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/text_face.h"
 
 /// What new shapes on slides look like, unless the theme says: text in the middle of forms, and text boxes as high as
 /// their text.
@@ -10,4 +11,7 @@ public:
     drawing::ThemeDefObject *makeShapeDefObj() override;
     drawing::ThemeDefObject *makeLineTextDefObj() override;
     drawing::ThemeDefObject *makeTextBoxDefObj() override;
+
+    /// How text and new text boxes fit each other; the user's choice.
+    static drawing::TextAutoFit textBoxFit;
 };

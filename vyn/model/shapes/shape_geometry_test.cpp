@@ -114,3 +114,26 @@ TEST(ShapeCreation, newFormsHaveTheirTextInTheMiddleAndTextBoxesFollowTheirs)
     drawing::AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
     EXPECT_EQ(box->textFrame()->autoFit(), drawing::TextAutoFit::ShapeToText);
 }
+
+TEST(Placeholders, keepPlaceAndFormWhenTheLayoutLosesTheirs)
+{
+    TestPresentation p;
+    ISlideLayout *layout = p.addLayout(p.addMaster());
+    const auto add = [](ISlideBase *page) {
+        VynIndividualShape *shape = page->getShapeTree()->createShapeForPlaceholder(0, -1);
+        shape->setPlaceholderType(PlaceholderBody);
+        shape->setPlaceHolderIndex(11);
+        return shape;
+    };
+    VynIndividualShape *source = add(layout), *follower = add(p.addSlide(layout));
+    source->setPresetGeometry(drawing::ShapeEllipse);
+    source->setOffset({ 635000, 1270000 });
+    source->setExtents({ 2540000, 3810000 });
+    ASSERT_EQ(follower->follow(), source);
+
+    layout->getShapeTree()->removeChild(source);
+    EXPECT_EQ(follower->geometryType(), drawing::ShapeEllipse);
+    EXPECT_EQ(follower->offset(), QPointF(635000, 1270000));
+    EXPECT_EQ(follower->extents(), QSizeF(2540000, 3810000));
+    EXPECT_EQ(follower->placeholder()->index(), 0xFFFFFFFF); // another 11 of the layout is none of its business
+}

@@ -157,15 +157,27 @@ void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, Abstrac
     ShapeTree::beforeInsertModelInTransaction(parent, model, index);
 }
 
+/// What took its place and form from this placeholder keeps them, and doesn't turn to another one of the layout.
+static void detachFollowers(const VynIndividualShape *placeholder)
+{
+    constexpr uint32_t NoIndex = 0xFFFFFFFF;
+    ISlideBase *page = placeholder->getSlideBase();
+    const bool isOfLayout = page && page->getSlideLayer()->getLayerType() == LayerType::SlideLayout;
+    for (VynIndividualShape *follower : placeholderFollowers(placeholder)) {
+        follower->synTransform2dData();
+        const drawing::Geometry2D form = follower->geometryFetcher();
+        if (form.hasGeometry2DData() && !follower->geometry2D().hasGeometry2DData())
+            follower->setGeometry2D(form);
+        if (isOfLayout)
+            follower->setPlaceHolderIndex(NoIndex);
+    }
+}
+
 void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
 {
-    if (VynIndividualShape *placeholder = asPlaceholder(model)) {
-        // What took its place from here keeps it.
-        if (!isTransactionExecuting()) {
-            for (VynIndividualShape *follower : placeholderFollowers(placeholder))
-                follower->synTransform2dData();
-        }
-    }
+    VynIndividualShape *placeholder = asPlaceholder(model);
+    if (placeholder && !isTransactionExecuting())
+        detachFollowers(placeholder);
     ShapeTree::onLayerBeforeRemoveModel(parent, model, index);
 }
 

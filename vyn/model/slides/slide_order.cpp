@@ -2,8 +2,10 @@
 
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
 
@@ -12,6 +14,22 @@ static int indexOf(ISlide *slide)
     int index = -1;
     slide->getPresentation()->slides()->indexOf(slide, &index);
     return index;
+}
+
+std::vector<IMaster *> mastersOf(IPresentation *presentation)
+{
+    std::vector<IMaster *> masters;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        masters.push_back(master);
+    return masters;
+}
+
+std::vector<ISlide *> slidesOf(IPresentation *presentation)
+{
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
 }
 
 std::vector<ISlide *> slidesInOrder(const std::vector<ISlideBase *> &pages)
@@ -59,4 +77,26 @@ HRESULT moveSlides(const std::vector<ISlide *> &slides, int position)
         before = slide;
     }
     return result;
+}
+
+HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sections, ISection *section, int place)
+{
+    for (ISlide *slide : slides) {
+        const int number = numberOf(slide), old = sections->findSectionOfSlide(number);
+        if (old >= 0)
+            sections->getSection(old)->removeSlide(number);
+    }
+    int position = qBound(0, place, section->getSlideCount());
+    const int first = position;
+    for (int i = 0; sections->getSection(i) && sections->getSection(i) != section; ++i)
+        position += sections->getSection(i)->getSlideCount();
+    const HRESULT hr = moveSlides(slides, position);
+    // A slide that moves joins the section of the one before it.
+    for (size_t i = 0; i < slides.size(); ++i) {
+        const int number = numberOf(slides[i]), now = sections->findSectionOfSlide(number);
+        if (now >= 0)
+            sections->getSection(now)->removeSlide(number);
+        section->insertSlide(number, first + int(i));
+    }
+    return FAILED(hr) ? hr : S_OK;
 }

@@ -3,12 +3,19 @@
 
 #include <vector>
 
+struct IMaster;
+struct IPresentation;
+struct ISection;
+struct ISections;
 struct ISlide;
 struct ISlideBase;
-struct ISlides;
 
+std::vector<IMaster *> mastersOf(IPresentation *presentation);
+std::vector<ISlide *> slidesOf(IPresentation *presentation);
 /// Sorts slides and notes pages as the document has their slides; others and repeated ones go.
 std::vector<ISlide *> slidesInOrder(const std::vector<ISlideBase *> &pages);
 /// Puts the slides next to each other, the first one at the position, from 0. They come in the order of the document.
 /// S_FALSE when they stand there already.
 HRESULT moveSlides(const std::vector<ISlide *> &slides, int position);
+/// The same within a section, behind so many of its other slides.
+HRESULT moveSlidesToSection(const std::vector<ISlide *> &slides, ISections *sections, ISection *section, int place);

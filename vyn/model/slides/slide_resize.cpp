@@ -44,9 +44,7 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
     setup->setSlideSizeKind(CustomSize);
     const KSlideScale scale(before, size, mode);
     int count = 0;
-    presentation->designs()->getCount(&count);
-    for (int i = 0; i < count; ++i)
-        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));
+    // Masters last: texts of tables take their size from them, and would shrink twice.
     presentation->slides()->getCount(&count);
     for (int i = 0; i < count; ++i) {
         ISlide *slide = presentation->slides()->item(i);
@@ -54,7 +52,29 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
         if (INotesPage *notes = slide->getNotesPage())
             scale.changeNotespageImageSlidePh(notes);
     }
+    scale.changeNotespageImageSlidePh(presentation->notesMaster()); // for notes to come
+    presentation->designs()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));
     return S_OK;
+}
+
+QSizeF paperSize(IPresentation *presentation)
+{
+    float width = 0, height = 0;
+    presentation->pageSetup()->getPageWidth(&width);
+    presentation->pageSetup()->getPageHeight(&height);
+    return { width, height };
+}
+
+HRESULT resizePaper(IPresentation *presentation, const QSizeF &size)
+{
+    const auto isUpright = [](const QSizeF &page) { return page.width() < page.height(); };
+    const QSizeF notes = notesSize(presentation);
+    HRESULT hr = size.isEmpty() ? E_INVALIDARG : isUpright(notes) == isUpright(size) ? S_OK : resizeNotes(presentation, notes.transposed());
+    if (SUCCEEDED(hr))
+        hr = presentation->pageSetup()->setPageWidth(float(size.width()));
+    return SUCCEEDED(hr) ? presentation->pageSetup()->setPageHeight(float(size.height())) : hr;
 }
 
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size)

@@ -5,7 +5,10 @@
 // Twips; empty without a presentation.
 QSizeF slideSize(IPresentation *presentation);
 QSizeF notesSize(IPresentation *presentation);
+QSizeF paperSize(IPresentation *presentation); ///< on which notes, handouts and outlines are printed
 /// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
 HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode);
 /// Gives notes pages and handouts another size, with what lies on them.
 HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size);
+/// Turns the notes pages when the paper lies the other way.
+HRESULT resizePaper(IPresentation *presentation, const QSizeF &size);

@@ -3,8 +3,11 @@
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_master.h"
 
 #include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
 
 TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
 {
@@ -29,6 +32,16 @@ TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
     p.tool->Undo(0, 1);
     EXPECT_EQ(before, slideSize(p.document.get()));
     EXPECT_NEAR(2000000, shape->extents().width(), 1);
+
+    tv_stdptr<INotesMaster> notes;
+    ASSERT_EQ(S_OK, p.document->newDefaultNotesMaster(notes.put()));
+    resizeSlides(p.document.get(), { before.width() / 2, before.height() }, ScaleSlideMode::EnsureFit);
+    std::vector<VynIndividualShape *> images;
+    notes->getPlaceholderShapes(images, PlaceholderSlideImage);
+    ASSERT_EQ(1u, images.size());
+    const QSizeF image = images[0]->extents();
+    EXPECT_NEAR(before.width() / 2 / before.height(), image.width() / image.height(), 0.01) << "new notes pages show the slide as it is";
+    resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit);
     EXPECT_EQ(S_FALSE, resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit));
     EXPECT_EQ(E_INVALIDARG, resizeSlides(p.document.get(), {}, ScaleSlideMode::EnsureFit));
 }

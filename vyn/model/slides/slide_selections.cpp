@@ -276,6 +276,8 @@ SlideLayer *SlideContainerSelection::neighbourOf(SlideLayer *slide)
 void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)
 {
     auto *slide = static_cast<SlideLayer *>(layer);
+    // Another one shows, or one of another kind.
+    const bool wasShown = m_state.displayed == slide;
     slide->getSelection(m_id)->deselectModel(slide);
     if (m_state.displayed == slide)
         m_state.displayed = nullptr;
@@ -283,7 +285,7 @@ void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)
         m_playerSlide = nullptr;
     // A window where people work always has a page to show.
     auto *document = static_cast<VynDocumentLayer *>(m_state.container->getSupLayer());
-    if (m_state.displayed || !document || !document->host() || !document->host()->isEditingWindow(m_id))
+    if (!wasShown || !document || !document->host() || !document->host()->isEditingWindow(m_id))
         return;
     if (SlideLayer *next = neighbourOf(slide))
         selectAlone(next);

@@ -8,6 +8,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -18,6 +19,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using drawing::AbstractTextFrame;
 
@@ -87,6 +89,18 @@ std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
     add(presentation->notesMaster(), false);
     add(presentation->handoutMaster(), false);
     return texts;
+}
+
+AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, ISlideBase *page)
+{
+    std::vector<ISlideBase *> pages = page ? allPages(page->getPresentation()) : std::vector<ISlideBase *>();
+    std::rotate(pages.begin(), std::find(pages.begin(), pages.end(), page), pages.end());
+    for (ISlideBase *each : pages) {
+        const auto first = std::find_if(texts.begin(), texts.end(), [each](const AbstractTextFrame *text) { return getSlideBase(text) == each; });
+        if (first != texts.end())
+            return *first;
+    }
+    return texts.empty() ? nullptr : texts.front();
 }
 
 static QString contentsOf(const AbstractTextFrame *frame)

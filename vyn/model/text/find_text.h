@@ -31,6 +31,8 @@ struct KFoundText {
 /// Texts with contents in the order in which people go through them: slides with their notes, masters, layouts,
 /// the masters of notes and handouts. Prompts of placeholders are no contents.
 std::vector<drawing::AbstractTextFrame *> textsOf(IPresentation *presentation);
+/// Where a search begins that nobody put into a text: on that page, or on the next one that has any. Null without texts.
+drawing::AbstractTextFrame *firstTextFrom(const std::vector<drawing::AbstractTextFrame *> &texts, ISlideBase *page);
 
 /// The first match at or behind a position, going on from the first text after the last one. Null frame: none.
 /// wrapped tells whether it lies before the position.

@@ -1,32 +1,24 @@
 #include "vyn/model/text/font_table.h"
 
+#include "core/base/com_object.h"
 #include "core/base/strings.h"
-#include "core/layer/document.h"
 #include "core/runtime/settings.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 
 #include <QSet>
 
-zbase::tv_stdptr<IKEmbFontsOp> KVynFontTable::embeddedFonts() const
-{
-    return m_document ? m_document->service<IKEmbFontsOp>() : zbase::tv_stdptr<IKEmbFontsOp>();
-}
-
 bool KVynFontTable::isEmbeddedFont(const WCHAR *name)
 {
-    const auto fonts = embeddedFonts();
-    return fonts && fonts->isEmbeddedFamily(name);
+    return !TxEmbeddedFonts::familyFor(toQString(name)).isEmpty();
 }
 
 QString KVynFontTable::resolveFontFamily(const WCHAR *name, int style)
 {
+    enum Style { Bold = 1, Italic = 2 };
     _LoadPrivateFont(name);
     const QString installed = TxFonts::installedFamily(toQString(name));
-    if (!installed.isEmpty())
-        return installed;
-    const auto fonts = embeddedFonts();
-    return fonts && fonts->isEmbeddedFamily(name) ? TxFonts::installedFamily(fonts->familyForStyle(name, style))
-                                                  : QString();
+    return installed.isEmpty() ? TxEmbeddedFonts::familyFor(toQString(name), style & Bold, style & Italic) : installed;
 }
 
 HRESULT KVynFontTable::GetAtForStyle(int index, int style, TxFontFamilyName *out)

@@ -1,6 +1,8 @@
 #include "vyn/model/text/table_cell_text.h"
 
 #include "core/runtime/settings.h"
+#include "core/text/embedded_fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_format.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -71,4 +73,19 @@ TEST(VynFontTable, FollowsTheUsersChoices)
         fonts->GetAtEx(fonts->indexOf(QString::fromUtf16(c.name)), &entry);
         EXPECT_EQ(c.alternate ? fonts->indexOf(QString::fromLatin1(c.alternate)) : -1, entry.alternate);
     }
+}
+
+TEST(VynFontTable, FindsTheCutsOfFontsThatADocumentBrought)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(font, QStringLiteral("Qarlito Light"), 0)));
+    tv_stdptr<IKFontTable> table;
+    createFontTable(table.put());
+    auto *fonts = static_cast<KVynFontTable *>(table.get());
+    for (const int style : { 0, 1, 2, 3 })
+        EXPECT_EQ("Qarlito", fonts->renderFamily(fonts->indexOf("Qarlito Light"), style)) << style;
+    EXPECT_TRUE(fonts->isEmbeddedFont(u"Qarlito Light"));
+    EXPECT_FALSE(fonts->isEmbeddedFont(u"Qarlito Black"));
 }

@@ -82,6 +82,12 @@ bool KVynTextFont::TextActionTriggered()
     return click && click->GetMark();
 }
 
+void KVynTextFont::markFollowed()
+{
+    if (const auto click = action(IKActionSettingsImpl::MouseClick))
+        click->SetMark();
+}
+
 // -------------------------------------------------------------------------------------------------------------- making
 
 void KVynTextFont::copyTo(KTextFontBase *copy) const

@@ -19,6 +19,7 @@ public:
     bool TextActionTriggered() override;
     /// Where a click leads; null when it leads nowhere.
     zbase::tv_stdptr<IKHyperlink> link();
+    void markFollowed();
 
 protected:
     void copyTo(KTextFontBase *copy) const;

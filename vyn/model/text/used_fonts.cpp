@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <set>
 
@@ -148,16 +149,12 @@ void visitUsedFonts(
 }
 
 /// accept: whether a font counts.
-template <class Accept> static QStringList namesOf(IPresentation *presentation, Accept &&accept)
+template <class Accept> static QStringList namesOf(const std::set<int> &used, IKFontTable *fonts, Accept &&accept)
 {
-    std::set<int> used;
-    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
-    tv_stdptr<IKFontTable> fonts;
-    presentation->getFontTable(fonts.put());
     QStringList names;
     for (const int font : used) {
         TxFontFamilyName family;
-        if (SUCCEEDED(fonts->GetAt(font, &family)) && accept(family, fonts.get()))
+        if (SUCCEEDED(fonts->GetAt(font, &family)) && accept(family, fonts))
             names.append(family.name());
     }
     names.removeDuplicates();
@@ -165,17 +162,43 @@ template <class Accept> static QStringList namesOf(IPresentation *presentation, 
     return names;
 }
 
+static std::set<int> numbersOf(IPresentation *presentation)
+{
+    std::set<int> used;
+    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
+    return used;
+}
+
+static tv_stdptr<IKFontTable> fontTable(IPresentation *presentation)
+{
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    return fonts;
+}
+
+static bool isMissing(const TxFontFamilyName &family, IKFontTable *fonts)
+{
+    const auto embedded = zbase::queryInterface<IKFontTableEx>(fonts);
+    // Equations are set in whatever font for them there is; files name the most common one.
+    return family.name() != QLatin1String("Cambria Math") && TxFonts::isMissing(family.name())
+        && !(embedded && embedded->isEmbeddedFont(family.faceName));
+}
+
 QStringList usedFonts(IPresentation *presentation)
 {
-    return namesOf(presentation, [](const TxFontFamilyName &, IKFontTable *) { return true; });
+    return namesOf(numbersOf(presentation), fontTable(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
 }
 
 QStringList missingFonts(IPresentation *presentation)
 {
-    return namesOf(presentation, [](const TxFontFamilyName &family, IKFontTable *fonts) {
-        const auto embedded = zbase::queryInterface<IKFontTableEx>(fonts);
-        // Equations are set in whatever font for them there is; files name the most common one.
-        return family.name() != QLatin1String("Cambria Math") && TxFonts::isMissing(family.name())
-            && !(embedded && embedded->isEmbeddedFont(family.faceName));
-    });
+    return namesOf(numbersOf(presentation), fontTable(presentation).get(), isMissing);
+}
+
+QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
+{
+    const auto fonts = fontTable(page->getPresentation());
+    std::set<int> used;
+    const std::function<void(int, const QString &)> visit = [&used](int font, const QString &) { used.insert(font); };
+    FontWalk { fonts.get(), InTexts, visit }.inModel(shape ? shape : page->getSlideLayer(), page->getThemeAgent());
+    return namesOf(used, fonts.get(), isMissing);
 }

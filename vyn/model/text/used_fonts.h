@@ -3,7 +3,9 @@
 #include <QStringList>
 #include <functional>
 
+class AbstractModel;
 struct IPresentation;
+struct ISlideBase;
 
 enum UsedFontPlaces { InTexts, InTextsAndBullets };
 
@@ -16,3 +18,5 @@ void visitUsedFonts(IPresentation *presentation, UsedFontPlaces places,
 QStringList usedFonts(IPresentation *presentation);
 /// Those that make texts look different on this machine, by name.
 QStringList missingFonts(IPresentation *presentation);
+/// Of one shape, or of all that lies on the page.
+QStringList missingFonts(ISlideBase *page, AbstractModel *shape);

@@ -9,6 +9,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/math_face.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
@@ -24,8 +25,11 @@ HRESULT VynTextEditFilter::OnCommand(const GUID *group, ULONG id, ULONG option, 
 {
     if (id == CmdSelectAll && dynamic_cast<VynObjTableTextFrame *>(control()->textFrame()))
         return NotHandled; // all cells
-    // Text is on its way out of the frame.
-    return m_inDrag ? S_OK : KTextEditFilter::OnCommand(group, id, option, data);
+    // Text is on its way out of this frame or into it.
+    IKDocument *document = m_layerControl->getDocument();
+    const auto application = document ? document->service<IKApplication>() : nullptr;
+    const auto program = zbase::queryInterface<IKVynApplication>(application.get());
+    return m_inDrag || (program && program->isInDropProcess()) ? S_OK : KTextEditFilter::OnCommand(group, id, option, data);
 }
 
 std::unique_ptr<QMimeData> VynTextEditFilter::copyOf(const TxBeanGCPRange &range) const

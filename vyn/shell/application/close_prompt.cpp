@@ -8,6 +8,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -21,11 +22,25 @@ static const NamedText Changed { "vyn_vynuil", "Do you want to save the changes 
 static const NamedText ChangedButReadOnly { "vyn_vynuil",
     "\"%s\" is read-only.\n Do you want to save your changes to another file?", "VyREADONLYSAVEAS" };
 
+/// What is saved there later would have nowhere to go.
+static bool mayLeaveObjects(KVPresentation *presentation)
+{
+    const QStringList open = OpenedObjects::get().stillOpen(presentation);
+    const QString question = QCoreApplication::translate("ClosePrompt",
+        "%1 of “%2” is still open in another program. What you save there later gets lost. Do you want to close the presentation anyway?");
+    return open.isEmpty()
+        || presentation->application()->showMessage(
+               question.arg(open.join(QStringLiteral(", ")), QFileInfo(presentation->fullPath()).fileName()), BoxYesNo | BoxWarning | BoxSecondDefault)
+        == AnswerYes;
+}
+
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && query.mayPrompt && presentation->application()->showsAlerts())
         presentation->saving().wait();
+    if (presentation && query.mayPrompt && presentation->application()->showsAlerts() && !mayLeaveObjects(presentation))
+        return false;
     if (!presentation || presentation->isSaved() || !query.save || !query.mayPrompt
         || !presentation->application()->showsAlerts())
         return true;

@@ -2,11 +2,13 @@
 #include "core/app/view/view.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -70,14 +72,28 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     EXPECT_EQ(0u, second->showWindows()->GetCount());
 }
 
+TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
+{
+    auto *slide = second->coreDocument()->slides()->item(0);
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    constexpr int ChangeFontStyle = 58;
+    SlideTiming timing(slide);
+    addPreset(&timing, slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1), *findPreset(AnimationEffect::Emphasis, ChangeFontStyle));
+    timing.store();
+    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
+    EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel"));
+}
+
 TEST_F(DeskTest, scriptsPlaceTheShow)
 {
     const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartSlideShow(1));
     label("");
-    const auto windows = QApplication::topLevelWidgets();
-    const auto show = std::find_if(windows.begin(), windows.end(), [](QWidget *widget) { return qobject_cast<KxVynShowWindowFullScreen *>(widget); });
-    ASSERT_NE(windows.end(), show);
     vynoldapi::SlideShowWindow *core = second->showWindows()->activeWindow();
     core->put_Width(300);
     core->put_Left(60);
@@ -89,7 +105,10 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
     const auto place = zbase::queryInterface<IKWindow>(core);
     place->GetPosition(&x, nullptr);
     place->GetSize(&pixels, nullptr);
-    EXPECT_EQ(QPoint(x, pixels), QPoint((*show)->x(), (*show)->width()));
+    const auto windows = QApplication::topLevelWidgets(); // the other show is among them
+    EXPECT_TRUE(std::any_of(windows.begin(), windows.end(), [&](const QWidget *widget) {
+        return qobject_cast<const KxVynShowWindowFullScreen *>(widget) && widget->x() == x && widget->width() == pixels;
+    }));
 }
 
 TEST_F(DeskTest, takesMouseAndPenForTheAudience)

@@ -47,12 +47,25 @@ static QString whatItDid(const CrashRecord &crash)
 /// For whoever watches usage on this machine, who may be nobody.
 static void report(const CrashRecord &crash)
 {
+    const auto post = [](const char *event, ZDcInfoC::Fields fields) {
+        fields.insert(QStringLiteral("version"), ZDcInfoCDetail::getVersion());
+        ZDcInfoC::instance()->postGeneralEvent(QLatin1String(event), fields);
+    };
+    const QString program = QStringLiteral("vyn");
+    QStringList state;
     for (const CrashRecord::Operation &operation : crash.open) {
-        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("tob_public_monitor_crash"),
-            { { QStringLiteral("apptype"), QStringLiteral("vyn") }, { QStringLiteral("version"), ZDcInfoCDetail::getVersion() },
-                { QStringLiteral("oper"), QString::number(operation.number) }, { QStringLiteral("suboper"), operation.sub },
-                { QStringLiteral("info"), operation.information }, { QStringLiteral("count"), QStringLiteral("1") } });
+        state.append(operation.information);
+        post("tob_public_monitor_crash",
+            { { QStringLiteral("apptype"), program }, { QStringLiteral("oper"), QString::number(operation.number) },
+                { QStringLiteral("suboper"), operation.sub }, { QStringLiteral("info"), operation.information },
+                { QStringLiteral("count"), QStringLiteral("1") } });
     }
+    const QDateTime crashed = QFileInfo(crash.path).lastModified();
+    post("tob_public_monitor_exit",
+        { { QStringLiteral("app_report"), program }, { QStringLiteral("app_crash"), program }, { QStringLiteral("crash_count"), QStringLiteral("1") },
+            { QStringLiteral("crash_date"), crashed.toString(QStringLiteral("yyyyMMdd")) },
+            { QStringLiteral("crash_info"), QStringLiteral("#%1|%2").arg(crashed.toSecsSinceEpoch()).arg(state.join(QLatin1Char(','))) },
+            { QStringLiteral("abnormal"), QStringLiteral("0") } });
 }
 
 /// People go on where they were.

@@ -17,13 +17,17 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/media/playback.h"
+#include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/command_line.h"
 #include "vyn/shell/startup/end_signals.h"
+#include "vyn/shell/startup/exit_watcher.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/ofd_agent.h"
 #include "vyn/shell/startup/parts.h"
@@ -76,6 +80,8 @@ private:
     std::thread m_thread;
 };
 
+std::future<void> s_watch; ///< looks for runs that ended badly
+
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
 {
@@ -127,11 +133,13 @@ int run(KxVynApplication &application)
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
     WindowTools::get().commandDispatcher = createCommandDispatcher;
-    ViewTools::get().shapeFilters.push_back(createPlaceholderSigns);
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);
     ViewTools::get().shapeFilters.push_back(createDiagramFilter);
+    ViewTools::get().shapeFilters.push_back(createShapePicker);
+    ViewTools::get().shapeFilters.push_back(createMediaCovers);
+    ViewTools::get().shapeFilters.push_back(createInkDrawing);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
@@ -153,6 +161,7 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    s_watch = exceptExitWatch(VynProduct);
     const EndSignals endSignals;
     if (!application.startupInfo()->getFilm().isEmpty())
         return makeFilm(application.startupInfo()->getFilm());
@@ -195,6 +204,10 @@ int xmain(int argc, char **argv, void *)
         application->cleanUpMainWindow();
         application->setCoreApplication(nullptr);
         TVGetCoreGlobalEntry()->Terminate();
+        if (s_watch.valid()) {
+            s_watch.wait();
+            forgetRun(VynProduct);
+        }
         application->startupInfo()->term();
         zrt::settings::flush();
         // Pixmaps and fonts that were kept must go before the toolkit does.

@@ -90,20 +90,3 @@ void KxVynMainWindow::applyTaskPane(int mode)
     const bool isIdle = (mode == SorterMode || mode == NotesMode) && panes->activeItem() && panes->activeItem()->typeId() == PaneCustomAnimation;
     panes->setVisible(!isIdle && !curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
 }
-
-void KxVynMainWindow::updateTaskPaneEnabled()
-{
-    const KxTaskPaneContainer *panes = taskpaneContainer();
-    if (!panes)
-        return;
-    const bool noDocument = !currentSubWindow();
-    const QSet<int> needDocument { PaneColorSchemes, PaneAnimationSchemes, PaneCustomAnimation, PaneSlideTransition };
-    const QSet<int> workAnywhere { PaneNewDocument, PaneClipArt, 0x6001, 0x6003, 0x6006, 0x6009, 0x6010, PaneBackup,
-        PaneObjectSelect, PaneFormat };
-    for (KxTaskPaneApiAdapter *item : panes->items()) {
-        const int type = item->typeId();
-        if (item->command())
-            item->command()->setEnabled(
-                noDocument ? !needDocument.contains(type) : !curSubwindowIsPluginPage() || workAnywhere.contains(type));
-    }
-}

@@ -59,7 +59,7 @@ const QSet<uint32_t> kMayChangeNothing { CmdNormal, CmdSlideMaster, CmdSelectObj
     CmdClearFormats, CmdBringToFront, CmdBringForward, CmdNormalAlignControl, CmdSlideTransApplyToAll, CmdZoomCombo,
     CmdDrawCustomLine, CmdDrawCustomCurve, CmdDrawCustomFreeform, CmdDrawCustomScribble, CmdDrawCustomLineByRebuild,
     CmdDrawCustomCurveByRebuild, CmdDrawCustomFreeformByRebuild, CmdDrawCustomScribbleByRebuild, CmdConvertObjectToPath,
-    CmdConvertObjectToPathByRebuild };
+    CmdConvertObjectToPathByRebuild, CmdTableBorderColor, CmdTableBorderStyle, CmdTableBorderWidth }; // the pen of the next border
 
 struct Commands {
     Commands()

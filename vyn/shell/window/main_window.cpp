@@ -4,9 +4,9 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_bars.h"
 #include "core/app/command/command_factory.h"
-#include "core/app/view/view.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/view/view.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
 #include "core/layer/view.h"
@@ -14,6 +14,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_mask.h"
@@ -21,10 +22,12 @@
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
+#include "vyn/ui/views/quick_help_bar.h"
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
 #include "vyn/ui/online/beautify/diagram_help_bar.h"
+#include "vyn/ui/statusbar/missing_fonts.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -52,6 +55,12 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
         idle->add(this, true);
     connect(area, &KMdiArea::curSubWindowChange, this, &KMainWindow::mdiSubWindowChange);
     connect(area, &KMdiArea::statusChanged, this, &KxVynMainWindow::onDocumentsChanged);
+    connect(area->tabBarEx(), &QTabBar::tabBarDoubleClicked, this, [area](int tab) {
+        constexpr int DoubleClickCloses = 2;
+        QMdiSubWindow *document = area->tabBarEx()->subWindowAt(tab);
+        if (document && KVApplication::getInstance()->settings()->number(Setting::DocumentTabOptions) & DoubleClickCloses)
+            document->close();
+    });
     if (core) {
         Set_WindowEvent(core->generalEvent());
         Set_ActionTarget(core->actionTarget());
@@ -65,6 +74,11 @@ void KxVynMainWindow::buildCommands()
 {
     KxMainWindow::buildCommands();
     createDiagramBars(this);
+}
+
+void KxVynMainWindow::_CreateFontMissRemind(KCommand *command)
+{
+    new KxFontMissRemindContainer(command, this);
 }
 
 bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
@@ -151,7 +165,6 @@ void KxVynMainWindow::onDocumentsChanged()
     if (m_startPage)
         m_startPage->setVisible(empty && !m_closing);
     updateTitle();
-    updateTaskPaneEnabled();
     followDisplayMode();
 }
 
@@ -369,6 +382,11 @@ void KxVynMainWindow::closeDocuments()
     IKCoreObjects *windows = coreMainWindow()->windows();
     for (uint32_t i = windows->GetCount(); i > 0; --i)
         windows->GetItem(i - 1)->Destroy();
+}
+
+void KxVynMainWindow::_CreateQuickHelpBar(KCommand *bar)
+{
+    new KxVynQuickHelpBarContainer(bar, this);
 }
 
 void KxVynMainWindow::startPendingShows()

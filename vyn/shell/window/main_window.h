@@ -20,6 +20,7 @@ public:
     bool ribbonDescriptionFile(QString &path) override;
     QWidget *createSubWindow(IKWindow *window) override;
     void updateTitle() override;
+    void _CreateQuickHelpBar(KCommand *bar) override;
     /// The widget of the pane that people see; null without a document.
     QWidget *currentView() override;
     void refreshToolBarGroup(bool) override;
@@ -27,6 +28,7 @@ public:
     void setDisplayMode(int number) override;
     void startPendingShows() override;
     void buildCommands() override;
+    void _CreateFontMissRemind(KCommand *command) override;
     KxFormatGetter *formatGetter() override { return m_formats.get(); }
     void closeWindow() override;
 
@@ -81,7 +83,6 @@ private:
     void updateStatusBar();
     void showChrome(bool tabs, bool pages);
     void applyTaskPane(int mode);
-    void updateTaskPaneEnabled();
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
     const std::unique_ptr<KxFormatGetter> m_formats;

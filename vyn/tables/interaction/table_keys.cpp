@@ -154,9 +154,6 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
     const KObjTableCellRange cells = tableSelection()->cells();
     const bool isSingle = table()->cellsIn(cells).size() == 1;
     switch (key) {
-    case KeyEscape:
-        tableSelection()->selectModel(table(), ReplaceSelection);
-        return S_OK;
     case KeyF2:
     case KeyEnter:
         editCell(cells.firstRow, cells.firstCol);
@@ -181,6 +178,7 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
         KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Clear", "ObjTable_Clear"));
         clearTexts(table(), cells);
         step.done = 1;
+        placeCaret(cells.firstRow, cells.firstCol, true);
         return S_OK;
     }
     default:
@@ -202,6 +200,11 @@ HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftS
     const KObjTableCellRange cells = isEditable() ? selectedCells() : KObjTableCellRange();
     if (event != KeyDown || cells.isEmpty() || (key == KeyTab && shift & CtrlKey))
         return DefaultLayerControl::onKeyboard(event, key, shift);
+    if (key == KeyEscape) {
+        endTextEditing();
+        tableSelection()->selectModel(table(), ReplaceSelection);
+        return S_OK;
+    }
     if (!tableSelection()->cells().isEmpty()) {
         const HRESULT result = keyForCells(key, shift);
         if (result != NotHandled)

@@ -20,6 +20,13 @@ CellModel::CellModel()
 {
 }
 
+CellModel::CellModel(const CellModel &other)
+    : AbstractAtomModel()
+    , ITableCellText()
+    , m_data(other.m_data)
+{
+}
+
 int CellModel::getModelType() const
 {
     return ModelType::TableCell;

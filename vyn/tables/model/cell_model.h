@@ -27,6 +27,8 @@ public:
 class CellModel final : public AbstractAtomModel, public ITableCellText {
 public:
     CellModel();
+    /// A cell of its own, with the same data until one of them changes. Its text stays where it is.
+    CellModel(const CellModel &other);
 
     int getModelType() const override;
     ZavAtomPtr &getAtom(int) override { return m_data; }

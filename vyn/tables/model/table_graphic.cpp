@@ -22,10 +22,18 @@ bool TableData::isEqual(const ZavAtomData *other) const
         && options == that->options && background == that->background && effects == that->effects;
 }
 
+std::atomic<int> TableGraphic::s_class_type_counter { 0 };
+
 TableGraphic::TableGraphic()
     : DefaultLayer(static_cast<AbstractModel *>(this))
     , m_data(new TableData)
 {
+    ++s_class_type_counter;
+}
+
+TableGraphic::~TableGraphic()
+{
+    --s_class_type_counter;
 }
 
 int TableGraphic::getModelType() const

@@ -48,10 +48,12 @@ class TableGraphic final : public AbstractAtomModel,
                            public drawing::IShapeContent,
                            public IFormattedContent {
 public:
+    static std::atomic<int> s_class_type_counter;
     static constexpr int EmuPerTwip = 635;
     static constexpr int NarrowestColumn = 208280; ///< EMU
 
     TableGraphic();
+    ~TableGraphic() override;
 
     int getModelType() const override;
     int getLayerType() const override;

@@ -73,6 +73,13 @@ zav::KStyleSheet *TableProperties::textStyle(int row, int column) const
     return part ? part->text.get() : nullptr;
 }
 
+drawing::Color TableProperties::textColor(int row, int column) const
+{
+    const TablePartStyle *part = partFor(
+        row, column, [](const TablePartStyle &part) { return !part.textColor.isEmpty(); }, false);
+    return part ? part->textColor : drawing::Color();
+}
+
 // --------------------------------------------------------------------------------------------------------------- lines
 
 /// Two cells meet at each line: the one that reaches less far along it has the say.

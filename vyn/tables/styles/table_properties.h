@@ -23,6 +23,8 @@ public:
     bool line(CellPart part, int row, int column, LineProp &out, bool *fromStyle = nullptr) const;
     /// Null without any.
     zav::KStyleSheet *textStyle(int row, int column) const;
+    /// What the style says; empty when it says nothing.
+    drawing::Color textColor(int row, int column) const;
 
 private:
     using Has = bool (*)(const TablePartStyle &);

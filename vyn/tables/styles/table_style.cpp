@@ -3,6 +3,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
+#include "core/text/font_table.h"
 #include "core/text/text_styles.h"
 
 using namespace drawing;
@@ -104,10 +105,23 @@ static std::unique_ptr<TablePartStyle> readPart(dml::ReadContext &c)
             part->italic = flag("i"_x);
             Color font;
             for (xml::Children text(c.xml); text.next();) {
-                if (isColor(c.xml))
+                if (isColor(c.xml)) {
                     part->textColor = readColor(c);
-                else if (c.xml.name() == "fontRef"_x)
+                } else if (c.xml.name() == "fontRef"_x) {
+                    using namespace TxThemeFont;
+                    if (c.xml.code("idx"_x) == "major"_x)
+                        part->fonts = { MajorLatin, MajorAsian, MajorComplex };
+                    else if (c.xml.code("idx"_x) == "minor"_x)
+                        part->fonts = { MinorLatin, MinorAsian, MinorComplex };
                     font = readColorInside(c);
+                } else if (c.xml.name() == "font"_x) {
+                    for (xml::Children face(c.xml); face.next();) {
+                        const uint64_t names[] = { "latin"_x, "ea"_x, "cs"_x };
+                        const auto *script = std::find(std::begin(names), std::end(names), c.xml.name());
+                        if (script != std::end(names))
+                            part->fonts[size_t(script - names)] = readFont(c);
+                    }
+                }
             }
             if (part->textColor.isEmpty())
                 part->textColor = font;
@@ -156,7 +170,11 @@ static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, con
                           int own, int TablePartStyle::*member) { return own >= 0 || !whole ? own : whole->*member; };
     const int bold = pick(part.bold, &TablePartStyle::bold), italic = pick(part.italic, &TablePartStyle::italic);
     const Color color = part.textColor.isEmpty() && whole ? whole->textColor : part.textColor;
-    if (bold < 0 && italic < 0 && color.isEmpty())
+    std::array<int, 3> fonts = part.fonts;
+    for (size_t i = 0; whole && i < fonts.size(); ++i)
+        fonts[i] = fonts[i] < 0 ? whole->fonts[i] : fonts[i];
+    const bool saysFont = std::any_of(fonts.begin(), fonts.end(), [](int id) { return id >= 0; });
+    if (bold < 0 && italic < 0 && color.isEmpty() && !saysFont)
         return {};
     const auto sheet = zav::KStyleSheet::create(nullptr);
     for (int level = 0; level <= TxMaxLevel; ++level) {
@@ -165,6 +183,11 @@ static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, con
             style->setProperty(Chp::Bold, bold);
         if (italic >= 0)
             style->setProperty(Chp::Italic, italic);
+        const uint32_t slots_[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex };
+        for (size_t i = 0; i < fonts.size(); ++i) {
+            if (fonts[i] >= 0)
+                style->setProperty(slots_[i], fonts[i]);
+        }
         if (!color.isEmpty()) {
             DlFill *fill = DlFill::NewInstance(Fill(color));
             style->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(fill));

@@ -34,13 +34,12 @@ struct TablePartStyle {
     enum Side { Left, Top, Right, Bottom, InsideH, InsideV, SideCount };
 
     bool hasFill() const { return !fill.isNull() || fillReference.index(); }
-    bool hasText() const { return bold >= 0 || italic >= 0 || !textColor.isEmpty(); }
-
     drawing::Fill fill;
     drawing::StyleMatrixReference fillReference; ///< counts while the fill says nothing
     std::array<LineProp, SideCount> lines;
     int bold = -1, italic = -1; ///< -1: not said
     drawing::Color textColor;
+    std::array<int, 3> fonts { -1, -1, -1 }; ///< ids of Latin, East Asian and complex scripts; -1: not said
     /// These formats for the texts of cells, with what the whole table adds; null without any.
     zbase::tv_stdptr<zav::KStyleSheet> text;
 };

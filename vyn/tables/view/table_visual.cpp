@@ -181,6 +181,11 @@ void TableVisual::paintEvent(VisualPaintEvent *event)
     if (AbstractSelection *selection = control ? control->getSelectionNoCreate() : nullptr)
         renderer.showWork(static_cast<TableSelection *>(selection)->cells(), selection->isActive());
     renderer.paint(event->painter()->painter());
+    if (effects.hasVisibleEffect()) {
+        drawing::EffectSource source = effectSource();
+        source.look = [&](QPainter *painter) { TableRenderer(this, theme).paint(painter); };
+        drawing::EffectPainter(source, effects).paintInnerShadow(event->painter()->painter());
+    }
 }
 
 QRectF TableVisual::boundingRectSelf(int flag) const

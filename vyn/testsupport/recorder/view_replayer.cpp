@@ -13,6 +13,7 @@
 #include "vyn/view/panes/pane.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QFile>
 #include <QTimer>
@@ -64,15 +65,23 @@ QString KxVynDgRecordOp::replay(const QString &path)
     QEventLoop loop;
     QTimer timer;
     QDomElement next = script.documentElement().firstChildElement();
-    int number = 0;
+    int number = 1;
+    QElapsedTimer stuck;
     QObject::connect(&timer, &QTimer::timeout, [&] {
         const QDomElement element = next;
         if (element.isNull() || element.tagName() == QLatin1String("inputend"))
             return loop.quit();
-        next = element.nextSiblingElement();
-        ++number;
         problem = replayElement(element);
-        if (problem.isEmpty())
+        if (problem.isEmpty()) {
+            next = element.nextSiblingElement();
+            ++number;
+            return stuck.invalidate();
+        }
+        // Windows come, go and take the keys a little later than they are told to.
+        constexpr int Patience = 2000;
+        if (!stuck.isValid())
+            stuck.start();
+        if (stuck.elapsed() < Patience)
             return;
         problem = QStringLiteral("element %1: %2").arg(number).arg(problem);
         next.clear();
@@ -169,6 +178,8 @@ QString KxVynDgRecordOp::replayMouse(const QDomElement &element)
     // The system tells double clicks by the time between presses.
     constexpr int Apart = 1000, Together = 10;
     const bool isSecond = type == QEvent::MouseButtonDblClick;
+    if (type == QEvent::MouseButtonPress)
+        view->activateWindow(); // as desktops do
     m_time += type == QEvent::MouseButtonPress ? Apart : Together;
     qt_handleMouseEvent(view->window()->windowHandle(), view->mapTo(view->window(), point), view->mapToGlobal(point),
         Qt::MouseButtons(element.attribute(QStringLiteral("mbuttons")).toInt()), Qt::MouseButton(element.attribute(QStringLiteral("mbutton")).toInt()),

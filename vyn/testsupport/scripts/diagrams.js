@@ -27,6 +27,7 @@ same([shape.Left, shape.Top, shape.Width, shape.Height].map(Math.round), "100,60
 
 // Changes of the points: [what is done to "a -b c d", the outline then]
 const start = outline(art), node = letter => [...art.AllNodes].find(own => own.Text === letter);
+const old = letter => node(letter).Shape.DiagramNode; // as scripts of older programs know it
 const changes = [
     [() => node("c").AddNode().Text = "x", "a -b c x d", 2],
     [() => node("c").AddNode(2), "a -b  c d"],
@@ -39,6 +40,15 @@ const changes = [
     [() => node("a").ReorderDown(), "c a -b d"],
     [() => node("d").ReorderUp(), "a -b d c"],
     [() => node("b").Text = "bee", "a -bee c d"],
+    [() => old("c").AddNode(2, 1), "a -b c  d"],
+    [() => old("b").MoveNode(old("d"), 2), "a c d b"],
+    [() => old("a").SwapNode(old("d"), true), "d c a -b"],
+    [() => old("a").SwapNode(old("d"), false), "d -b c a"],
+    [() => old("a").TransferChildren(old("c")), "a c -b d"],
+    [() => old("d").ReplaceNode(old("c")), "a -b d"],
+    [() => old("a").Children.AddNode(1, 1), "a - -b c d"],
+    [() => old("d").MoveToSubNode(old("a")), "a -b -d c"],
+    [() => old("b").AboveNode().MoveNode(old("d"), 2), "c d a -b"],
 ];
 for (const [change, expected, steps = 1] of changes) {
     change();
@@ -50,6 +60,13 @@ for (const [change, expected, steps = 1] of changes) {
 }
 for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => node("a").ReorderUp(), () => art.AllNodes(9), () => art.SetLayout("no such"), () => shapes.AddSmartArt("no such")])
     fails(wrong);
+
+same(old("c").NextNode().Shape.TextFrame.TextRange.Text, "d", "next node");
+fails(() => old("d").NextNode());
+fails(() => old("a").MoveNode(old("b"), 1));
+shape.Diagram.Convert(4);
+same([shape.Diagram.Type, shape.Diagram.Nodes.Count], [4, 3], "converted diagram");
+deck.Undo();
 
 // Every layout shows every word, whatever the depth; then all looks
 for (const layout of Application.SmartArtLayouts) {

@@ -12,6 +12,14 @@ const kept = { // what: the value, how it is set, how it is read
         deck => [deck.ExtraColors.Count, deck.ExtraColors(1), deck.ExtraColors(2)]],
     "a program to run": ["/usr/bin/x y", (deck, v) => { click(deck, 1).Action = 9; click(deck, 1).Run = v; },
         deck => click(deck, 1).Run],
+    "words on a deep shape": ["deep,3", deck => { deck.Slides(1).Shapes(2).TextFrame.TextRange.Text = "deep"; deck.Slides(1).Shapes(2).ThreeD.BevelTopType = 3; },
+        deck => [deck.Slides(1).Shapes(2).TextFrame.TextRange.Text, deck.Slides(1).Shapes(2).ThreeD.BevelTopType]],
+    "the place of a comment": ["30,40", deck => deck.Slides(1).Comments.Add(30, 40, "Ann", "A", "?"),
+        deck => [deck.Slides(1).Comments(1).Left, deck.Slides(1).Comments(1).Top]],
+    "the footer of handouts": ["page", (deck, v) => deck.HandoutMaster.HeadersFooters.Footer.Text = v, deck => deck.HandoutMaster.HeadersFooters.Footer.Text],
+    "an empty place for a chart": [2, deck => deck.Slides.Add(deck.Slides.Count + 1, 8), deck => deck.Slides(deck.Slides.Count).Shapes.Count],
+    "how to print": [2, (deck, v) => deck.PrintOptions.PrintColorType = v, deck => deck.PrintOptions.PrintColorType],
+    "a slide's name": ["Intro", (deck, v) => deck.Slides(1).Name = v, deck => deck.Slides(1).Name],
     "a jump to the end": [4, deck => click(deck, 2).Hyperlink.SubAddress = "-1,-1,LAST", deck => click(deck, 2).Action]
 };
 const path = arguments[0] + "/kept.pptx";
@@ -22,13 +30,24 @@ for (const left of [10, 200])
 for (const [value, set] of Object.values(kept))
     set(deck, value);
 deck.SaveAs(path);
+deck.SaveCopyAs(arguments[0] + "/kept.ppt");
 deck.Close();
-const again = Application.Presentations.Open(path);
-for (const [what, [value, , read]] of Object.entries(kept))
-    same(read(again), value, what);
+for (const ending of [".ppt", ".pptx"]) {
+    const again = Application.Presentations.Open(arguments[0] + "/kept" + ending);
+    for (const [what, [value, , read]] of Object.entries(kept)) {
+        if (ending === ".pptx" || what !== "extra colours") // old files have no place for them
+            same(read(again), value, what + " in " + ending);
+    }
+}
+const again = Application.ActivePresentation;
 
 // Exports leave the presentation where it is.
 for (const name of ["pages.pdf", "text.txt", "pictures.png", "page.html"])
     again.SaveAs(arguments[0] + "/" + name);
 same(again.FullName, path, "name after exports");
+
+// Names alone mean files beside the presentation.
+again.Slides(1).Export(arguments[0] + "/beside.png", "PNG");
+const beside = again.Slides(1).Shapes.AddPicture("beside.png");
+same(beside.Type, 13, "picture beside the presentation");
 print("files keep what was set");

@@ -134,5 +134,14 @@ same(state(page), before, "shapes in the file");
 same([page.Shapes("rod").ConnectorFormat.EndConnectedShape.Name, page.Shapes("arrow").Adjustments(1), page.Shapes("drawn").Nodes.Count,
     page.Shapes("group").GroupItems(1).Left], "ball,0.75,5,300", "what belongs to shapes in the file");
 same([page.Shapes("arrow").Fill.PresetTexture, page.Shapes("arrow").Fill.TextureName], "20,water", "texture in the file");
+// Pictures get the name that they were asked for; what is deleted leaves its range
+page.Shapes("arrow").Export(arguments[0] + "/arrow.data", 0);
+const title = again.SlideMaster.Shapes.Range(1), words = () => again.Slides.Add(1, vyLayoutTitle).Shapes(1).TextFrame.TextRange.Font.Color.RGB;
+const plainWords = words();
+title.ShapeStyle = 5;
+same([title.ShapeStyle, words() === plainWords], "5,true", "style of a title on its master");
+const gone = page.Shapes.Range(["arrow", "ball"]);
+gone.Delete();
+same(gone.Count, 0, "range of deleted shapes");
 again.Close();
 print("shapes written, undone, saved and found again");

@@ -222,4 +222,42 @@ home.Slides(2).Design = other.Slides(1).Design;
 same([moved.Design.Name, home.Designs.Count], "Guest,2", "design of another presentation, taken twice");
 other.Close();
 
+// What commands do with ranges, also between presentations
+const work = make(5), guest = make(1);
+guest.SlideMaster.Name = "Guest";
+guest.SlideMaster.ColorScheme.Colors(5).RGB = 0x112233;
+same([...work.Slides.Range([3, 2]).GetSortedRange()].map(slide => slide.Name), "B,C", "range in order");
+same([work.Slides.Range([3, 2]).DuplicateTo(guest, 0).Count, names(guest), guest.Designs.Count], [2, "BCA", 2], "copies with their design");
+work.Slides.Range([3, 2]).DuplicateTo(guest, 3, false);
+same([names(guest), guest.Designs.Count, guest.Slides(5).Design.Name], ["BCABC", 2, "Guest"], "copies that fit in");
+fails(() => work.Slides.Range(1).DuplicateTo(guest, 9), "copies behind the end");
+work.SectionProperties.AddBeforeSlide(4, "two");
+const inSections = () => work.SectionProperties.SlidesCount(1) + names(work);
+const sectionMoves = [ // range, call, what it gives
+    [[1, 5], range => range.MoveToSectionAt(2), "2BCADE"], [[5, 4], range => range.MoveToSectionAt(1, true), "4BCDEA"],
+    [[5, 1], range => range.MoveSectionEntriesAfter(work.Slides("D").SlideID), "5CDBAE"] ];
+for (const [which, move, expected] of sectionMoves) {
+    move(work.Slides.Range(which));
+    same(inSections(), expected, "sections after moving " + which);
+}
+work.Slides.Range([1, 2]).ApplyThemeColors(guest.Slides("A").ThemeColorScheme);
+same([1, 2, 3].map(n => work.Slides(n).ColorScheme.Colors(5).RGB == 0x112233), "true,true,false", "colours for some slides");
+const copy = work.Slides(3).ColorScheme.Clone();
+copy.Colors(5).RGB = 7;
+same([copy.IsEqual(work.Slides(3).ColorScheme), work.Slides(3).ColorScheme.Colors(5).RGB != 7], "false,true", "a copy of colours");
+
+// The look of a master for another one, copies of masters and layouts
+const bright = work.Designs.Add("Bright").SlideMaster, first = work.Designs(1).SlideMaster;
+bright.Background.Fill.ForeColor.RGB = 0xFF00;
+bright.ColorScheme.Colors(6).RGB = 9;
+bright.PickUpFormat();
+first.ApplyFormat();
+same([first.Background.Fill.ForeColor.RGB, first.ColorScheme.Colors(6).RGB, first.Name != "Bright"], [0xFF00, 9, true], "look of a master");
+const masters = work.Designs.GeneralMasterRange(), third = work.Designs.GeneralMasterRange(3);
+same([masters.allMasters, masters.hasLayout, masters.canDelete, third.allLayouts], "false,true,false,true", "kinds of masters");
+same([third.duplicateAt().MasterBaseIndex, work.Designs.MasterRange(2).duplicateAt(0).Index], [4, 1], "copies of masters");
+work.Designs(2).saveAsTemplate(arguments[0] + "/one.potx");
+const taken = work.Designs.MasterRange(2).applyDesignTemplate(arguments[0] + "/two.pptx");
+same([...work.Slides].every(slide => slide.Design.Name == taken.Name), true, "template for the slides of a master");
+
 print("slides, sections, designs: fine");

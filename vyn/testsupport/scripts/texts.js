@@ -73,7 +73,7 @@ for (const [name, member, value, read = value] of cases) {
 }
 
 // What differs
-same([text.Font.Size, text.Font.Name, text.ParagraphFormat.Alignment, text.Font.Color.RGB === 0x112233], "-2,,-2,false", "differing values");
+same([text.Font.Size, text.Font.Name, text.ParagraphFormat.SpaceWithin, text.Font.Color.RGB === 0x112233], "-2,,-2,false", "differing values");
 text.Characters(3, 0).Font.Color.RGB = 0x00FF00;
 same(text.Characters(3, 1).Font.Color.RGB == 0x00FF00, false, "colour behind a place without letters");
 text.Characters(1, 5).Font.Bold = true;
@@ -94,6 +94,29 @@ same([stops.Count, stops(1).Type, stops(1).Position, fails(() => stops(2), "a mi
 const level = shape.TextFrame.Ruler.Levels(2);
 level.LeftMargin = 90;
 same([level.LeftMargin, owners.paragraph2.LeftIndent, shape.TextFrame.Ruler.Levels.Count], "90,90,9", "levels");
+
+// Signs make room for themselves and give it back; what bullets lack is said
+const signed = slide.Shapes.AddTextbox(1, 50, 50, 400, 40), signedText = signed.TextFrame.TextRange;
+signedText.Text = "one\rtwo";
+const signs = signedText.ParagraphFormat.Bullet, indents = signed.TextFrame2.TextRange.ParagraphFormat;
+const standing = () => [signs.Type, indents.LeftIndent, indents.FirstLineIndent];
+signs.Visible = true;
+same([standing(), signedText.Paragraphs(2).ParagraphFormat.Bullet.Number], "2,33.75,-33.75,2", "numbers that were switched on");
+signs.Visible = false;
+same(standing(), "0,0,0", "text without numbers");
+indents.LeftIndentChars = 200;
+signs.Character = 0x2022;
+same([indents.LeftIndent, indents.FirstLineIndent], "58.5,-22.5", "a bullet behind an indent in characters");
+same(fails(() => signed.TextFrame2.TextRange.ParagraphFormat.Bullet.Font.Kerning = 3, "kerning of bullets") !== "", true, "refusal");
+
+// Frames ignore what differing ones answer; lines that no longer wrap stand alike
+const frame = signed.TextFrame;
+frame.AutoSize = frame.Orientation = frame.VerticalAnchor = -2;
+signedText.Paragraphs(1).ParagraphFormat.Alignment = 2;
+frame.WordWrap = false;
+same([frame.AutoSize, frame.Orientation, signedText.ParagraphFormat.Alignment], "1,1,2", "frame");
+same([signed.TextFrame2.WordArtformat, (signed.TextFrame2.WordArtformat = 35, signed.TextFrame2.WordArtformat)], "-2,35", "ready-made looks");
+signed.Delete();
 
 // Changes of the text
 const box = slide.Shapes.AddTextbox(1, 50, 400, 400, 40), words = box.TextFrame.TextRange;
@@ -153,7 +176,7 @@ heading.Font.Size = 33;
 heading.ParagraphFormat.Alignment = 3;
 same([title.Font.Size, title.ParagraphFormat.Alignment], "33,3", "title that follows its master");
 
-for (const action of [() => owners.font.Size = "big", () => owners.font.BaselineOffset = 2, () => owners.bullet.RelativeSize = 9,
+for (const action of [() => owners.font.Size = "big", () => owners.font.BaselineOffset = 2, 
     () => owners.text.IndentLevel = 0, () => text.ChangeCase(9), () => owners.paragraph2.LeftIndent = -5,
     () => owners.bullet.Picture("/nothing/here.png")])
     fails(action, action);

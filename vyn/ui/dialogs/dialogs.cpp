@@ -23,6 +23,7 @@
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/document/rename_file.h"
 #include "vyn/ui/dialogs/edit/links_dialog.h"
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
@@ -30,6 +31,7 @@
 #include "vyn/ui/dialogs/export/package_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 #include "vyn/ui/dialogs/format/bullets_dialog.h"
+#include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
 #include "vyn/ui/dialogs/format/format_dialogs.h"
 #include "vyn/ui/dialogs/format/format_table_dialog.h"
 #include "vyn/ui/dialogs/format/line_break_dialogs.h"
@@ -40,6 +42,7 @@
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
 #include "vyn/ui/dialogs/insert/equation_options_dialog.h"
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+#include "vyn/ui/dialogs/insert/link_color_dialog.h"
 #include "vyn/ui/dialogs/insert/object_display_dialog.h"
 #include "vyn/ui/dialogs/media/media_options_dialog.h"
 #include "vyn/ui/dialogs/insert/signature_dialog.h"
@@ -49,6 +52,8 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/print/print_panel.h"
+#include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/replace_font.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
@@ -82,7 +87,9 @@ constexpr struct {
     { OptionsDialog, make<KxOptionsDlg> },
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
+    { PrintDialog, make<KxVynPrintDlg> },
     { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
+    { KxRenameFileDlg::Id, make<KxRenameFileDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
@@ -93,11 +100,12 @@ constexpr struct {
     { ExportVideoDialog, makeExportVideoDialog },
     { WhichSlidesDialog, makeWhichSlidesDialog },
     { CompatibilityDialog, makeCompatibilityDialog },
+    { EmbedFontsDialog, makeEmbedFontsDialog },
 
-    { FindReplaceDialog, makeFindReplaceDialog },
+    { FindReplaceDialog, KxModelessDialog::openOrNew<KxFindReplaceDlg> },
     { KxReplaceFontDlg::Id, make<KxReplaceFontDlg> },
     { KxFontSubstitutionDlg::Id, make<KxFontSubstitutionDlg> },
-    { SpellingDialog, make<KxCheckSpellingDlg> },
+    { SpellingDialog, KxModelessDialog::openOrNew<KxCheckSpellingDlg> },
     { WordListsDialog, make<KxCustomDictionaryDlg> },
     { ThesaurusDialog, makeThesaurusDialog },
     { TextLanguageDialog, makeTextLanguageDialog },
@@ -113,10 +121,12 @@ constexpr struct {
     { BulletsNumberingDialog, make<KxBulletsNumberingDlg> },
     { WordArtTextDialog, make<KxEditWordArtTextDlg> },
     { FormatTableDialog, make<KxFormatTableDlg> },
+    { CompressPicturesDialog, make<KxCompressPicturesDlg> },
     { tables::InsertTableDialog, makeInsertTableDialog },
     { tables::SplitCellsDialog, makeSplitCellsDialog },
 
     { LinkDialog, makeLinkDialog },
+    { LinkColorDialog, make<KxHyperlinkColorDlg> },
     { EditLinksDialog, make<KxEditLinksDlg> },
     { ActionSettingsDialog, make<KxVynActionSettingsDlg> },
     { HeaderFooterDialog, make<KxHeaderFooterDlg> },

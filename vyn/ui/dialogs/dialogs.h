@@ -6,8 +6,8 @@ struct IShellDialogInit;
 
 IShellDialogInit *makeBrowseSlidesDialog(QWidget *parent);
 IShellDialogInit *makeChineseDialog(QWidget *parent);
+IShellDialogInit *makeEmbedFontsDialog(QWidget *parent);
 IShellDialogInit *makeExportVideoDialog(QWidget *parent);
-IShellDialogInit *makeFindReplaceDialog(QWidget *parent); ///< one for all
 IShellDialogInit *makeLinkDialog(QWidget *parent);
 KDialogWrapperBase *makeLinkPlaces();
 IShellDialogInit *makeRecordSoundDialog(QWidget *parent);

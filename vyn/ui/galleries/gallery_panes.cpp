@@ -9,4 +9,6 @@ static const Pane designs(u"KxTpSlideDesignCommand");
 static const Pane colors(u"KxVynTpColorSchemeCommand");
 static const Pane newDocuments(u"KxTpVynNewDocCommand");
 static const Pane tableStyles(u"KxTpVynTableStyleCommand");
+static const Pane animationSchemes(u"KxTpAnimationSchemeCommand");
+static const Pane shapes(u"KxTpShapesCommand");
 static const Pane transitions(u"KxTpSlideTransitionCommand");

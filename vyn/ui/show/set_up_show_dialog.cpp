@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_combo.h"
+#include "core/app/widgets/spin_box.h"
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
 #include "core/layer/document.h"
@@ -60,8 +61,8 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     , m_advance(new QButtonGroup(this))
     , m_loops(new QCheckBox(tr("&Loop continuously until Esc")))
     , m_animations(new QCheckBox(tr("Show without a&nimation")))
-    , m_first(new QSpinBox)
-    , m_last(new QSpinBox)
+    , m_first(new KxHexSpinBox)
+    , m_last(new KxHexSpinBox)
     , m_shows(new QComboBox)
     , m_display(new QComboBox)
     , m_presenter(new QCheckBox(tr("Sho&w presenter view")))

@@ -1,13 +1,27 @@
-// Tells on the status bar that texts look different on this machine.
+// Tells on the status bar, and beside a selected shape, that texts look different on this machine.
+#include "vyn/ui/statusbar/missing_fonts.h"
+
 #include "core/app/command/command_factory.h"
+#include "core/app/application/application.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
 #include "core/layer/application.h"
+#include "core/runtime/services.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/used_fonts.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
+
+#include <QApplication>
+#include <QLayout>
 
 namespace {
 
@@ -35,6 +49,78 @@ public:
     void onTriggered() override { runDialog(KxFontSubstitutionDlg::Id, nullptr); }
 };
 
-const KCommandRegistration<KVynStatusFontMissingLabelCommand, KxMainWindow> fonts(u"KVynStatusFontMissingLabelCommand");
+class KShapeFontMissButton : public KStatusButton {
+public:
+    using KStatusButton::KStatusButton;
+};
 
+class KxShapeFontMissRemindCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+
+    QWidget *createPocketWidget(QWidget *parent) override
+    {
+        auto *button = new KShapeFontMissButton(parent);
+        button->setButtonStyle(KToolButton::ShowIcon | KToolButton::ShowText);
+        button->setDefaultCommand(this);
+        return button;
+    }
+    void onTriggered() override
+    {
+        post("zav_lackfont_click", { { QStringLiteral("clickon"), QStringLiteral("objectbox") }, { QStringLiteral("period"), QStringLiteral("1") } });
+        runDialog(KxFontSubstitutionDlg::Id, nullptr);
+    }
+    static void post(const char *name, ZDcInfoC::Fields fields)
+    {
+        fields.insert(QStringLiteral("source"), QStringLiteral("vyn"));
+        ZDcInfoC::instance()->postGeneralEvent(QLatin1String(name), fields);
+    }
+};
+
+const KCommandRegistration<KVynStatusFontMissingLabelCommand, KxMainWindow> fonts(u"KVynStatusFontMissingLabelCommand");
+const KCommandRegistration<KxShapeFontMissRemindCommand> ofShape(u"KxShapeFontMissRemindCommand");
+
+}
+
+KxFontMissRemindContainer::KxFontMissRemindContainer(KCommand *command, QWidget *window)
+    : KxQuickHelpBarContainer(window)
+{
+    setAutoFillBackground(true); // slides may be dark
+    setBackgroundRole(QPalette::Base);
+    if (QWidget *button = command->createPocketWidget(this))
+        layout()->addWidget(button);
+}
+
+bool KxFontMissRemindContainer::needHidding(IKShapeRange *)
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    drawing::AbstractShape *shape = presentation && !presentation->missingFonts().isEmpty() ? selection::singleShape() : nullptr;
+    const bool isBusy = QApplication::mouseButtons() != Qt::NoButton || QApplication::activeModalWidget();
+    return isBusy || !shape || selection::editedText() || missingFonts(getSlideBase(shape), shape).isEmpty();
+}
+
+QRect KxFontMissRemindContainer::anchorRect(drawing::AbstractShape *shape) const
+{
+    const int gap = px(2);
+    QRect below;
+    for (const auto *bar : window()->findChildren<KxQuickHelpBarContainer *>()) {
+        if (bar != this && bar->isVisible() && below.isNull())
+            below = QRect(bar->mapToGlobal(QPoint()), bar->size());
+    }
+    drawing::ShapeVisual *visual = below.isNull() ? getShapeVisual(shape) : nullptr;
+    if (visual)
+        below = mapToGlobalOnLayer(visual, visual->rect().toAlignedRect()).adjusted(0, -px(12), 0, 0); // room for handles
+    return QRect(below.topLeft() - QPoint(0, sizeHint().height() + gap), sizeHint());
+}
+
+void KxFontMissRemindContainer::updateHelpBar()
+{
+    const QRect place = needHidding(nullptr) ? QRect() : anchorRect(selection::singleShape());
+    if (!place.isValid() || !getViewPortRect().contains(place))
+        return hideContainer();
+    if (!isVisible())
+        KxShapeFontMissRemindCommand::post("zav_lackfont_show", { { QStringLiteral("content"), QStringLiteral("objectbox") } });
+    move(parentWidget()->mapFromGlobal(place.topLeft()));
+    show();
+    raise();
 }

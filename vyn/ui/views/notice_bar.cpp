@@ -5,6 +5,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/store/trans_guard.h"
+#include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
@@ -94,6 +95,34 @@ void noteWebPictures(KVPresentation *presentation)
         presentation->notices().add(KPresentationNotices::WebPictures, hosts.join(QStringLiteral(", ")));
 }
 
+/// Texts in them show other ones here.
+void noteRefusedFonts(KVPresentation *presentation)
+{
+    QStringList refused = presentation->missingFonts();
+    const auto isOther = [](const QString &name) { return !TxEmbeddedFonts::isRefused(name); };
+    refused.erase(std::remove_if(refused.begin(), refused.end(), isOther), refused.end());
+    if (!refused.isEmpty())
+        presentation->notices().add(KPresentationNotices::RefusedFonts, refused.join(QStringLiteral(", ")));
+}
+
+bool isFlashObject(drawing::AbstractShape *shape)
+{
+    constexpr int64_t Most = 0x10000; // what says which program an object belongs to is short
+    const std::vector<zav::RawParts::Part> &parts = shape->rawParts().parts();
+    return shape->isControlShape() && std::any_of(parts.begin(), parts.end(), [=](const zav::RawParts::Part &part) {
+        return part.bytes && part.bytes->size() < Most
+            && part.bytes->read().toUpper().contains("D27CDB6E-AE6D-11CF-96B8-444553540000");
+    });
+}
+
+void noteFlashObjects(KVPresentation *presentation)
+{
+    for (int i = 0; ISlide *slide = presentation->coreDocument()->slides()->item(i); ++i) {
+        if (!collectSlideShapes(slide, isFlashObject).empty())
+            return presentation->notices().add(KPresentationNotices::FlashObjects);
+    }
+}
+
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
@@ -110,8 +139,13 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” shows what other files held once. Nothing is read from them unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::WebPictures,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures lie on %1. Nothing is loaded from there unless you say so."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films lie on %1. Nothing is loaded from there unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Load"), loadWebPictures },
+    { KPresentationNotices::RefusedFonts,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The file brings fonts that nobody else may write with: %1. Texts show others instead."),
+        nullptr, nullptr },
+    { KPresentationNotices::FlashObjects,
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” has Flash objects, which don't play. Films and moving pictures do."), nullptr, nullptr },
     { KPresentationNotices::LargePictures,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The new pictures take %1, more than slides can show."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Compress Pictures"), makePicturesSmaller },
@@ -154,12 +188,16 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
         }
     });
     showNext();
-    QTimer::singleShot(0, this, [this] {
-        noteWebPictures(m_presentation);
-        for (const drawing::AbstractShape *shape : KVynOleLinks(m_presentation).CollectLinks()) {
+    QTimer::singleShot(0, notices, [presentation] {
+        if (!presentation->coreDocument())
+            return; // scripts open and close within a moment
+        noteWebPictures(presentation);
+        noteRefusedFonts(presentation);
+        noteFlashObjects(presentation);
+        for (const drawing::AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
             const links::Kind kind = links::kindOf(shape);
             if ((kind == links::Kind::Object || kind == links::Kind::Chart) && links::updatesByItself(shape))
-                return m_presentation->notices().add(KPresentationNotices::HasLinks);
+                return presentation->notices().add(KPresentationNotices::HasLinks);
         }
     });
 }
@@ -178,7 +216,7 @@ void KxVynDrTipWidget::showNext()
         if (all.empty() || row.kind != all.begin()->first)
             continue;
         const bool hasOwnText = row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
-            || row.kind == KPresentationNotices::WebPictures;
+            || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts;
         m_text->setText(tr(row.text).arg(hasOwnText ? all.begin()->second : QFileInfo(m_presentation->fullPath()).fileName()));
         m_button->setText(row.button ? tr(row.button) : QString());
         m_button->setVisible(row.button);

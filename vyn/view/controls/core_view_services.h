@@ -77,8 +77,6 @@ struct ViewTools {
     LayerUilControl *(*paneControl)(int kind, VynAbstractDocumentControl *control) = nullptr;
     /// A press in an empty document makes the first slide.
     HRESULT (*installSlideCreator)(LayerUilControl *control) = nullptr;
-    /// Draws placeholders on layouts.
-    IKMsgHandler *(*layoutPlaceholders)(VynSlideControl *control) = nullptr;
     /// Work on the shapes of a slide before all others, in this order.
     std::vector<IKMsgHandler *(*)(AbstractLayerControl *shapes)> shapeFilters;
     /// The automation object of a slide, master or layout; out with a reference.

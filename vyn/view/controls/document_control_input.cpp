@@ -175,6 +175,8 @@ HRESULT VynAbstractDocumentControl::onPaint(zpt::PainterExt *painter)
     environment.view = getView();
     AbstractVisual *visual = getVisual();
     HRESULT result = visual ? visual->paint(painter, environment) : S_OK;
+    if (result == E_PENDING)
+        return result;
     if (result == S_OK)
         result = AbstractLayerControl::onPaint(painter);
     if (m_animations)

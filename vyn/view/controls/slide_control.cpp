@@ -123,11 +123,6 @@ HRESULT VynSlideControl::initUilControl()
     selection->setLayerControl(this);
     getUilControl()->SetSelectionUil(selection.get());
     _Dg_RegisterCreateHookFilter(slideLayer()->getSlide()->getDrawingCanvas(), this);
-    const auto make = ViewTools::get().layoutPlaceholders;
-    if (make && slideLayer()->getLayerType() == LayerType::SlideLayout) {
-        if (const auto filter = zbase::adoptPtr(make(this)))
-            getUilControl()->PushHookFilterUil(filter.get());
-    }
     return result;
 }
 

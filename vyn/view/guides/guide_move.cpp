@@ -1,6 +1,7 @@
 #include "vyn/view/guides/guide_move.h"
 
 #include "core/drawing/shape_visual.h"
+#include "core/edit/drag_tool.h"
 #include "core/edit/uil_base.h"
 #include "core/layer/context.h"
 #include "core/layer/hit_test.h"
@@ -21,6 +22,7 @@
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
 
+#include <array>
 #include <cmath>
 
 constexpr double Centimetre = 567;
@@ -141,7 +143,10 @@ HRESULT KVynGuideMove::move(const QPointF &point, bool free)
     const double length = guide.vertical ? size.width() : size.height();
     double at = guide.vertical ? point.x() : point.y();
     float spacing = 0;
-    if (!free && ViewOptions::get().snapToGrid
+    const bool takesShapes = ViewOptions::get().shapesFollowGuides && !m_copying && m_control->canEdit();
+    if (const auto line = free || !takesShapes ? std::nullopt : lineNear(guide.vertical, at)) {
+        at = *line;
+    } else if (!free && ViewOptions::get().snapToGrid
         && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0) {
         at = GridInfo::snap(at, length, spacing);
     } else if (!free) {
@@ -165,39 +170,77 @@ HRESULT KVynGuideMove::drop()
     const bool outside = guide.position < 0 || guide.position > 1;
     if (outside || guides()->IsCovered(dragged))
         guides()->RemoveGuide(dragged);
-    if (!outside && !m_copying && ViewOptions::get().shapesFollowGuides && m_control->canEdit())
+    if (!m_copying)
         moveShapes(guide);
     repaint();
     return S_OK;
 }
 
-/// What lies on the guide, with an edge or its middle, goes along.
-void KVynGuideMove::moveShapes(const KGuideLine &guide) const
+/// Both sides and the middle.
+static std::array<double, 3> linesOf(const drawing::ShapeVisual *shape, bool vertical)
+{
+    const QRectF box = shape->getAnchorRect();
+    return vertical ? std::array { box.left(), box.center().x(), box.right() }
+                    : std::array { box.top(), box.center().y(), box.bottom() };
+}
+
+std::vector<drawing::ShapeVisual *> KVynGuideMove::shapesAt(bool vertical, double at, bool on) const
 {
     constexpr double Near = 20;
-    const QSizeF size = slide()->rect().size();
-    const double from = m_start * (guide.vertical ? size.width() : size.height()), way = guide.at(size) - from;
-    std::vector<drawing::ShapeVisual *> followers;
+    std::vector<drawing::ShapeVisual *> shapes;
     for (AbstractVisual *child : slide()->getShapeTreeVisual()->getSubVisuals()) {
         auto *shape = dynamic_cast<drawing::ShapeVisual *>(child);
-        if (!shape)
-            continue;
-        const QRectF box = shape->getAnchorRect();
-        const double begin = guide.vertical ? box.left() : box.top(),
-                     length = guide.vertical ? box.width() : box.height();
-        for (const double line : { begin, begin + length / 2, begin + length }) {
-            if (std::fabs(line - from) < Near) {
-                followers.push_back(shape);
-                break;
-            }
+        const auto lines = shape ? linesOf(shape, vertical) : std::array<double, 3>();
+        if (shape && on == std::any_of(lines.begin(), lines.end(), [at](double line) { return std::fabs(line - at) < Near; }))
+            shapes.push_back(shape);
+    }
+    return shapes;
+}
+
+/// Where the guide would take another shape along.
+std::optional<double> KVynGuideMove::lineNear(bool vertical, double at) const
+{
+    constexpr double Reach = 100;
+    std::optional<double> nearest;
+    for (const drawing::ShapeVisual *shape : shapesAt(vertical, startOf(vertical), false)) {
+        for (const double line : linesOf(shape, vertical)) {
+            if (std::fabs(line - at) <= (nearest ? std::fabs(*nearest - at) : Reach))
+                nearest = line;
         }
     }
-    if (followers.empty() || std::fabs(way) < 1)
+    return nearest;
+}
+
+double KVynGuideMove::startOf(bool vertical) const
+{
+    const QSizeF size = slide()->rect().size();
+    return m_start * (vertical ? size.width() : size.height());
+}
+
+/// What lay on the guide goes along with it, but neither onto the edge of the slide nor beyond it.
+std::vector<drawing::ShapeVisual *> KVynGuideMove::followers(const KGuideLine &guide) const
+{
+    constexpr double Edge = 0.0001;
+    const bool follow = ViewOptions::get().shapesFollowGuides && m_control->canEdit() && guide.position >= Edge
+        && guide.position <= 1 - Edge && guide.position != m_start;
+    return follow ? shapesAt(guide.vertical, startOf(guide.vertical), true) : std::vector<drawing::ShapeVisual *>();
+}
+
+QPointF KVynGuideMove::wayOf(const KGuideLine &guide) const
+{
+    const double way = guide.at(slide()->rect().size()) - startOf(guide.vertical);
+    return guide.vertical ? QPointF(way, 0) : QPointF(0, way);
+}
+
+void KVynGuideMove::moveShapes(const KGuideLine &guide) const
+{
+    const std::vector<drawing::ShapeVisual *> shapes = followers(guide);
+    if (shapes.empty())
         return;
     KTransToolGuard step(
         m_control->getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"));
-    for (drawing::ShapeVisual *shape : followers)
-        shape->setAnchorRect(shape->getAnchorRect().translated(guide.vertical ? way : 0, guide.vertical ? 0 : way));
+    for (drawing::ShapeVisual *shape : shapes)
+        shape->setAnchorRect(shape->getAnchorRect().translated(wayOf(guide)));
     step.done = 1;
 }
 
@@ -214,6 +257,15 @@ void KVynGuideMove::paint(zpt::PainterExt *painter)
 
     const zpt::GraphicsStorer state(painter->painter());
     painter->resetTransform();
+    if (!m_copying) {
+        const QPointF moved = wayOf(guide);
+        for (drawing::ShapeVisual *shape : followers(guide)) {
+            const zpt::GraphicsStorer shapeState(painter->painter());
+            painter->setTransform(slide()->calcTransFromCurrent2Device());
+            drawGhost(painter, shape, shape->rect(),
+                shape->calcTransFromCurrent2Layer() * QTransform::fromTranslate(moved.x(), moved.y()));
+        }
+    }
     QFont font;
     font.setPointSize(8);
     painter->setFont(font);

@@ -3,10 +3,16 @@
 
 #include <QPointF>
 
+#include <optional>
+#include <vector>
+
 class KVynGuideLines;
 class SlideVisual;
 class VynAbstractDocumentControl;
 struct KGuideLine;
+namespace drawing {
+class ShapeVisual;
+}
 namespace zpt {
 class PainterExt;
 }
@@ -37,6 +43,13 @@ private:
     HRESULT cancel();
     HRESULT move(const QPointF &point, bool free);
     HRESULT drop();
+    /// Twips of the slide, from the left or from the top.
+    double startOf(bool vertical) const;
+    QPointF wayOf(const KGuideLine &guide) const;
+    /// Shapes with a line there, or all others.
+    std::vector<drawing::ShapeVisual *> shapesAt(bool vertical, double at, bool on) const;
+    std::optional<double> lineNear(bool vertical, double at) const;
+    std::vector<drawing::ShapeVisual *> followers(const KGuideLine &guide) const;
     void moveShapes(const KGuideLine &guide) const;
     void repaint() const;
 

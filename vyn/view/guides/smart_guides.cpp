@@ -6,6 +6,7 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/model/shapes/shape_tree.h"
 
+#include <algorithm>
 #include <cmath>
 
 static QRectF exchanged(const QRectF &r)
@@ -74,18 +75,37 @@ std::optional<double> VynSmartGuides::Direction::align(const QRectF &box, Moving
     return toMiddle.way();
 }
 
-const QRectF *VynSmartGuides::Direction::neighbour(const QRectF &box, bool after) const
+/// Where both of them are.
+static double middleOfGap(const QRectF &a, const QRectF &b)
 {
-    const QRectF *nearest = nullptr;
+    return (std::max(a.top(), b.top()) + std::min(a.bottom(), b.bottom())) / 2;
+}
+
+std::vector<QRectF> VynSmartGuides::Direction::neighbours(const QRectF &box, bool after) const
+{
+    std::vector<QRectF> found;
     for (const QRectF &shape : shapes) {
         // A line has no width, and would be its own neighbour.
         const bool beyond = after ? shape.left() >= box.right() && shape.right() > box.right()
                                   : shape.right() <= box.left() && shape.left() < box.left();
-        if (beyond && faces(shape, box)
-            && (!nearest || (after ? shape.left() < nearest->left() : shape.right() > nearest->right())))
-            nearest = &shape;
+        if (!beyond || !faces(shape, box))
+            continue;
+        // Nothing lies on the line that would show their distance.
+        const double y = middleOfGap(box, shape), from = std::min(box.right(), shape.right()), to = std::max(box.left(), shape.left());
+        if (std::none_of(shapes.begin(), shapes.end(), [&](const QRectF &other) {
+                return other.top() < y && other.bottom() > y && other.left() < to && other.right() > from && other != shape && other != box;
+            }))
+            found.push_back(shape);
     }
-    return nearest;
+    std::sort(found.begin(), found.end(), [after](const QRectF &a, const QRectF &b) {
+        return after ? a.left() < b.left() : a.right() > b.right();
+    });
+    return found;
+}
+
+static double gapBetween(const QRectF &a, const QRectF &b)
+{
+    return std::max(b.left() - a.right(), a.left() - b.right());
 }
 
 std::optional<double> VynSmartGuides::Direction::space(const QRectF &box, Moving moving) const
@@ -94,20 +114,28 @@ std::optional<double> VynSmartGuides::Direction::space(const QRectF &box, Moving
     if (shapes.size() > Crowd)
         return {};
     Nearest nearest(reach);
-    const QRectF *before = neighbour(box, false), *after = neighbour(box, true);
-    const QRectF *beforeThat = before ? neighbour(*before, false) : nullptr;
-    const QRectF *afterThat = after ? neighbour(*after, true) : nullptr;
-    if (beforeThat && moving != End)
-        nearest.consider(box.left(), before->right() + before->left() - beforeThat->right());
-    if (afterThat && moving != Begin)
-        nearest.consider(box.right(), after->left() - (afterThat->left() - after->right()));
-    if (before && after) {
-        if (moving == Whole)
-            nearest.consider(box.center().x(), (before->right() + after->left()) / 2);
-        else if (moving == Begin)
-            nearest.consider(box.left(), before->right() + after->left() - box.right());
-        else
-            nearest.consider(box.right(), after->left() - (box.left() - before->right()));
+    const std::vector<QRectF> before = neighbours(box, false), after = neighbours(box, true);
+    if (moving != End) {
+        for (const QRectF &next : before) {
+            for (const QRectF &second : neighbours(next, false))
+                nearest.consider(box.left(), next.right() + gapBetween(next, second));
+        }
+    }
+    if (moving != Begin) {
+        for (const QRectF &next : after) {
+            for (const QRectF &second : neighbours(next, true))
+                nearest.consider(box.right(), next.left() - gapBetween(next, second));
+        }
+    }
+    for (const QRectF &left : before) {
+        for (const QRectF &right : after) {
+            if (moving == Whole)
+                nearest.consider(box.center().x(), (left.right() + right.left()) / 2);
+            else if (moving == Begin)
+                nearest.consider(box.left(), left.right() + gapBetween(box, right));
+            else
+                nearest.consider(box.right(), right.left() - gapBetween(left, box));
+        }
     }
     return nearest.way();
 }
@@ -151,34 +179,46 @@ void VynSmartGuides::Direction::collectLines(const QRectF &box, Lines *out) cons
     collectGaps(box, out);
 }
 
+std::vector<QRectF> VynSmartGuides::Direction::chain(const QRectF &box, double gap, bool after) const
+{
+    std::vector<QRectF> found { box };
+    for (;;) {
+        const QRectF last = found.back();
+        const QRectF *best = nullptr;
+        const std::vector<QRectF> next = neighbours(last, after);
+        const auto aside = [&](const QRectF &shape) { return std::fabs(shape.center().y() - last.center().y()); };
+        for (const QRectF &shape : next) {
+            if (std::fabs(gapBetween(last, shape) - gap) < pixel && (!best || aside(shape) < aside(*best)))
+                best = &shape;
+        }
+        if (!best)
+            return found;
+        found.push_back(*best);
+    }
+}
+
+/// Rows of equal gaps that the box belongs to.
 void VynSmartGuides::Direction::collectGaps(const QRectF &box, Lines *out) const
 {
-    std::vector<QRectF> row { box };
-    while (const QRectF *next = neighbour(row.front(), false))
-        row.insert(row.begin(), *next);
-    const size_t own = row.size() - 1;
-    while (const QRectF *next = neighbour(row.back(), true))
-        row.push_back(*next);
-
-    const auto gap = [&](size_t i) { return row[i + 1].left() - row[i].right(); };
-    const auto append = [&](size_t from, size_t to) {
-        for (size_t i = from; i < to; ++i) {
-            const double y = (qMax(row[i].top(), row[i + 1].top()) + qMin(row[i].bottom(), row[i + 1].bottom())) / 2;
+    std::vector<double> gaps;
+    for (const bool after : { false, true }) {
+        for (const QRectF &next : neighbours(box, after)) {
+            const double gap = gapBetween(box, next);
+            if (gap > pixel && std::none_of(gaps.begin(), gaps.end(), [&](double one) { return std::fabs(one - gap) < pixel; }))
+                gaps.push_back(gap);
+        }
+    }
+    for (const double gap : gaps) {
+        std::vector<QRectF> row = chain(box, gap, false);
+        std::reverse(row.begin(), row.end());
+        const std::vector<QRectF> rest = chain(box, gap, true);
+        row.insert(row.end(), rest.begin() + 1, rest.end());
+        if (row.size() < 3)
+            continue;
+        for (size_t i = 0; i + 1 < row.size(); ++i) {
+            const double y = middleOfGap(row[i], row[i + 1]);
             out->gaps.append({ row[i].right(), y, row[i + 1].left(), y });
         }
-    };
-    // Gaps i lie between the boxes i and i + 1. Runs of equal ones count that touch the box.
-    size_t shown = 0;
-    for (const size_t touching : { own - 1, own }) {
-        if (touching >= row.size() - 1 || touching < shown || gap(touching) <= pixel)
-            continue;
-        size_t from = touching, to = touching + 1;
-        while (from > 0 && std::fabs(gap(from - 1) - gap(touching)) < pixel)
-            --from;
-        while (to < row.size() - 1 && std::fabs(gap(to) - gap(touching)) < pixel)
-            ++to;
-        if (to - from > 1)
-            append(from, shown = to);
     }
 }
 
@@ -271,23 +311,24 @@ uint32_t VynSmartGuides::snapResize(QPointF &point, const ResizeSnapInfo &info, 
 
 static void drawGap(zpt::PainterExt *painter, const QLineF &gap, double pixel)
 {
+    constexpr double Tick = 6, ArrowLength = 6, ArrowHalf = 3.5, RoomForArrows = 16;
     const QPointF along = (gap.p2() - gap.p1()) / gap.length() * pixel, across(-along.y(), along.x());
-    QPainterPath path;
+    QPainterPath lines, arrows;
     const auto line = [&](const QPointF &from, const QPointF &to) {
-        path.moveTo(from);
-        path.lineTo(to);
+        lines.moveTo(from);
+        lines.lineTo(to);
     };
     line(gap.p1(), gap.p2());
-    constexpr double Tick = 6, Arrow = 4, RoomForArrows = 16;
     for (const bool atEnd : { false, true }) {
         const QPointF end = atEnd ? gap.p2() : gap.p1(), inward = atEnd ? -along : along;
         line(end - across * Tick, end + across * Tick);
-        if (gap.length() > RoomForArrows * pixel) {
-            line(end, end + inward * Arrow + across * Arrow);
-            line(end, end + inward * Arrow - across * Arrow);
-        }
+        if (gap.length() > RoomForArrows * pixel)
+            arrows.addPolygon(QPolygonF(
+                { end, end + inward * ArrowLength + across * ArrowHalf, end + inward * ArrowLength - across * ArrowHalf, end }));
     }
-    painter->strokePath(path, zpt::PainterFactory::hairLinePen(QColor(255, 102, 0)), true);
+    const QColor color(255, 102, 0);
+    painter->strokePath(lines, zpt::PainterFactory::hairLinePen(color), true);
+    painter->painter()->fillPath(arrows, color);
 }
 
 void VynSmartGuides::paint(zpt::PainterExt *painter)

@@ -37,7 +37,10 @@ public:
     private:
         std::optional<double> align(const QRectF &box, Moving moving) const;
         std::optional<double> space(const QRectF &box, Moving moving) const;
-        const QRectF *neighbour(const QRectF &box, bool after) const;
+        /// Shapes beside it, the nearest first.
+        std::vector<QRectF> neighbours(const QRectF &box, bool after) const;
+        /// From the box on, always the same gap; of several shapes the best aligned one.
+        std::vector<QRectF> chain(const QRectF &box, double gap, bool after) const;
         void collectGaps(const QRectF &box, Lines *out) const;
     };
 

@@ -55,6 +55,18 @@ TEST(SmartGuides, linesShowWhatIsAlignedAndWhichGapsAreEqual)
     EXPECT_EQ(lines.aligned[0], QLineF(1000, 1000 - 36, 1000, 3300 + 36));
 }
 
+TEST(SmartGuides, farNeighboursCountAsWellAsNearOnes)
+{
+    Direction direction = row();
+    // Below the row, reaching as high as its second shape; its distance from the first one is 500.
+    direction.shapes.push_back({ 2000, 1380, 200, 900 });
+    EXPECT_DOUBLE_EQ(direction.snap({ 2708, 1300, 111, 900 }, VynSmartGuides::Whole).value_or(0), -8);
+    VynSmartGuides::Lines lines;
+    direction.collectLines({ 2700, 1300, 111, 900 }, &lines);
+    ASSERT_EQ(lines.gaps.size(), 2);
+    EXPECT_EQ(lines.gaps[0].length(), 500);
+}
+
 TEST(SmartGuides, upwardLinesAreNoNeighboursOfThemselves)
 {
     Direction withLine = row();

@@ -1,6 +1,7 @@
 #include "vyn/view/images/slide_cache.h"
 
 #include "core/app/style/style.h"
+#include "core/layer/paint_turn.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "vyn/model/document/document_layer.h"
@@ -10,6 +11,8 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/pane_lookups.h"
+
+#include <QTimer>
 
 #include <map>
 
@@ -21,7 +24,7 @@ KBitmap4CacheMgr::Place KBitmap4CacheMgr::add(KPresCache *owner, int slideId, co
     m_used += size_t(image.sizeInBytes());
     // What was just made stays, however large it is.
     while (m_used > m_limit && m_pictures.size() > 1)
-        m_pictures.back().owner->dropSlideEntry(m_pictures.back().slideId);
+        m_pictures.back().owner->drop(std::prev(m_pictures.end()));
     return m_pictures.begin();
 }
 
@@ -72,9 +75,26 @@ void KPresCache::clearAll()
 
 // ---------------------------------------------------------------------------------------------------- one presentation
 
+struct KPresCache::Begun {
+    int slideId;
+    std::unique_ptr<zpt::ImagePainter> painter;
+    PaintTurn turn {};
+    bool hasHoles = false; ///< where photos are missing
+};
+
 KPresCache::KPresCache(IPresentation *presentation)
     : m_presentation(presentation)
 {
+}
+
+KPresCache::KPresCache(const KPresCache &other)
+    : m_presentation(other.m_presentation)
+{
+    std::vector<std::pair<int, QImage>> pictures;
+    for (const KBitmap4CacheMgr::Place &place : other.m_pictures)
+        pictures.emplace_back(place->slideId, place->image);
+    for (const auto &[slideId, image] : pictures) // some of the other's may have to make room
+        m_pictures.insert(slideId, GetBitmapMgr()->add(this, slideId, image));
 }
 
 KPresCache::~KPresCache()
@@ -89,25 +109,46 @@ static int idOf(ISlideBase *slide)
     return id;
 }
 
+/// A pixel more or less comes from the place on the screen, not from the zoom.
+static bool fits(const QImage &image, const QSize &pixels)
+{
+    return qAbs(image.width() - pixels.width()) <= 1 + pixels.width() / 50;
+}
+
+const KBitmap4CacheMgr::Picture *KPresCache::pictureFor(ISlideBase *slide, const QSize &pixels) const
+{
+    const KBitmap4CacheMgr::Picture *best = nullptr;
+    int least = 0;
+    for (auto found = m_pictures.constFind(idOf(slide)); found != m_pictures.constEnd() && found.key() == idOf(slide); ++found) {
+        const KBitmap4CacheMgr::Picture &picture = **found;
+        // Enlarged pictures look worse than reduced ones.
+        const int missing = pixels.width() - picture.image.width();
+        const int fault = (missing > 0 ? 2 * missing : -missing) + (picture.stale ? 100000 : 0);
+        if (!best || fault < least) {
+            best = &picture;
+            least = fault;
+        }
+    }
+    return best;
+}
+
 KPresCache::Quality KPresCache::HasSlideCache(ISlideBase *slide, const QSize &pixels)
 {
-    const auto found = m_pictures.constFind(idOf(slide));
-    if (found == m_pictures.constEnd())
-        return Missing;
-    const KBitmap4CacheMgr::Picture &picture = **found;
-    // A pixel more or less comes from the place on the screen, not from the zoom.
-    const bool fits = qAbs(picture.image.width() - pixels.width()) <= 1 + pixels.width() / 50;
-    return fits && !picture.stale ? Good : Rough;
+    const KBitmap4CacheMgr::Picture *picture = pictureFor(slide, pixels);
+    return !picture ? Missing : fits(picture->image, pixels) && !picture->stale ? Good : Rough;
 }
 
 KPresCache::Quality KPresCache::DrawOneSlideVisual(
     zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded)
 {
-    const auto found = m_pictures.constFind(idOf(slide));
-    if (found == m_pictures.constEnd())
+    const KBitmap4CacheMgr::Picture *picture = pictureFor(slide, target.size());
+    if (!picture)
         return Missing;
-    GetBitmapMgr()->touch(*found);
-    const QImage &image = (*found)->image;
+    for (const Place &place : m_pictures.values(picture->slideId)) {
+        if (&*place == picture)
+            GetBitmapMgr()->touch(place);
+    }
+    const QImage &image = picture->image;
     zpt::GraphicsStorer state(painter->painter());
     painter->resetTransform();
     const bool sameSize = image.size() == target.size();
@@ -136,25 +177,47 @@ bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixel
         generator = std::make_unique<SlideImgGenerator>(
             m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : ThumbnailsView);
     }
+    const int id = idOf(slide);
+    if (!m_begun || m_begun->slideId != id || m_begun->painter->image().size() != pixels)
+        m_begun.reset(new Begun { id, slidePainter(slide, pixels) });
     std::unique_ptr<zpt::PictureHurry> hurry;
     if (ready)
         hurry = std::make_unique<zpt::PictureHurry>(zpt::PictureHurry::LeaveOut, ready);
-    const QImage image = paintSlide(generator.get(), slide, pixels);
-    const bool complete = !hurry || hurry->isComplete();
-    const int id = idOf(slide);
+    m_begun->turn.run([&] { generator->paint(m_begun->painter.get(), slide, { QPointF(), getSlideSizeF(m_presentation) }); });
+    m_begun->hasHoles |= hurry && !hurry->isComplete();
+    if (ready && !m_begun->turn.isFinished()) {
+        QTimer::singleShot(0, ready);
+        return false;
+    }
+    const std::unique_ptr<Begun> painted = std::move(m_begun);
+    painted->painter->end();
+    const QImage image = painted->painter->image();
+    const bool complete = !painted->hasHoles;
     // What there was before is better than a slide with holes, unless it was nothing.
     if (!complete && m_pictures.contains(id))
         return false;
-    dropSlideEntry(id);
-    const KBitmap4CacheMgr::Place place = GetBitmapMgr()->add(this, id, image);
+    for (const Place &old : m_pictures.values(id)) {
+        if (old->stale || fits(old->image, pixels))
+            drop(old);
+    }
+    const Place place = GetBitmapMgr()->add(this, id, image);
     place->stale = !complete;
     m_pictures.insert(id, place);
     return complete;
 }
 
+void KPresCache::forgetBegun(int slideId)
+{
+    if (m_begun && m_begun->slideId == slideId)
+        m_begun.reset();
+}
+
 void KPresCache::markStale(int slideId, bool withFollowers)
 {
-    for (const KBitmap4CacheMgr::Place &place : qAsConst(m_pictures)) {
+    if (withFollowers)
+        m_begun.reset();
+    forgetBegun(slideId);
+    for (const Place &place : qAsConst(m_pictures)) {
         SlideLayer *layer = m_presentation->documentLayer()->getSlideById(place->slideId);
         ISlideBase *slide = layer ? layer->getSlide() : nullptr;
         bool changed = place->slideId == slideId;
@@ -166,22 +229,34 @@ void KPresCache::markStale(int slideId, bool withFollowers)
 
 void KPresCache::markAllStale()
 {
-    for (const KBitmap4CacheMgr::Place &place : qAsConst(m_pictures))
+    m_begun.reset();
+    for (const Place &place : qAsConst(m_pictures))
         place->stale = true;
+}
+
+void KPresCache::drop(Place place)
+{
+    const int id = place->slideId;
+    for (auto found = m_pictures.find(id); found != m_pictures.end() && found.key() == id; ++found) {
+        if (*found == place) {
+            m_pictures.erase(found);
+            break;
+        }
+    }
+    GetBitmapMgr()->remove(place);
 }
 
 void KPresCache::dropSlideEntry(int slideId)
 {
-    const auto found = m_pictures.find(slideId);
-    if (found == m_pictures.end())
-        return;
-    GetBitmapMgr()->remove(*found);
-    m_pictures.erase(found);
+    forgetBegun(slideId);
+    for (const Place &place : m_pictures.values(slideId))
+        drop(place);
 }
 
 void KPresCache::clearCacheEntries()
 {
-    for (const KBitmap4CacheMgr::Place &place : qAsConst(m_pictures))
+    m_begun.reset();
+    for (const Place &place : qAsConst(m_pictures))
         GetBitmapMgr()->remove(place);
     m_pictures.clear();
 }

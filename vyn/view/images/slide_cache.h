@@ -1,5 +1,5 @@
 #pragma once
-// Pictures of slides for panes that show many. A slide is painted once, and again when it has changed.
+// Pictures of slides for panes that show many. A slide is painted once for each size, and again when it has changed.
 #include "core/layer/input.h"
 
 #include <QHash>
@@ -46,7 +46,8 @@ class KPresCache {
 public:
     explicit KPresCache(IPresentation *presentation);
     ~KPresCache();
-    KPresCache(const KPresCache &) = delete;
+    /// Has the same pictures, until a slide changes.
+    KPresCache(const KPresCache &other);
     KPresCache &operator=(const KPresCache &) = delete;
 
     /// Made on first request.
@@ -61,8 +62,8 @@ public:
     Quality HasSlideCache(ISlideBase *slide, const QSize &pixels);
     /// Draws what there is, in device pixels; a rounded slide has the corners of the theme.
     Quality DrawOneSlideVisual(zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded);
-    /// Paints the slide anew. False: photos are missing that take long; `ready` is called as soon as they are there,
-    /// and then it is worth another try.
+    /// Paints the slide anew. False: it takes long, or photos in it do; `ready` is called when it is worth another try.
+    /// Without it, what takes too long is left out.
     bool DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels, const std::function<void()> &ready = {});
 
     /// Pictures of slides that changed stay until there are new ones. Followers of a layout or master change with it.
@@ -73,8 +74,16 @@ public:
 
 private:
     friend class KBitmap4CacheMgr;
+    using Place = KBitmap4CacheMgr::Place;
+    /// Of several sizes the one that needs the least stretching, and rather a new one. Null without any.
+    const KBitmap4CacheMgr::Picture *pictureFor(ISlideBase *slide, const QSize &pixels) const;
+    void drop(Place place);
+
+    struct Begun;
+    void forgetBegun(int slideId);
 
     IPresentation *m_presentation;
-    QHash<int, KBitmap4CacheMgr::Place> m_pictures;
+    std::unique_ptr<Begun> m_begun; ///< a picture that takes several turns
+    QMultiHash<int, Place> m_pictures;
     std::unique_ptr<SlideImgGenerator> m_generators[2]; ///< of slides; of masters and layouts
 };

@@ -85,16 +85,22 @@ void SlideImgGenerator::paint(
     withVisual(slide, target, [&](AbstractVisual *visual) { visual->paint(painter, environment); });
 }
 
-QImage paintSlide(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels)
+std::unique_ptr<zpt::ImagePainter> slidePainter(ISlideBase *slide, const QSize &pixels)
 {
     constexpr double TwipsOfPixel = 15; // at the 96 dots per inch of a picture
     const QSizeF page = getSlideSizeF(slide->getPresentation());
-    zpt::ImagePainter painter(pixels.width(), pixels.height(), 1, QImage::Format_RGB32, 0xFFFFFFFF);
-    painter.setupPageCoordinate();
-    painter.scale(pixels.width() * TwipsOfPixel / page.width(), pixels.height() * TwipsOfPixel / page.height());
-    generator->paint(&painter, slide, { QPointF(), page });
-    painter.end();
-    return painter.image();
+    auto painter = std::make_unique<zpt::ImagePainter>(pixels.width(), pixels.height(), 1, QImage::Format_RGB32, 0xFFFFFFFF);
+    painter->setupPageCoordinate();
+    painter->scale(pixels.width() * TwipsOfPixel / page.width(), pixels.height() * TwipsOfPixel / page.height());
+    return painter;
+}
+
+QImage paintSlide(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels)
+{
+    const auto painter = slidePainter(slide, pixels);
+    generator->paint(painter.get(), slide, { QPointF(), getSlideSizeF(slide->getPresentation()) });
+    painter->end();
+    return painter->image();
 }
 
 QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view)

@@ -14,6 +14,7 @@
 class VynDocumentLayer;
 struct ISlideBase;
 namespace zpt {
+class ImagePainter;
 class PainterExt;
 }
 
@@ -61,6 +62,8 @@ private:
     AbstractContext *m_context;
 };
 
+/// Stands in twips of the slide, over white.
+std::unique_ptr<zpt::ImagePainter> slidePainter(ISlideBase *slide, const QSize &pixels);
 /// One slide in a picture of that size.
 QImage paintSlide(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels);
 QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view = ThumbnailsView);

@@ -14,37 +14,25 @@
 
 #include <algorithm>
 
-static void addLinks(
-    drawing::AbstractShape *shape, const AbstractVisual *slide, AbstractContext *view, std::vector<SlideTextLink> &found)
+/// visit: (AbstractShape *, const TxBeanGCPRange &, KVynTextFont *, IKHyperlink *). Also in groups.
+template <class Visit> static void visitLinks(drawing::AbstractShape *shape, Visit &&visit)
 {
     drawing::AbstractTextFrame *frame = shape->textFrame();
     AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
-    drawing::AbstractTextframeVisual *visual = nullptr;
     const int length = stream ? stream->GetLength() : 0;
     for (int span = 0, end = 0; end < length; ++span) {
         TxBeanGCPRange range;
-        KTextFontBase *font = nullptr;
-        if (FAILED(stream->GetFontByIndex(span, &font, &range)) || range.length <= 0)
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(stream->GetFontByIndex(span, font.put(), &range)) || range.length <= 0)
             break;
         end = range.start + range.length;
-        auto *slideFont = dynamic_cast<KVynTextFont *>(font);
-        const auto link = slideFont ? slideFont->link() : nullptr;
-        if (font)
-            font->Release();
-        if (!link)
-            continue;
-        if (!visual)
-            visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(view));
-        RECT rect;
-        if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
-            continue;
-        const QRectF own(rect.left, rect.top, rect.width(), rect.height());
-        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(slide).mapRect(own), toQString(link->GetAddress()),
-            toQString(link->GetSubAddress()) });
+        auto *slideFont = dynamic_cast<KVynTextFont *>(font.get());
+        if (const auto link = slideFont ? slideFont->link() : nullptr)
+            visit(shape, range, slideFont, link.get());
     }
     for (AbstractModel *child : shape->children()) {
         if (auto *inner = dynamic_cast<drawing::AbstractShape *>(child))
-            addLinks(inner, slide, view, found);
+            visitLinks(inner, visit);
     }
 }
 
@@ -53,9 +41,31 @@ std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *vi
     std::vector<SlideTextLink> found;
     const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
     VynShapeTree *tree = slide->getShapeTree();
+    const auto add = [&](drawing::AbstractShape *shape, const TxBeanGCPRange &range, KVynTextFont *, IKHyperlink *link) {
+        auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(view));
+        RECT rect;
+        if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
+            return;
+        const QRectF own(rect.left, rect.top, rect.width(), rect.height());
+        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(own), toQString(link->GetAddress()),
+            toQString(link->GetSubAddress()) });
+    };
     for (int i = 0; page && tree && i < tree->childCount(); ++i)
-        addLinks(tree->childAt(i), page, view, found);
+        visitLinks(tree->childAt(i), add);
     return found;
+}
+
+void markFollowed(ISlideBase *slide, const QString &address, const QString &place)
+{
+    const auto mark = [&](drawing::AbstractShape *shape, const TxBeanGCPRange &, KVynTextFont *font, IKHyperlink *link) {
+        if (toQString(link->GetAddress()) != address || toQString(link->GetSubAddress()) != place)
+            return;
+        font->markFollowed();
+        shape->OnThemeChange();
+    };
+    VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i)
+        visitLinks(tree->childAt(i), mark);
 }
 
 int slideOfLink(const QString &place, int current, int count)

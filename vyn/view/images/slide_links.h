@@ -16,5 +16,7 @@ struct SlideTextLink {
 
 /// Makes the visuals of texts with links in that view, and only those.
 std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view);
+/// Words that lead there have the colour of followed links from now on, until the document closes.
+void markFollowed(ISlideBase *slide, const QString &address, const QString &place);
 /// The slide, from 0, that a place means; -1 for none.
 int slideOfLink(const QString &place, int current, int count);

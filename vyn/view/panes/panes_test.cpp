@@ -196,6 +196,10 @@ TEST_F(Panes, picturesBeyondTheLimitGoInTheOrderOfTheirLastUse)
     cache->DrawOneSlideVisualToCache(slides[3], size);
     EXPECT_EQ(cache->HasSlideCache(slides[0], size), KPresCache::Good);
     EXPECT_EQ(cache->HasSlideCache(slides[1], size), KPresCache::Missing);
+    KPresCache copy(*cache);
+    EXPECT_EQ(copy.HasSlideCache(slides[0], size), KPresCache::Good);
+    cache->clearCacheEntries();
+    EXPECT_EQ(copy.HasSlideCache(slides[0], size), KPresCache::Good) << "it has pictures of its own";
     KPresCache::GetBitmapMgr()->setLimit(size_t(64) << 20);
 }
 

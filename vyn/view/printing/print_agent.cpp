@@ -1,9 +1,40 @@
 #include "vyn/view/printing/print_agent.h"
 
+#include "core/paint/painter_ext.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QFontMetricsF>
+#include <QPainterPath>
+#include <QtMath>
+
+#include <cmath>
+
 namespace {
+
+QString s_watermark;
+
+/// From corner to corner, so light that what lies below can be read.
+void drawWatermark(const QSizeF &paper, zpt::PainterExt *painter)
+{
+    if (s_watermark.isEmpty())
+        return;
+    constexpr double Share = 0.8;
+    const QColor light(128, 128, 128, 64);
+    const double diagonal = std::hypot(paper.width(), paper.height()) * Share;
+    QFont font;
+    font.setPixelSize(100);
+    const QFontMetricsF metrics(font);
+    const double scale = std::min(diagonal / metrics.horizontalAdvance(s_watermark), paper.height() / 4 / metrics.height());
+    QPainterPath letters;
+    letters.addText(-metrics.horizontalAdvance(s_watermark) / 2, metrics.ascent() / 2, font, s_watermark);
+    painter->save();
+    painter->translate(paper.width() / 2, paper.height() / 2);
+    painter->rotate(-qRadiansToDegrees(std::atan2(paper.height(), paper.width())));
+    painter->scale(scale, scale);
+    (*painter)->fillPath(letters, light);
+    painter->restore();
+}
 
 class KPrintAgent : public IPrintService {
     Z_MAP_BEGIN(KPrintAgent)
@@ -20,6 +51,7 @@ public:
     HRESULT DrawPage(int page, zpt::PainterExt *painter) override
     {
         m_layout.draw(page, painter);
+        drawWatermark(m_layout.paper(), painter);
         return S_OK;
     }
     HRESULT SetDevice(const QRect &printable, const QSizeF &paper) override
@@ -46,4 +78,9 @@ HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, 
         return E_INVALIDARG;
     *out = zbase::KComObject<KPrintAgent>::create(document, presentation, job);
     return S_OK;
+}
+
+void SetAPIWatermarkInfo(const QString &text)
+{
+    s_watermark = text;
 }

@@ -24,5 +24,8 @@ struct IPrintService : IUnknown {
 };
 Z_NAMED_IID(IPrintService)
 
+/// Is painted across each page from now on; an empty text ends it.
+void SetAPIWatermarkInfo(const QString &text);
+
 /// What is printed follows the print options of the presentation.
 HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, IPrintService **out);

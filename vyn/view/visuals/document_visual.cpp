@@ -4,6 +4,7 @@
 #include "core/layer/layer_control.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/model.h"
+#include "core/layer/paint_turn.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -202,6 +203,7 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
     }
     if (IKViewportService *viewport = m_pane->view()->GetViewportService())
         viewport->PreparePainter(painter, 0);
+    PaintTurn *turn = showsNotes(getContext()->getLayoutType()) ? nullptr : PaintTurn::offered();
     if (showsNotes(getContext()->getLayoutType())) {
         paintNotesBackground(painter);
         auto *notes = static_cast<NotepageSlideVisual *>(slide);
@@ -209,7 +211,7 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
             paintNotesPrompt(painter);
             return S_OK;
         }
-    } else {
+    } else if (!turn || turn->isFirst()) {
         paintBackground(painter);
         drawSlideFrame(painter, pageRect(), Qt::white);
     }
@@ -219,9 +221,15 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
         if (!life.expired())
             pane->view()->InvalidateRect(nullptr);
     });
-    const HRESULT result = slide->paint(painter, environment);
+    if (turn)
+        turn->run([&] { slide->paint(painter, environment); });
+    else
+        slide->paint(painter, environment);
+    // What lies on the slide comes with its last turn.
+    if (turn && !turn->isFinished())
+        return E_PENDING;
     drawGridAndGuides(painter);
-    return result;
+    return S_OK;
 }
 
 void VynDocumentVisual::drawGridAndGuides(zpt::PainterExt *painter)

@@ -8,7 +8,7 @@ class KPresentationNotices : public QObject {
     Q_OBJECT
 public:
     /// The weightiest first.
-    enum Kind { Damaged, Converted, ReadOnly, HasMacros, HasLinks, WebPictures, LargePictures };
+    enum Kind { Damaged, Converted, ReadOnly, HasMacros, HasLinks, WebPictures, RefusedFonts, FlashObjects, LargePictures };
 
     /// detail: more about it, for people; may be empty.
     void add(Kind kind, const QString &detail = {});

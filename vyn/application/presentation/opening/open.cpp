@@ -5,6 +5,7 @@
 #include "core/base/filter_medium.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
@@ -99,6 +100,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : args.displayName);
     else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering())
         addToRecentFiles();
+    StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
         QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),
         true);

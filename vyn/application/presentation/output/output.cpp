@@ -5,6 +5,7 @@
 #include "core/layer/document_rights.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/product.h"
+#include "core/runtime/statistics.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation.h"
@@ -111,8 +112,10 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdf
     const QString path = QFileInfo(request.path).absoluteFilePath();
     KVynPdfExporter exporter(presentation->model(), settings);
     const HRESULT hr = request.isOfd ? exporter.ExportOfdFile(path, job, progress) : exporter.ExportPdfFile(path, job, progress);
-    if (SUCCEEDED(hr))
+    if (SUCCEEDED(hr)) {
+        StatisticsManager::getInstance().count(request.isOfd ? "OfdExported" : "PdfExported", 0);
         tellExported(presentation, path, request.isOfd ? u"ofd" : u"pdf");
+    }
     return hr;
 }
 
@@ -128,17 +131,20 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     tv_stdptr<vynoldapi::Slides> slides;
     HRESULT hr = presentation->get_Slides(slides.put());
     const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
-    for (int i = 0; i < request.slides.size() && SUCCEEDED(hr); ++i) {
-        if (!goOn(i, request.slides.size()))
+    for (int i = 0; i < request.slides.size() && slides; ++i) {
+        if (!goOn(i, request.slides.size())) {
             hr = E_ABORT;
-        if (FAILED(hr))
             break;
+        }
         const int number = request.slides[i] + 1;
         tv_stdptr<vynoldapi::_Slide> slide;
-        hr = slides->Item(KVariant(int32_t(number)), slide.put());
+        HRESULT written = slides->Item(KVariant(int32_t(number)), slide.put());
         const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(request.slides[i] + first).arg(format));
-        if (SUCCEEDED(hr))
-            hr = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
+        if (SUCCEEDED(written))
+            written = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
+        // One slide that can't be painted doesn't keep the others back.
+        if (FAILED(written) && SUCCEEDED(hr))
+            hr = written;
     }
     if (FAILED(hr) && isNew)
         QDir().rmdir(request.folder); // unless it holds some

@@ -11,6 +11,12 @@ class KVPresentation;
 struct IKPdfExportNotify;
 struct PrintJob;
 
+/// Prints its object, a presentation, and answers with one of these.
+constexpr int PrintDialog = 32781;
+enum PrintDialogResult : int { PrintDialogClosed = 0, PrintDialogPrinted = 1, PrintDialogPreview = 5 };
+/// Whether Print opens it instead of the page of the file menu. In the settings of this program.
+constexpr const WCHAR *ShowPrintDialogKey = u"ShowPrintSettingsDialog";
+
 struct PdfRequest {
     QString path, openPassword, rightsPassword;
     int first = -1, last = -1; ///< numbers of slides instead of those that the print options name
@@ -34,6 +40,9 @@ enum WhichSlides : int { OnlyCurrentSlide = 1, EverySlide = 3 };
 /// Tells what older programs will miss, and answers with one of these or a cancel. User data: the checker's lines.
 constexpr int CompatibilityDialog = 32860;
 enum LossAnswer : int { SaveAsPptx = 1, KeepOldFormat = 2 };
+
+/// Asks whether fonts that only this program has shall go into the file. The object is IKSettings.
+constexpr int EmbedFontsDialog = 32840;
 
 /// Makes a video of the active presentation. User data: null, or the QString of its path.
 constexpr int ExportVideoDialog = 20641;

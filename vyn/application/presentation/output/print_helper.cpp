@@ -1,14 +1,23 @@
 #include "vyn/application/presentation/output/print_helper.h"
 
 #include "core/base/strings.h"
+#include "core/layer/document_rights.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_resize.h"
+
+#include <QCoreApplication>
 
 constexpr double TwipsPerPoint = 20;
 
 QString KPrintHelper::s_remembered;
 
 KPrintHelper::KPrintHelper(KVPresentation *presentation)
+    : m_presentation(presentation)
 {
     presentation->get_PrintOptions(m_options.put());
 }
@@ -103,4 +112,52 @@ int KPrintHelper::FindPaperSize(const QString &printer, const QSizeF &twips) con
             return i;
     }
     return -1;
+}
+
+static int inMillimetres(double points)
+{
+    return qRound(points / 72 * 25.4);
+}
+
+QString KPrintHelper::paperText(const QPageSize &size)
+{
+    const QSizeF points = size.size(QPageSize::Point);
+    return size.name() + QStringLiteral("(%1mm x %2mm)").arg(inMillimetres(points.width())).arg(inMillimetres(points.height()));
+}
+
+QString KPrintHelper::GetPrinterDetails(const QString &printer)
+{
+    const QPrinterInfo info = QPrinterInfo::printerInfo(printer);
+    const char *const state = info.state() == QPrinter::Idle ? QT_TRANSLATE_NOOP("KxPrinter", "Ready")
+        : info.state() == QPrinter::Active                   ? QT_TRANSLATE_NOOP("KxPrinter", "Printing")
+        : info.state() == QPrinter::Aborted                  ? QT_TRANSLATE_NOOP("KxPrinter", "Stopped")
+                                                             : QT_TRANSLATE_NOOP("KxPrinter", "Error");
+    QStringList details { QCoreApplication::translate("KxPrinter", state), info.location(), info.description() };
+    details.removeAll(QString());
+    return details.join(QStringLiteral(" · "));
+}
+
+int KPrintHelper::allowedCopies(KVPresentation *presentation)
+{
+    int copies = -1;
+    if (const auto rights = presentation->service<IKAdvRightEventFire>())
+        rights->FireC13(&copies);
+    return copies;
+}
+
+QSizeF KPrintHelper::GetPaperSize() const
+{
+    return paperSize(m_presentation->model());
+}
+
+void KPrintHelper::SetPaperSize(const QSizeF &twips)
+{
+    const QSizeF now = GetPaperSize();
+    const bool turns = (twips.width() < twips.height()) != (now.width() < now.height());
+    const QSizeF wanted = turns ? twips.transposed() : twips;
+    static const NamedText step { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
+    if (wanted == now)
+        return;
+    KTransToolGuard guard(&m_presentation->undo(), step);
+    guard.done = SUCCEEDED(resizePaper(m_presentation->model(), wanted));
 }

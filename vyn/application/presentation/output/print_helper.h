@@ -29,10 +29,21 @@ public:
     bool GetDuplex() const;
 
     QList<QPageSize> GetPaperSizes(const QString &printer) const;
+    /// "A4(210mm x 297mm)"; saved settings name papers so.
+    static QString paperText(const QPageSize &size);
+    /// What it does just now, where it stands and what is written about it.
+    static QString GetPrinterDetails(const QString &printer);
+    /// As many as whoever protects the presentation allows; -1 without a limit.
+    static int allowedCopies(KVPresentation *presentation);
+
+    /// The paper of the presentation, in twips. It stays upright or lying when another one is set.
+    QSizeF GetPaperSize() const;
+    void SetPaperSize(const QSizeF &twips);
     /// -1 when the printer has none of this size.
     int FindPaperSize(const QString &printer, const QSizeF &twips) const;
 
 private:
+    KVPresentation *m_presentation;
     zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
     static QString s_remembered;
 };

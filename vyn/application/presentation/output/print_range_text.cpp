@@ -4,7 +4,9 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/records/slide_show_settings.h"
 
 #include <QCoreApplication>
 
@@ -44,6 +46,24 @@ QString buildRangeText(IPrintOption *options)
         parts += start == end ? QString::number(start) : QStringLiteral("%1-%2").arg(start).arg(end);
     }
     return parts.join(QLatin1Char(','));
+}
+
+QStringList customShowNames(KVPresentation *presentation)
+{
+    QStringList names;
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    int count = 0;
+    if (SUCCEEDED(presentation->coreDocument()->getSlideShowSettings(settings.put())) && settings
+        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
+        shows->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
+            names += toQString(name);
+    }
+    return names;
 }
 
 KPrintRangeParser::KPrintRangeParser(KVPresentation *presentation, const QString &text)
@@ -115,5 +135,7 @@ bool KPrintRangeParser::confirmEndPageEmpty() const
         : text("The print range you set is \"specified slide: %1\", where \"%2\" prints %3 from %4 to the last page of the "
                "document. Do you want to continue printing?")
               .arg(m_text, open, respectively, from);
-    return m_presentation->application()->showMessage(question.simplified(), BoxYesNo | BoxQuestion) == AnswerYes;
+    return zMessageBox(dialogParent(), question.simplified(), text("Will print from %1 to the last page of the document").arg(m_openStarts.first()),
+               BoxOkCancel | BoxQuestion, { text("Print"), text("Cancel") })
+        == AnswerOk;
 }

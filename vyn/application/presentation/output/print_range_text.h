@@ -1,6 +1,6 @@
 #pragma once
 // Slide numbers as people type them: "1, 3, 5-8", "4-" for all from there on, "8-5" backwards.
-#include <QString>
+#include <QStringList>
 
 #include <utility>
 #include <vector>
@@ -33,3 +33,5 @@ private:
 QString buildRangeText(IPrintOption *options);
 /// The numbers of the first and the last slide; 0 and -1 when there is none.
 std::pair<int, int> slideNumbers(KVPresentation *presentation);
+/// The shows that the presentation offers besides all of its slides.
+QStringList customShowNames(KVPresentation *presentation);

@@ -6,6 +6,7 @@
 #include "core/markup/document_passwords.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -168,7 +169,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request)
     request.wantsOtherName = hr == SaveWouldLoseWorkOfOthers;
     if (FAILED(hr))
         return fail(hr, request, path);
-    stampIntegrityCheckValue(p->properties(CustomProperties), StampSaved);
+    stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs ? StampSavedAs : StampSaved);
     updatePropertiesForSave(p->properties(BuiltinProperties), document);
     updatePreview(document);
     if (request.hasPassword)
@@ -272,6 +273,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         return fail(hr, request, path);
     }
 
+    StatisticsManager::getInstance().count("FileSaved", request.format);
     p->setFormat(request.format);
     if (request.saveAs) {
         p->setFullPath(path);

@@ -28,6 +28,7 @@ public:
     HRESULT mayWrite(const QString &path) const;
 
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold
+    bool areFontsSettled = false; ///< he was asked whether strange fonts go along
 
 private:
     struct Job;

@@ -2,6 +2,7 @@
 
 #include "core/base/memory.h"
 #include "core/layer/layer_types.h"
+#include "core/layer/paint_turn.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/model/document/presentation.h"
@@ -24,7 +25,8 @@ void updatePreview(KPresentation *document)
     painter.setupPageCoordinate();
     const double zoom = Width * TwipsPerPixel / page.width();
     painter.scale(zoom, zoom);
-    SlideImgGenerator(document, ImageView).paint(&painter, document->slides()->item(0), { QPointF(), page });
+    // Nobody waits for a small picture: what takes too long is left out.
+    PaintTurn().run([&] { SlideImgGenerator(document, ImageView).paint(&painter, document->slides()->item(0), { QPointF(), page }); });
     painter.end();
 
     QByteArray file;

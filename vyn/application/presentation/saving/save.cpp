@@ -4,6 +4,7 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
@@ -49,6 +50,9 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
         m_lock.acquire(moved ? path : fullPath());
     if (!moved)
         return QFileInfo(path).dir().exists() ? RenameOther : RenameBadName;
+    tv_stdptr<vynoldapi::RecentFile> former;
+    if (SUCCEEDED(application()->recentFiles()->FindPath(zbase::tv_bstr(fullPath()).get(), former.put())) && former)
+        former->Delete();
     setFullPath(path);
     m_lock.remember(path);
     addToRecentFiles();

@@ -4,6 +4,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/show/player_module.h"
 #include "vyn/application/presentation/show/player_parameters.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -15,6 +16,9 @@
 
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
+#include "core/runtime/statistics.h"
+#include "core/runtime/services.h"
+#include "vyn/animation/timing/slide_transition.h"
 
 using zbase::tv_stdptr;
 
@@ -52,6 +56,24 @@ static int firstIndex(IKShowSlides *slides, ISlide *wanted)
             return i;
     }
     return 0;
+}
+
+/// How people show their slides, for the operation log.
+static void postSlidePlayAttributes(KVApplication *application, IKShowSlides *slides, KPlayerCtrlPara &parameters, bool hasDesk)
+{
+    bool isTimed = false, isManual = false;
+    for (int i = 0; i < slides->GetCount(); ++i) {
+        tv_stdptr<ISlide> slide;
+        if (SUCCEEDED(slides->GetSlide(i, slide.put())))
+            (slideTransition(slide.get()).advanceTime < 0 ? isManual : isTimed) = true;
+    }
+    const auto flag = [](bool on) { return QString::number(int(on)); };
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("pcvyn_slideplay_attribute"),
+        { { "mode", QLatin1String(isTimed && isManual ? "blendmode" : isManual ? "slideshowmanual" : "slideshowauto") },
+            { "view", QLatin1String(hasDesk ? "presenter" : "normal") },
+            { "screen", QString::number(1 + application->refreshMonitorList(0).others.size()) },
+            { "range", QLatin1String(slides->GetRange() == IKShowSlides::AllSlides ? "all" : "custom show") },
+            { "loop", flag(parameters.IsLoopUntilStopped()) }, { "Remove_animation", flag(parameters.ShowsWithoutAnimation()) } });
 }
 
 /// With one reference for the caller; null without a document.
@@ -131,6 +153,7 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     }
     m_player = player;
     application()->getExitMonitor().showRunning(true);
+    application()->modelessDialogs().setModelessDialogsVisible(false);
     // Without a desk the talk goes on all the same.
     if (wantsDesk(this, *parameters))
         window->prepareDesk();
@@ -150,6 +173,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     }
     zavSlideShowWindowNotify started(NotifyShowStarted, window.get());
     window->FireCoreNotify(&started);
+    if (!parameters->isInWindow())
+        postSlidePlayAttributes(application(), slides.get(), *parameters, wantsDesk(this, *parameters));
     return S_OK;
 }
 
@@ -159,6 +184,7 @@ HRESULT KVPresentation::ExitSlideShow()
     if (!player)
         return S_FALSE;
     application()->getExitMonitor().showRunning(false);
+    application()->modelessDialogs().setModelessDialogsVisible(true);
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
     tv_stdptr<IUnknown> shown;
     if (window) {
@@ -166,7 +192,9 @@ HRESULT KVPresentation::ExitSlideShow()
             view->GetShownSlide(shown.put());
         zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
         window->FireCoreNotify(&exit);
-        static_cast<KVSlideShowWindow *>(window.get())->leave();
+        auto *own = static_cast<KVSlideShowWindow *>(window.get());
+        StatisticsManager::getInstance().count(own->GetDeskWindow() ? "PodiumPlayer" : "NormalPlayer", 0, own->secondsSinceStart());
+        own->leave();
     }
     player->stop();
     if (window)

@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/show/player/slide_actions.h"
+#include "vyn/testsupport/player_ctrl_factory.h"
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
@@ -362,4 +363,18 @@ TEST_F(ShowTest, scriptsSetShowsUp)
     presentation->undo().Undo(0, 1);
     shows->get_Count(&count);
     EXPECT_EQ(count, 1);
+}
+
+TEST_F(ShowTest, testProgramsStartOneAndEndIt)
+{
+    {
+        vyncore_unit_test::PlayerCtrlFactory factory { tv_stdptr<IKPresentationInfo>(presentation) };
+        EXPECT_FALSE(factory.playerControl());
+        ASSERT_EQ(S_OK, factory.createPlayerCtrl());
+        EXPECT_EQ(presentation->player(), factory.playerControl().get());
+        int width = 0;
+        presentation->showWindows()->activeWindow()->GetActiveShowView()->GetClientSize(&width, nullptr);
+        EXPECT_EQ(1024, width);
+    }
+    EXPECT_FALSE(presentation->player());
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/api/adv_api.h"
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/windows.h"
@@ -42,6 +43,7 @@ class KVDocumentWindow : public KVynWinBase,
     Z_ITEM(IGeneralEvent)
     Z_ITEM(IKDocumentWindowInfo)
     Z_ITEM(IKSectionsStateInfo)
+    Z_ITEM_FN(iidOf<oldapi::DocumentWindowEx>(), createDocumentWindowEx)
     Z_MAP_END
 public:
     /// With one reference for the caller; in no collection yet.
@@ -163,6 +165,8 @@ protected:
 private:
     HRESULT init(IKPresentation *presentation);
     void announce(int code);
+    /// A new one for each who asks.
+    HRESULT createDocumentWindowEx(void **out);
     void prepareSelection(int viewType, int before);
     void refreshViewState();
     void showThumbnails();

@@ -1,6 +1,9 @@
 #include "vyn/application/windows/document/document_window.h"
 
+#include "core/base/parameters.h"
+#include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
@@ -18,6 +21,7 @@
 #include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
+#include <QPainter>
 
 #include <gtest/gtest.h>
 
@@ -176,6 +180,71 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     QCoreApplication::processEvents();
     EXPECT_EQ(news.count, 1);
     window->selection()->Unadvise(&news);
+}
+
+TEST_F(DocumentWindowTest, itsCompanionSpeaksWithTheListenersOfTheWindow)
+{
+    struct Listener : IKCoreNotifyFilter {
+        int OnFilterNotify(zavNotify *notify) override
+        {
+            if (notify->code == NotifyByteQuery && notify->arg > 1)
+                *reinterpret_cast<char *>(notify->arg) = flag;
+            else if (notify->code == NotifyByteQuery)
+                flag = char(notify->arg);
+            if (notify->code == NotifyWindowValue)
+                value = static_cast<zavNotfiyArg1<int> *>(notify)->a1;
+            return 1;
+        }
+        char flag = 0;
+        int value = 0;
+    } listener;
+    const auto companion = zbase::queryInterface<oldapi::DocumentWindowEx>(static_cast<vynoldapi::DocumentWindow *>(window));
+    ASSERT_TRUE(companion);
+    EXPECT_NE(companion, zbase::queryInterface<oldapi::DocumentWindowEx>(static_cast<vynoldapi::DocumentWindow *>(window)));
+    VARIANT_BOOL flag = VARIANT_TRUE;
+    companion->GetWindowFlag(&flag);
+    EXPECT_EQ(VARIANT_FALSE, flag); // nobody answers
+    window->RegisterNotifyFilter(&listener);
+    companion->SetWindowFlag(VARIANT_TRUE);
+    companion->GetWindowFlag(&flag);
+    companion->SetWindowLong(7);
+    EXPECT_EQ(VARIANT_TRUE, flag);
+    EXPECT_EQ(7, listener.value);
+    window->UnRegisterNotifyFilter(&listener);
+}
+
+TEST_F(DocumentWindowTest, panesPaintOnLentSurfacesAndTellOfTheirPage)
+{
+    struct Canvas : zbase::KNonAddRefReleaseUnknown<ICanvas> {
+        HRESULT QueryInterface(const GUID &id, void **out) override
+        {
+            *out = id == iidOf<ICanvas>() || id == iidOf<IUnknown>() ? this : nullptr;
+            return *out ? S_OK : E_NOINTERFACE;
+        }
+        zpt::PainterExt *getPainter() override { return &painter; }
+        void releasePainter(zpt::PainterExt *) override { ++released; }
+        QImage picture { 400, 300, QImage::Format_RGB32 };
+        QPainter own { &picture };
+        zpt::PainterExt painter { &own };
+        int released = 0;
+    } canvas;
+    canvas.picture.fill(Qt::red);
+    KVPane *pane = window->findPaneByKind(SlideView);
+    pane->SetClientSize(400, 300);
+    EXPECT_EQ(E_FAIL, pane->DrawToHost(0, 0));
+    pane->SetPrimaryHost(&canvas);
+    EXPECT_EQ(S_OK, pane->DrawToHost(0, 0));
+    pane->SetPrimaryHost(nullptr);
+    EXPECT_EQ(1, canvas.released);
+    EXPECT_EQ(QColor(Qt::white), canvas.picture.pixelColor(200, 150));
+
+    const auto animation = zbase::queryInterface<IKEzuView>(static_cast<vynoldapi::Pane *>(pane));
+    ASSERT_TRUE(animation);
+    EXPECT_EQ(ViewType::Normal, animation->GetWindowViewType());
+    zbase::tv_stdptr<IInterfacePackage> package;
+    ASSERT_EQ(S_OK, animation->GetInterfacePackage(package.put()));
+    zbase::tv_stdptr<vynoldapi::ExtraColors> colors;
+    EXPECT_EQ(S_OK, package->query(iidOf<vynoldapi::ExtraColors>(), colors.putVoid()));
 }
 
 TEST_F(DocumentWindowTest, closingTheLastWindowClosesTheDocument)

@@ -1,10 +1,12 @@
 // Switching a window between its views, and closing it.
 #include "core/base/notify_records.h"
+#include "core/layer/share_info.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -114,6 +116,8 @@ HRESULT KVDocumentWindow::showViewType(int viewType)
     KVViewPage *page = ensureViewPage(KVViewPage::pageOfViewType(viewType));
     if (!page)
         return S_FALSE;
+    // What people wanted to draw belongs to the page that they leave.
+    KVApplication::getInstance()->getGlobalFilterMgr()->deActive(ShareDrawingTools);
     IKVynViewPage *left = GetActiveViewPage();
     if (KVPane *pane = activePane(); pane && pane->context())
         documentLayer()->leaveUILOfView(pane->context());

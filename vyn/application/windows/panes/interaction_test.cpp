@@ -2,36 +2,43 @@
 #include "core/app/view/ime.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_visual.h"
-#include "core/edit/shape_tree_control.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/drop_target.h"
+#include "core/layer/share_info.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
-#include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/automation/shapes/media/web_page.h"
-#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_makers.h"
 #include "vyn/application/windows/window_registration.h"
+#include "vyn/automation/shapes/media/web_page.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/insert/ink_drawing.h"
 #include "vyn/commands/registration.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/painter/shape_picker.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
+#include "vyn/model/textedit/text_edit_filter.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -56,6 +63,7 @@ struct InteractionTest : testing::Test {
     InteractionTest()
     {
         registerWindows();
+        ViewTools::get().shapeFilters = { createInkDrawing };
         program = std::make_unique<TestProgram>();
         presentation = program->addPresentation();
         KTransToolGuard step(&presentation->undo(), u"add");
@@ -69,6 +77,7 @@ struct InteractionTest : testing::Test {
     {
         program.reset();
         windowMakers() = {};
+        ViewTools::get().shapeFilters.clear();
     }
 
     void use(int kind)
@@ -243,6 +252,38 @@ TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
     EXPECT_GT(shapes->selectedShapes().size(), 1);
 }
 
+TEST_F(InteractionTest, inkIsDrawnAndErasedByHand)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    auto *tool = static_cast<DrawInkShareInfo *>(program->application->getGlobalFilterMgr()->getShareInfo(ShareDrawInk));
+    const auto stroke = [&](bool erases, const QPointF &from, const QPointF &to) {
+        tool->erases = erases;
+        tool->setActive();
+        const auto mouse = [&](uint32_t action, const QPointF &at) {
+            const QPointF twips = shapes->getLayerTransform().map(at);
+            POINT point { qRound(twips.x()), qRound(twips.y()) };
+            pane->LPtoDP(&point, 1);
+            pane->OnMouse(int(action & 0xFFFF), int(action >> 16), LeftButton, point.x, point.y);
+        };
+        mouse(MousePress, from);
+        mouse(MouseMove, to);
+        mouse(MouseRelease, to);
+        return presentation->undo().GetUndoCount();
+    };
+    const int steps = presentation->undo().GetUndoCount(), before = shapes->getShapeTree()->getChildCount();
+    EXPECT_EQ(steps + 1, stroke(false, { 2000, 2000 }, { 6000, 4000 }));
+    EXPECT_EQ(before + 1, shapes->getShapeTree()->getChildCount());
+    const drawing::AbstractShape *ink = shapes->getShapeTree()->childAt(before);
+    ASSERT_TRUE(ink && ink->hasInk());
+    EXPECT_NEAR(4000 * 635, ink->extents().width(), 20 * 635);
+    EXPECT_EQ(steps + 1, stroke(true, { 2000, 4000 }, { 3000, 4000 })) << "nothing lies there";
+    EXPECT_EQ(steps + 2, stroke(true, { 4000, 4000 }, { 4000, 2000 }));
+    EXPECT_EQ(before, shapes->getShapeTree()->getChildCount());
+    tool->clear();
+}
+
 TEST_F(InteractionTest, keysWalkThroughSections)
 {
     divide();
@@ -389,6 +430,29 @@ TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
     EXPECT_EQ(count, 9);
 }
 
+TEST_F(InteractionTest, servicesOfDocumentsHearOfWriting)
+{
+    struct Listener : zbase::KUnknown<ITextEditEvents> {
+        HRESULT onTextEditEntered() override { return hear('('); }
+        HRESULT onTextEdited() override { return hear('.'); }
+        HRESULT onTextEditLeft() override { return hear(')'); }
+        HRESULT hear(char what)
+        {
+            heard += what;
+            return S_OK;
+        }
+        std::string heard;
+    };
+    static const auto listener = zbase::adoptPtr(new Listener);
+    setDocumentService(iidOf<ITextEditEvents>(),
+        [](KVPresentation *, void **out) { return listener->QueryInterface(iidOf<ITextEditEvents>(), out); });
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ("(.)", listener->heard);
+}
+
 TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)
 {
     use(SlideView);
@@ -524,6 +588,32 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     EXPECT_EQ(looks(), "-x-xx---") << "slide 5 had that look already";
 }
 
+TEST_F(InteractionTest, layoutsTakeOnTheLookOfAnotherAndStayInView)
+{
+    window->put_ViewType(ViewType::SlideMaster);
+    use(MasterThumbnailsView);
+    const KCoreMasterBaseVisitor masters(presentation->coreDocument());
+    {
+        KTransToolGuard step(&presentation->undo(), u"look");
+        masters.getMasterBase(2)->getBackground(1);
+        step.done = 1;
+    }
+    startSlideFormatPainter(KVApplication::getInstance()->getGlobalFilterMgr(), masters.getMasterBase(2), false);
+    click(4);
+    EXPECT_TRUE(masters.getMasterBase(3)->getBackground(0));
+    EXPECT_FALSE(masters.getMasterBase(4)->getBackground(0));
+    // Another design comes and goes.
+    click(5);
+    zbase::tv_stdptr<IMaster> copy;
+    KTransToolGuard step(&presentation->undo(), u"design");
+    ASSERT_EQ(S_OK, copyMaster(masters.getSlideMaster(0), presentation->coreDocument(), -1, copy.put()));
+    copy->remove();
+    step.done = 1;
+    zbase::tv_stdptr<IMasterBase> shown;
+    window->selection()->GetDisplayedMaster(shown.put());
+    EXPECT_EQ(masters.getMasterBase(4), shown.get());
+}
+
 TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
 {
     const auto slides = presentation->coreDocument()->slides();
@@ -655,4 +745,51 @@ TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
     drag({ 220, 170 }, { 220, 200 });
     EXPECT_EQ(place().top(), top);
     EXPECT_NEAR(place().height(), 130, 1);
+}
+
+TEST_F(InteractionTest, toolsThatWaitForAShapeGetTheNextOneThatIsClicked)
+{
+    auto &filters = ViewTools::get().shapeFilters;
+    filters.push_back(createShapePicker);
+    click(3); // slides that were shown before have their tools already
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    filters.pop_back();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    const auto add = [&](float left) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        all->AddShape(oldapi::ZavAutoShapeType(1), left, 20, 60, 60, shape.put());
+        return shapeBehind(shape.get());
+    };
+    drawing::AbstractShape *one = add(20), *two = add(200);
+    const auto press = [&](double x) {
+        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, 50) * 20);
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, 0, point.x, point.y);
+    };
+    const GlobalFilterMgr *tools = program->application->getGlobalFilterMgr();
+    auto *tool = static_cast<ShapePickShareInfo *>(tools->getShareInfo(ShareAnimationPainter));
+    QList<drawing::AbstractShape *> picked;
+    const auto begin = [&](bool continuous) {
+        tool->setActive();
+        tool->continuous = continuous;
+        tool->suits = [](drawing::AbstractShape *) { return true; };
+        tool->pick = [&](drawing::AbstractShape *shape) { picked.append(shape); };
+    };
+    begin(false);
+    press(50);
+    EXPECT_FALSE(tool->isActive());
+    begin(true);
+    press(230);
+    press(50);
+    EXPECT_TRUE(tool->isActive());
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    press(230);
+    EXPECT_EQ(picked, (QList<drawing::AbstractShape *> { one, two, one }));
+    EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { two });
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/layer/view.h"
+#include "vyn/api/interfaces/animation_view.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -55,6 +56,7 @@ class KVPane : public KViewEventImpl<IShellViewEvent>,
     Z_ITEM(IKViewportService)
     Z_ITEM(IKPaneInfo)
     Z_ITEM(IPaneEventHost)
+    Z_ITEM_FN(iidOf<IKEzuView>(), createAnimationView)
     Z_MAP_END
 public:
     /// E_FAIL when there is no pane of that kind.
@@ -90,6 +92,7 @@ public:
     IKDocument *GetPresentation() override;
     IKSelection *GetSelection() override;
     HRESULT HitTest(int x, int y, ZavHitTest *out) override;
+    HRESULT DrawToHost(ZVALUE, ZVALUE) override;
     LayerUilControl *GetUilControl() override;
     HRESULT GetShownSlideObject(IUnknown **out) override;
     IKViewportService *GetViewportService() override { return this; }
@@ -187,6 +190,7 @@ private:
 
     HRESULT init(KVDocumentWindow *window, KVViewPage *page, int kind);
     bool createControlAndVisual();
+    HRESULT createAnimationView(void **out);
     const PaneTraits &traits() const { return PaneTraits::of(m_kind); }
     VynDocumentLayer *documentLayer() const;
     /// Null unless this pane is the column beside the slide that the window shows now.

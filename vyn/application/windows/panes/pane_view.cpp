@@ -94,6 +94,18 @@ HRESULT KVPane::HitTest(int x, int y, ZavHitTest *out)
     return m_control ? m_control->hitTest(x, y, 0, out) : E_FAIL;
 }
 
+/// At once, on the surface that somebody has lent.
+HRESULT KVPane::DrawToHost(ZVALUE, ZVALUE)
+{
+    const auto canvas = zbase::queryInterface<ICanvas>(GetPrimaryHost());
+    zpt::PainterExt *painter = canvas ? canvas->getPainter() : nullptr;
+    if (!painter)
+        return E_FAIL;
+    const HRESULT result = OnPaint(painter);
+    canvas->releasePainter(painter);
+    return FAILED(result) ? result : S_OK;
+}
+
 LayerUilControl *KVPane::GetUilControl()
 {
     return m_control ? m_control->getUilControl() : nullptr;

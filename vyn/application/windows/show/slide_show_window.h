@@ -5,6 +5,7 @@
 #include "vyn/application/windows/show/show_place.h"
 #include "vyn/application/windows/window_base.h"
 
+#include <QElapsedTimer>
 #include <QPoint>
 #include <QRect>
 
@@ -52,6 +53,7 @@ public:
     void leave() { m_document.leave(); }
     /// False: a document window shows it.
     virtual bool hasOwnWidget() const { return true; }
+    qint64 secondsSinceStart() const { return m_sinceStart.elapsed() / 1000; }
     void _OnDestroy() override;
 
     Type getWindowBaseType() const override { return OfShow; }
@@ -100,7 +102,7 @@ public:
     HRESULT get_HWND(int32_t *result) override;
 
 protected:
-    KVSlideShowWindow() = default;
+    KVSlideShowWindow() { m_sinceStart.start(); }
     virtual ~KVSlideShowWindow() = default;
     /// Makes the view, of a kind that the player knows.
     HRESULT init(KVPresentation *presentation, const QRect &place, State state, int viewKind, IKPlayerControl *player,
@@ -117,6 +119,7 @@ private:
     zbase::tv_stdptr<KVSlideShowViews> m_views;
     zbase::tv_stdptr<IKVynView> m_previewPane;
     zbase::tv_stdptr<ITimer> m_timer;
+    QElapsedTimer m_sinceStart;
     QPoint m_position;
     QSize m_size { 0, 0 };
     int m_displayState = 1, m_windowState = 0;

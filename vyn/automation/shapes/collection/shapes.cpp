@@ -19,6 +19,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
+#include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/charts/chart_shapes.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/api/framework/api_call.h"
@@ -379,7 +380,10 @@ HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fo
         AbstractShape *shape = factory.createTextBox(ShapeRect, true, false);
         if (shape)
             setPageRect(shape, placeFor({ left, top, -1, -1 }, size / TwipsPerPoint));
-        return shape && SUCCEEDED(builder->SetTextEffectProp(shape)) ? shape : nullptr;
+        if (!shape || FAILED(builder->SetTextEffectProp(shape)))
+            return static_cast<AbstractShape *>(nullptr);
+        shape->setTextBox(false);
+        return shape;
     };
     return add("AddTextEffect", result, make, effect, text, fontName, fontSize, bold, italic, left, top);
 }
@@ -475,11 +479,12 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
 HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
     float width, float height, Shape **result)
 {
-    const QString path = bstrToQString(fileName);
-    if (!document() || !isFinite({ left, top, width, height }))
+    const QString path = resolveDocumentRelativePath(document(), bstrToQString(fileName));
+    const bool isLinked = linkToFile != zavFalse, isStored = saveWithDocument != zavFalse;
+    if (!document() || !isFinite({ left, top, width, height }) || !(isLinked || isStored))
         return document() ? E_INVALIDARG : E_FAIL;
     NewMedium medium;
-    const HRESULT hr = readMedium(m_tree.get(), path, linkToFile != zavFalse && saveWithDocument == zavFalse, &medium);
+    const HRESULT hr = readMedium(m_tree.get(), path, isLinked && !isStored, &medium);
     if (FAILED(hr))
         return hr;
     const auto make = [&](KDynamicShapeFactory &factory) {
@@ -489,7 +494,8 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         shape->setMedia(medium.atom.get());
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
         const QUrl page = webPageOf(medium.atom.get());
-        shape->setDescription(page.isEmpty() ? QFileInfo(path).completeBaseName() : page.toDisplayString());
+        shape->setNameValue(medium.name);
+        shape->setDescription(page.isEmpty() ? medium.name : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         constexpr int PlaysMedium = 12;
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
@@ -499,15 +505,43 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
             fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
         else
             fillSelectedPlaceholder(shape);
+        stepAside(m_tree.get(), { shape });
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
 }
 
+HRESULT KVynShapes::AddMediaObjectLinked(BSTR fileName, float left, float top, float width, float height, Shape **result)
+{
+    return AddMediaObject(fileName, zavTrue, zavFalse, left, top, width, height, result);
+}
+
+HRESULT KVynShapes::AddBackgroundSound(const WCHAR *fileName, ZavShape **out)
+{
+    constexpr float Corner = 7.5; // points
+    const QString path = QString::fromUtf16(fileName);
+    if (!out || !m_tree.get() || !mediumEndings(false).contains(QFileInfo(path).suffix().toLower()))
+        return E_FAIL;
+    Shape *sound = nullptr;
+    const HRESULT hr = apiCall(this, document(), { "KShapes", "AddBackgroundSound" }, [&] {
+        const HRESULT added = AddMediaObject(zbase::tv_bstr(path).get(), zavFalse, zavTrue, Corner, -1, -1, -1, &sound);
+        if (FAILED(added))
+            return added;
+        AbstractShape *shape = shapeBehind(sound);
+        const QRectF place = pageRectOf(shape);
+        setPageRect(shape, { { Corner, pageSizeOf(m_tree.get()).height() - place.height() - Corner }, place.size() });
+        return playThroughShow(shape);
+    });
+    const auto holder = zbase::adoptPtr(sound);
+    if (SUCCEEDED(hr))
+        *out = zbase::tv_stdptr<Shape>(holder).detach();
+    return hr;
+}
+
 HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
     TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, Shape **result)
 {
-    const QString path = bstrToQString(fileName);
+    const QString path = resolveDocumentRelativePath(document(), bstrToQString(fileName));
     const QFileInfo file(path);
     if (!document() || !isFinite({ left, top, width, height }))
         return document() ? E_INVALIDARG : E_FAIL;
@@ -592,33 +626,25 @@ HRESULT KVynShapes::AddPlaceholder(int32_t type, float left, float top, float wi
     return add("AddPlaceholder", result, make, type, left, top, width, height);
 }
 
-HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
+HRESULT KVynShapes::InsertDefaultTextBox(bool isTheme, int index, ZavShape **out)
 {
-    AbstractShape *box = shapeBehind(object);
-    if (!box || !document())
-        return E_FAIL;
-    return apiCall(this, document(), { "KShapes", "AddTextbox" }, [&] {
-        QRectF place(drawn.topLeft() * EmuPerPoint, drawn.size() * EmuPerPoint);
-        if (m_tree->getSlide() && m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
-            place = placeOfTypedTextBox(m_tree->getSlide(), box, place);
-        const HRESULT hr = setPageRect(box, { place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint });
-        if (AbstractTextframeVisual *text = box->textFrame() ? box->textFrame()->textVisual() : nullptr)
-            text->autoFit(0);
-        return hr;
+    TextBoxDataMgr &boxes = TextBoxDataMgr::instance();
+    AbstractShape *wanted = isTheme ? boxes.getThemeTextBox(index) : boxes.getUserTextBox(index);
+    if (!wanted || !document())
+        return wanted ? E_FAIL : E_INVALIDARG;
+    Shape *object = nullptr;
+    const HRESULT hr = add("InsertDefaultTextBox", out ? &object : nullptr, [&](KDynamicShapeFactory &) {
+        AbstractShape *box = TextBoxDataMgr::copyTo(m_tree.get(), wanted);
+        if (box) {
+            fitLetters(box, m_tree->getSlide()->getPresentation());
+            const QRectF place = placeOfTypedTextBox(m_tree->getSlide(), box, box->transform2D() ? box->transform2D()->rect() : QRectF());
+            box->setOffset(place.topLeft());
+            box->setExtents(place.size());
+        }
+        return box;
     });
-}
-
-HRESULT KVynShapes::InsertDefaultTextBox(const WCHAR *text, ZavShape **out)
-{
-    Shape *box = nullptr;
-    const HRESULT hr = apiCall(this, document(), { "KShapes", "InsertDefaultTextBox" }, [&] {
-        const HRESULT added = AddTextbox(zavTextOrientationHorizontal, -1, -1, -1, -1, &box);
-        const auto shape = zbase::queryInterface<IZavShapeEx>(box);
-        return FAILED(added) || !text ? added : shape->SetText(text);
-    });
-    const auto holder = zbase::adoptPtr(box);
-    if (out && SUCCEEDED(hr))
-        *out = zbase::tv_stdptr<Shape>(holder).detach();
+    if (out)
+        *out = object;
     return hr;
 }
 

@@ -74,6 +74,7 @@ public:
         Shape **result) override;
     HRESULT AddMediaObject(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
         float width, float height, Shape **result) override;
+    HRESULT AddMediaObjectLinked(BSTR fileName, float left, float top, float width, float height, Shape **result) override;
     HRESULT AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
         TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link,
         Shape **result) override;
@@ -121,9 +122,9 @@ public:
     // --- IVynShapesEx
     HRESULT InsertShape(drawing::AbstractShape *shape, const QRectF &place, ZavShape **out) override;
     HRESULT InsertPicture(IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, ZavShape **out) override;
-    HRESULT PlaceTextBox(ZavShape *box, const QRectF &drawn) override;
-    HRESULT InsertDefaultTextBox(const WCHAR *text, ZavShape **out) override;
+    HRESULT InsertDefaultTextBox(bool isTheme, int index, ZavShape **out) override;
     HRESULT CompressPictures(double dpi, bool deleteCropped) override;
+    HRESULT AddBackgroundSound(const WCHAR *fileName, ZavShape **out) override;
 
     /// An outline of one's own, in points of the page. Closed ones are filled.
     HRESULT addOutline(const char *method, const QPainterPath &path, Shape **result);

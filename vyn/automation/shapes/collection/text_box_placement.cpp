@@ -2,10 +2,13 @@
 
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/text_face.h"
+#include "core/text/text_target.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -100,6 +103,22 @@ QSizeF usualSize(const BoxKind &kind, const QSizeF &page)
                          : QSizeF(page.width() * size.share, size.height);
 }
 
+/// Down and on; from a centre that has reached an edge of the page, around along the edges.
+QPointF wayAside(const QPointF &centre, const QSizeF &page, double step)
+{
+    const auto at = [](double a, double b) { return std::abs(a - b) < 1; };
+    const double x = centre.x(), y = centre.y(), right = page.width() - x, down = page.height() - y;
+    if (at(y, 0))
+        return at(x, 0) ? QPointF(0, step) : QPointF(-std::min(step, x), 0);
+    if (at(down, 0))
+        return at(right, 0) ? QPointF(0, -step) : QPointF(std::min(step, right), 0);
+    if (at(x, 0))
+        return { 0, std::min(step, down) };
+    if (at(right, 0))
+        return { 0, -std::min(step, y) };
+    return { std::min(step, right), std::min(step, down) };
+}
+
 }
 
 QRectF placeOfTypedTextBox(ISlideBase *slide, const AbstractShape *box, QRectF rect)
@@ -124,19 +143,28 @@ QRectF placeOfTypedTextBox(ISlideBase *slide, const AbstractShape *box, QRectF r
     } else {
         rect.moveCenter({ page.width() / 2, page.height() / 2 });
     }
-    // Beside what starts at the same corner, but not off the page.
+    // Beside what starts at the same corner.
     for (int i = 0; i < all.size(); ++i) {
         if (kind.anchor(all[i]) != kind.anchor(rect))
             continue;
         const double step = (kind.vertical ? all[i].width() : all[i].height()) / 2;
-        const QPointF room(kind.vertical ? -rect.center().x() : page.width() - rect.center().x(),
-            page.height() - rect.center().y());
-        const QPointF way(kind.vertical ? std::max(-step, room.x()) : std::min(step, room.x()), std::min(step, room.y()));
-        if (way.isNull())
-            break;
-        rect.translate(way);
+        const QPointF way = wayAside({ kind.vertical ? page.width() - rect.center().x() : rect.center().x(), rect.center().y() }, page, step);
+        rect.translate(kind.vertical ? -way.x() : way.x(), way.y());
         all.remove(i);
         i = -1;
     }
     return rect;
+}
+
+void fitLetters(AbstractShape *box, IPresentation *presentation)
+{
+    constexpr double UsualHeight = 10800, Unseen = 0.01; // twips
+    const double ratio = slideSize(presentation).height() / UsualHeight;
+    if (std::abs(ratio - 1) <= Unseen)
+        return;
+    TextTarget({ wholeText(box->makeTextFrame()) }).changeRuns([ratio](IKTextFont *font, const TextPiece &run) {
+        int size = 0;
+        run.font()->GetSize(&size);
+        return font->SetSize(qRound(size * ratio));
+    });
 }

@@ -29,6 +29,33 @@ int32_t automationRgb(const QColor &color)
     return color.red() | color.green() << 8 | color.blue() << 16;
 }
 
+}
+
+Color themeColor(int index)
+{
+    return index >= 1 && index <= int(std::size(kThemeColors)) ? Color(kThemeColors[index - 1]) : Color();
+}
+
+double brightnessOf(const Color &color)
+{
+    double part = 0;
+    if (color.getTransform(Color::LumOff, part))
+        return part;
+    return color.getTransform(Color::LumMod, part) ? part - 1 : 0;
+}
+
+void setBrightness(Color &color, double brightness)
+{
+    color.removeTransform(Color::LumOff);
+    color.removeTransform(Color::LumMod);
+    if (brightness != 0)
+        color.addTransform(Color::LumMod, 1 - std::abs(brightness));
+    if (brightness > 0)
+        color.addTransform(Color::LumOff, brightness);
+}
+
+namespace {
+
 Color stopColor(const Fill &fill, int stop)
 {
     const GradientStops stops = fill.stops();
@@ -275,17 +302,16 @@ HRESULT KVynColorFormat::get_ObjectThemeColor(ZavThemeColorIndex *result)
 
 HRESULT KVynColorFormat::put_ObjectThemeColor(ZavThemeColorIndex value)
 {
-    if (value < 1 || value > int(std::size(kThemeColors)))
+    const Color fresh = themeColor(value);
+    if (fresh.isEmpty())
         return E_INVALIDARG;
-    return replaceColor("put_ObjectThemeColor", Color(kThemeColors[value - 1]), value);
-}
-
-static double brightnessOf(const Color &color)
-{
-    double part = 0;
-    if (color.getTransform(Color::LumOff, part))
-        return part;
-    return color.getTransform(Color::LumMod, part) ? part - 1 : 0;
+    const bool isStop = m_kind == ColorOfFillStop || m_kind == ColorOfLineStop;
+    return changeColor(replacing(), "put_ObjectThemeColor", [&](Color &color) {
+        if (!color.isEmpty() && color.type() == Color::TypeScheme && !isStop)
+            color.setScheme(fresh.getScheme()); // as bright as before
+        else
+            color = color.isEmpty() ? fresh : Imp_Helper::_getColorWithAlpha(fresh, color);
+    }, value);
 }
 
 HRESULT KVynColorFormat::get_Brightness(float *result)
@@ -330,17 +356,7 @@ HRESULT KVynColorFormat::SetBrightness(double brightness)
 {
     if (!(brightness >= -1 && brightness <= 1))
         return E_INVALIDARG;
-    return changeColor(
-        "SetBrightness",
-        [&](Color &color) {
-            color.removeTransform(Color::LumOff);
-            color.removeTransform(Color::LumMod);
-            if (brightness != 0)
-                color.addTransform(Color::LumMod, 1 - std::abs(brightness));
-            if (brightness > 0)
-                color.addTransform(Color::LumOff, brightness);
-        },
-        brightness);
+    return changeColor("SetBrightness", [&](Color &color) { setBrightness(color, brightness); }, brightness);
 }
 
 HRESULT KVynColorFormat::SetTransform(int operation, double value)

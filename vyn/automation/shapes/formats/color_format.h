@@ -9,6 +9,12 @@ drawing::Color colorOf(FormatItem &item, drawing::ApiColorKind kind, int stop = 
 /// Makes what bears the colour where there is none: a solid fill, a line, a shadow, a glow.
 HRESULT setColorOf(FormatItem &item, drawing::ApiColorKind kind, int stop, const drawing::Color &color);
 
+/// By its number in scripts, from 1; empty for others.
+drawing::Color themeColor(int index);
+/// From -1, black, to 1, white.
+double brightnessOf(const drawing::Color &color);
+void setBrightness(drawing::Color &color, double brightness);
+
 /// A colour of shapes or text, read and written where it stands.
 class KVynColorFormat : public KFormatObject<vynoldapi::ColorFormat>, public IZavColorFormatEx {
     Z_MAP_BEGIN(KVynColorFormat)

@@ -109,15 +109,41 @@ SHADOW(OffsetY, float, std::isfinite(value), s.offsetY() / EmuPerPoint, s.setOff
 SHADOW(Transparency, float, value >= 0 && value <= 1, 1 - s.color.opacity(), s.color.setOpacity(1 - value))
 SHADOW(Blur, float, value >= 0, s.blur / EmuPerPoint, s.blur = value * EmuPerPoint)
 SHADOW(Size, float, value >= 0 && value <= 200, s.scale * 100, s.scale = value / 100)
-SHADOW(Style, ZavShadowStyle, value == zavShadowInner || value == zavShadowOuter,
-    s.kind == Shadow::Inner ? zavShadowInner : zavShadowOuter,
-    s.kind = value == zavShadowInner ? Shadow::Inner : Shadow::Outer)
+// 0 is none.
+EFFECT(KVynShadowFormat, Style, ZavShadowStyle, value == 0 || value == zavShadowInner || value == zavShadowOuter,
+    ofShadow(e, [](const Shadow &s) { return double(s.kind == Shadow::Inner ? zavShadowInner : zavShadowOuter); }),
+    value ? changeShadow(e, [=](Shadow &s) { s.kind = value == zavShadowInner ? Shadow::Inner : Shadow::Outer; }) : Shadow::remove(e))
 SHADOW(RotateWithShape, ZavTriState, value != zavTriStateMixed, triState(s.rotateWithShape),
     s.rotateWithShape = wantedState(value, s.rotateWithShape))
 EFFECT(KVynShadowFormat, Visible, ZavTriState, true, triState(Shadow(e).kind != Shadow::None),
     wantedState(value, Shadow(e).kind != Shadow::None) ? Shadow(e).store(e) : Shadow::remove(e))
-EFFECT(KVynShadowFormat, Type, ZavShadowType, value >= 1 && value <= OldShadows + shadows().count(), shadowTypeOf(e),
-    setShadowType(e, value))
+
+HRESULT KVynShadowFormat::get_Type(ZavShadowType *result)
+{
+    return read<EffectList>(result, [](const EffectList &e) { return ZavShadowType(shadowTypeOf(e)); });
+}
+
+HRESULT KVynShadowFormat::put_Type(ZavShadowType value)
+{
+    constexpr int Embossed = 17, Engraved = 18; // light and dark edges stand for the outline
+    if (value < 1 || value > OldShadows + shadows().count())
+        return E_INVALIDARG;
+    return apiCall(this, documentOf(m_target->owner()), { apiName(), "put_Type" }, [&] {
+        HRESULT hr = changeAll(*m_target, reachOf<EffectList>(), [&](FormatItem &item) {
+            EffectList effects = startOf(item, static_cast<const EffectList *>(nullptr));
+            setShadowType(effects, value);
+            return setPart(item, effects);
+        });
+        if (SUCCEEDED(hr) && (value == Embossed || value == Engraved)) {
+            hr = changeAll(*m_target, FormatReach::Members, [](FormatItem &item) {
+                Outline line = item.ownLine();
+                line.setFill(Fill::No);
+                return item.fill().type() == FillNone ? S_OK : item.setLine(line);
+            });
+        }
+        return hr;
+    }, value);
+}
 
 // Shadows are never seen through their shapes.
 HRESULT KVynShadowFormat::get_Obscured(ZavTriState *result)
@@ -210,24 +236,29 @@ HRESULT KVynShadowFormat::SetAlignment(int alignment)
         alignment);
 }
 
+/// That of the first who has it; S_FALSE when others have another. E_FAIL when nobody has it.
 template <class Effect>
-HRESULT KVynShadowFormat::getEffect(const Effect *(EffectList::*get)() const, Effect *effect)
+static HRESULT commonEffect(FormatTarget &target, const Effect *(EffectList::*get)() const, Effect *effect)
 {
-    EffectList effects;
-    const HRESULT hr = effect ? readPart(&effects) : E_INVALIDARG;
-    if (FAILED(hr))
-        return hr;
-    const Effect *own = (effects.*get)();
-    if (!own)
-        return E_FAIL;
-    *effect = *own;
-    return hr;
+    if (!effect)
+        return E_INVALIDARG;
+    bool found = false;
+    const HRESULT hr = target.read(FormatReach::AsSelected, [&](FormatItem &item) {
+        const EffectList effects = item.effects();
+        const Effect *own = (effects.*get)();
+        if (!own || found)
+            return !own || *own == *effect ? S_OK : S_FALSE;
+        *effect = *own;
+        found = true;
+        return S_OK;
+    });
+    return found ? hr : E_FAIL;
 }
 
 #define WHOLE(Name)                                                                                                    \
     HRESULT KVynShadowFormat::Get##Name##Effect(Name##Effect *effect)                                                  \
     {                                                                                                                  \
-        return getEffect(&EffectList::get##Name, effect);                                                              \
+        return commonEffect(*m_target, &EffectList::get##Name, effect);                                                           \
     }                                                                                                                  \
     HRESULT KVynShadowFormat::Set##Name##Effect(const Name##Effect &effect)                                            \
     {                                                                                                                  \
@@ -292,11 +323,10 @@ HRESULT KVynGlowFormat::RemoveGlow()
 
 HRESULT KVynGlowFormat::GetGlowEffect(GlowEffect *effect)
 {
-    EffectList effects;
-    const HRESULT hr = effect ? readPart(&effects) : E_INVALIDARG;
-    if (SUCCEEDED(hr))
-        *effect = effects.hasGlow() ? *effects.getGlow() : GlowEffect();
-    return hr;
+    if (effect)
+        *effect = {};
+    const HRESULT hr = commonEffect(*m_target, &EffectList::getGlow, effect);
+    return hr == E_FAIL && isAlive() ? S_OK : hr;
 }
 
 HRESULT KVynGlowFormat::SetGlowEffect(const GlowEffect &effect)

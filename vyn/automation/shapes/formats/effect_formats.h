@@ -43,10 +43,6 @@ public:
 
 protected:
     const char *apiName() const override { return "KShadowFormatBase"; }
-
-private:
-    template <class Effect>
-    HRESULT getEffect(const Effect *(drawing::EffectList::*get)() const, Effect *effect);
 };
 
 class KVynGlowFormat : public KFormatObject<oldapi::ZavGlowFormat>, public IZavGlowFormatEx {

@@ -9,6 +9,8 @@
 #include "core/drawing/textures.h"
 #include "vyn/automation/shapes/formats/gradient_stops.h"
 #include "vyn/automation/shapes/formats/patterns.h"
+#include "vyn/automation/shapes/formats/picture_effects.h"
+#include "vyn/automation/shapes/pictures.h"
 
 #include <QFileInfo>
 
@@ -173,10 +175,11 @@ IKPictureStore *KVynFillFormat::pictures()
     return pictureStoreOf(firstOf(m_target.get(), FormatReach::AsSelected, [](FormatItem &item) { return item.host(); }));
 }
 
-HRESULT KVynFillFormat::pictureFrom(const QString &path, BlipAtomPtr &blip)
+HRESULT KVynFillFormat::pictureFrom(const QString &name, BlipAtomPtr &blip)
 {
     constexpr int FileOfThisComputer = 1;
     IKPictureStore *store = pictures();
+    const QString path = store ? resolveDocumentRelativePath(documentOf(m_target->owner()), name) : QString();
     return store ? store->createFromFile(FileOfThisComputer, path, blip.put()) : E_FAIL;
 }
 
@@ -306,9 +309,7 @@ HRESULT KVynFillFormat::get_GradientStops(ZavGradientStops **result)
 
 HRESULT KVynFillFormat::get_PictureEffects(ZavPictureEffects **result)
 {
-    if (result)
-        *result = nullptr;
-    return E_NOTIMPL;
+    return createPictureEffects(this, m_target, result);
 }
 
 // ---- What there is to read ----
@@ -362,7 +363,7 @@ READ(PresetGradientType, ZavPresetGradientType, presetGradient(fill))
         return changeFill("put_" #Name, Kind, [=](Fill &fill) { write_; }, value);                                     \
     }
 
-constexpr double FarthestOffset = 1584; // points
+constexpr double FarthestOffset = 1584, LargestTile = 100; // points; of its own size
 
 PROPERTY(FillPicture, TextureTile, ZavTriState, true, triState(isTiled(fill)),
     fill.setStretched(!wantedState(value, isTiled(fill))))
@@ -370,9 +371,9 @@ PROPERTY(FillPicture, TextureOffsetX, double, std::abs(value) <= FarthestOffset,
     fill.tileHorizontalOffset() / EmuPerPoint, fill.setTileHorizontalOffset(value * EmuPerPoint))
 PROPERTY(FillPicture, TextureOffsetY, double, std::abs(value) <= FarthestOffset,
     fill.tileVerticalOffset() / EmuPerPoint, fill.setTileVerticalOffset(value * EmuPerPoint))
-PROPERTY(FillPicture, TextureHorizontalScale, double, value >= 0 && value <= 1, fill.tileHorizontalRatio(),
+PROPERTY(FillPicture, TextureHorizontalScale, double, value > 0 && value <= LargestTile, fill.tileHorizontalRatio(),
     fill.setTileHorizontalRatio(value))
-PROPERTY(FillPicture, TextureVerticalScale, double, value >= 0 && value <= 1, fill.tileVerticalRatio(),
+PROPERTY(FillPicture, TextureVerticalScale, double, value > 0 && value <= LargestTile, fill.tileVerticalRatio(),
     fill.setTileVerticalRatio(value))
 PROPERTY(FillPicture, TextureAlignment, int32_t, value >= AlignTopLeft && value <= AlignBottomRight,
     fill.tileAlignment(), fill.setTileAlignment(RectangleAlignment(value)))

@@ -1,7 +1,7 @@
 #include "vyn/automation/shapes/formats/form_formats.h"
 
 #include "core/api/shape.h"
-#include "core/drawing/connector.h"
+#include "core/drawing/adjust_handle.h"
 #include "core/drawing/geometry_program.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -74,6 +74,50 @@ HRESULT KVynAdjustments::put_Item(int32_t index, float value)
             return S_OK;
         },
         index, value);
+}
+
+static zbase::tv_stdptr<IKAdjustHandles> handlesOf(AbstractShape *shape)
+{
+    zbase::tv_stdptr<IKAdjustHandles> handles;
+    const auto source = zbase::queryInterface<IKAdjustHandleSource>(static_cast<IKShape *>(shape));
+    if (source)
+        source->GetHandles(handles.put());
+    return handles;
+}
+
+HRESULT KVynAdjustments::GetControlPointCount(int32_t *count)
+{
+    const auto handles = documentOf(m_shape.get()) ? handlesOf(m_shape.get()) : nullptr;
+    return !count ? E_INVALIDARG : handles ? handles->GetCount(count) : E_FAIL;
+}
+
+HRESULT KVynAdjustments::GetAdjustHandle(int32_t index, IZavAdjustHandle **out)
+{
+    const auto handles = documentOf(m_shape.get()) ? handlesOf(m_shape.get()) : nullptr;
+    zbase::tv_stdptr<IKAdjustHandle> handle;
+    if (!out || !handles || FAILED(handles->GetHandle(index, handle.put())))
+        return out ? E_FAIL : E_INVALIDARG;
+    const auto adjustment = zbase::adoptPtr(zbase::KComObject<KAdjustment>::create());
+    const HRESULT hr = adjustment->Init(m_shape.get(), handle.get());
+    if (SUCCEEDED(hr))
+        *out = zbase::tv_stdptr<IZavAdjustHandle>(adjustment.get()).detach();
+    return hr;
+}
+
+HRESULT KVynAdjustments::SetAdjustValues(const std::vector<std::optional<int32_t>> &values)
+{
+    if (values.size() > GetCount())
+        return E_INVALIDARG;
+    return apiCall(this, documentOf(m_shape.get()), { "KAdjustmentsBase", "SetAdjustValues" }, [&] {
+        m_shape->notifyModelChanging(ChangeHint::Geometry);
+        for (size_t i = 0; i < values.size(); ++i) {
+            if (values[i])
+                m_shape->mutableGeometry().setAdjustValue(defaultsOf(m_shape.get())[i].first.value(), *values[i]);
+        }
+        m_shape->notifyModelChanged(ChangeHint::Geometry);
+        KConnectHelper2::UpdateAllConnections(m_shape.get());
+        return S_OK;
+    });
 }
 
 HRESULT createAdjustments(IKCoreObject *parent, AbstractShape *shape, ZavAdjustments **out)
@@ -176,8 +220,8 @@ HRESULT KVynConnectorFormat::disconnect(bool begin)
 
 HRESULT KVynConnectorFormat::isConnected(bool begin, ZavTriState *result)
 {
-    const HRESULT hr = common(FormatReach::Members, result,
-        [=](FormatItem &item) { return triState(shapeAt(item.shape(), begin)); });
+    const HRESULT hr =
+        common(FormatReach::Members, result, [=](FormatItem &item) { return triState(shapeAt(item.shape(), begin)); });
     return FAILED(hr) ? hr : S_OK;
 }
 
@@ -207,7 +251,8 @@ HRESULT KVynConnectorFormat::site(bool begin, int32_t *result)
                [&](FormatItem &item) {
                    ++count;
                    return shapeAt(item.shape(), begin) ? dockOf(item.shape(), begin).site + 1 : -1;
-               }) == S_OK
+               })
+                == S_OK
             && count == 1
         ? S_OK
         : E_FAIL;
@@ -237,6 +282,53 @@ HRESULT KVynConnectorFormat::put_Type(ZavConnectorType value)
             return KConnectHelper2::UpdateAllConnections(connector);
         },
         value);
+}
+
+AbstractShape *KVynConnectorFormat::single()
+{
+    AbstractShape *connector = nullptr;
+    int count = 0;
+    m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        ++count;
+        connector = item.shape();
+        return S_OK;
+    });
+    return count == 1 && connector->isConnector() ? connector : nullptr;
+}
+
+static KOPLDirection directionOf(const ZavRouteEnd &end, const QPoint &other)
+{
+    if (end.angle)
+        return KConnectHelper2::AngleToDir(Angle::fromDegree(*end.angle));
+    const QPoint way = other - end.point;
+    if (std::abs(way.x()) > std::abs(way.y()))
+        return way.x() < 0 ? DirectionLeft : DirectionRight;
+    return way.y() < 0 ? DirectionUp : DirectionDown;
+}
+
+HRESULT KVynConnectorFormat::RouteConnector(const ZavRouteEnd &begin, const ZavRouteEnd &end, std::vector<QPoint> *way)
+{
+    const AbstractShape *connector = single();
+    if (!way || !connector)
+        return way ? E_FAIL : E_INVALIDARG;
+    KConnectRouter2 router;
+    router.SetConnectType(_getCxnStyleFrom(connector));
+    router.SetParameter(
+        begin.point, end.point, directionOf(begin, end.point), directionOf(end, begin.point), begin.shape, end.shape);
+    HRESULT hr = router.Arrange();
+    if (SUCCEEDED(hr))
+        hr = router.GetPoints(way);
+    if (SUCCEEDED(hr))
+        m_router = router;
+    return hr;
+}
+
+HRESULT KVynConnectorFormat::ApplyConnectorRoute()
+{
+    if (!m_router || !single())
+        return E_FAIL;
+    return changeItems(FormatReach::Members, "ApplyConnectorRoute",
+        [this](FormatItem &item) { return m_router->ConvertToShape(item.shape(), false, false); });
 }
 
 HRESULT createConnectorFormat(IKCoreObject *parent, IKShapeRange *range, ZavConnectorFormat **out)

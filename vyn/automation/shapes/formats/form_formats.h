@@ -1,14 +1,16 @@
 #pragma once
 // Formats of a shape's form: adjust values, and where connectors dock.
 #include "core/api/shape_formats.h"
-#include "core/drawing/shape.h"
+#include "core/drawing/connector.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/format_faces.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 
 /// The numbers behind the yellow handles, as fractions of the shape. Counted from 1.
-class KVynAdjustments : public KCoreObject<oldapi::ZavAdjustments> {
+class KVynAdjustments : public KCoreObject<oldapi::ZavAdjustments>, public IZavAdjustHandlesEx {
     Z_MAP_BEGIN(KVynAdjustments)
     Z_ITEM(oldapi::ZavAdjustments)
+    Z_ITEM(IZavAdjustHandlesEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -20,14 +22,19 @@ public:
     HRESULT get_Item(int32_t index, float *result) override;
     HRESULT put_Item(int32_t index, float value) override;
 
+    HRESULT GetControlPointCount(int32_t *count) override;
+    HRESULT GetAdjustHandle(int32_t index, IZavAdjustHandle **out) override;
+    HRESULT SetAdjustValues(const std::vector<std::optional<int32_t>> &values) override;
+
 private:
     ObjectRef<drawing::AbstractShape> m_shape;
 };
 
 /// Ends of connectors. Sites count from 1; -1 is a free end.
-class KVynConnectorFormat : public KFormatObject<oldapi::ZavConnectorFormat> {
+class KVynConnectorFormat : public KFormatObject<oldapi::ZavConnectorFormat>, public IZavConnectorFormatEx {
     Z_MAP_BEGIN(KVynConnectorFormat)
     Z_ITEM(oldapi::ZavConnectorFormat)
+    Z_ITEM(IZavConnectorFormatEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -42,16 +49,21 @@ public:
     HRESULT get_BeginConnectionSite(int32_t *result) override { return site(true, result); }
     HRESULT get_EndConnectionSite(int32_t *result) override { return site(false, result); }
     Z_PROPERTY(oldapi::ZavConnectorType, Type)
+    HRESULT ApplyConnectorRoute() override;
+    HRESULT RouteConnector(const ZavRouteEnd &begin, const ZavRouteEnd &end, std::vector<QPoint> *way) override;
 
 protected:
     const char *apiName() const override { return "KConnectorFormatBase"; }
 
 private:
+    drawing::AbstractShape *single();
     HRESULT connect(bool begin, oldapi::ZavShape *shape, int site);
     HRESULT disconnect(bool begin);
     HRESULT isConnected(bool begin, oldapi::ZavTriState *result);
     HRESULT connectedShape(bool begin, oldapi::ZavShape **result);
     HRESULT site(bool begin, int32_t *result);
+
+    std::optional<KConnectRouter2> m_router; ///< once a way was found
 };
 
 HRESULT createAdjustments(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavAdjustments **out);

@@ -1,17 +1,23 @@
 #include "core/api/color_format.h"
 #include "core/api/effect_formats.h"
 #include "core/api/picture_format.h"
+#include "core/api/shape_formats.h"
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
+#include "core/drawing/adjust_handle.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
+#include "core/text/copy_text.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
+#include "vyn/api/interfaces/format_faces.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/automation/shapes/formats/fill_format.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/io/filters/file_types.h"
 
 using namespace oldapi;
 using zbase::tv_stdptr;
@@ -103,6 +109,9 @@ TEST_F(FormatsTest, PropertiesComeBackAsWritten)
 
     tv_stdptr<ZavThreeDFormat> solid;
     ASSERT_EQ(S_OK, both->get_ThreeD(solid.put()));
+    int32_t mask = 0;
+    EXPECT_EQ(S_OK, zbase::queryInterface<IZavThreeDFormatEx>(solid.get())->GetThreeDCapabilities(&mask));
+    EXPECT_EQ(15, mask);
     KEEPS(solid, Depth, 20.f);
     KEEPS(solid, RotationX, 25.f);
     KEEPS(solid, RotationY, 15.f);
@@ -152,6 +161,43 @@ TEST_F(FormatsTest, ColorsKeepTheirKind)
     EXPECT_EQ(ZavThemeColorIndex(-2), index);
 }
 
+TEST_F(FormatsTest, GradientStopsAreFoundByTheirLook)
+{
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    tv_stdptr<ZavGradientStops> stops;
+    ASSERT_EQ(S_OK, both->get_Fill(fill.put()));
+    fill->TwoColorGradient(zavGradientHorizontal, 1);
+    ASSERT_EQ(S_OK, fill->get_GradientStops(stops.put()));
+    const auto byLook = zbase::queryInterface<IZavGradientStopsEx>(stops.get());
+    const auto count = [&] {
+        int32_t count = -1;
+        stops->get_Count(&count);
+        return count;
+    };
+    ASSERT_EQ(S_OK, byLook->Clear());
+    EXPECT_EQ(0, count());
+    const ZavColorItem red { 0, 0x0000FF, 0.25f, 0 }, accent { 5, 0, 0, -0.3f };
+    for (const auto &[color, position] : { std::pair(red, 0.f), { accent, 0.5f }, { red, 1.f } })
+        ASSERT_EQ(S_OK, byLook->AddItem(color, position));
+    tv_stdptr<ZavGradientStop> found;
+    ASSERT_EQ(S_OK, byLook->FindItem(accent, 0.500001f, found.put()));
+    EXPECT_NEAR(-0.3, zbase::queryInterface<IZavGradientStopEx>(found.get())->GetBrightness(), 1e-6);
+    EXPECT_EQ(E_FAIL, byLook->FindItem(red, 0.5f, found.put()));
+    EXPECT_EQ(E_INVALIDARG, byLook->Delete(red, 1.5f));
+    EXPECT_EQ(S_OK, byLook->Delete(red, 1));
+    EXPECT_EQ(2, count());
+
+    // A shorter list stays as it is while the others change.
+    tv_stdptr<vynoldapi::FillFormat> own;
+    tv_stdptr<ZavGradientStops> ofFirst;
+    first->get_Fill(own.put());
+    own->get_GradientStops(ofFirst.put());
+    ofFirst->Insert2(0, 0.7f, 0, -1, 0);
+    EXPECT_EQ(0, count());
+    EXPECT_EQ(S_OK, stops->Delete(3));
+    EXPECT_EQ(2, count());
+}
+
 TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
 {
     const BSTR path = bstrFrom(picture());
@@ -170,13 +216,28 @@ TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
     shape->get_Width(&width);
     EXPECT_NEAR(124, left, 0.05);
     EXPECT_NEAR(120, width, 0.05);
+
+    const auto more = zbase::queryInterface<IZavPictureFmtEx>(format.get());
+    zbase::tv_bstr extension;
+    EXPECT_EQ(S_OK, more->GetPictureExtension(0, extension.put()));
+    EXPECT_EQ("png", extension.toQString());
+    EXPECT_EQ(E_FAIL, more->GetPictureExtension(1, extension.put()));
+    QImage framed(300, 200, QImage::Format_RGB32);
+    framed.fill(Qt::black);
+    EXPECT_EQ(S_OK, more->Set_PicFrame(framed));
+    const drawing::AbstractShape *core = shapeBehind(shape.get());
+    EXPECT_EQ(framed.size(), core->picID()->image().toImage().size());
+    EXPECT_EQ(QSize(192, 96), more->GetImage().size()) << "without the frame";
+    EXPECT_EQ(S_OK, more->DeletePicFrame());
+    EXPECT_EQ(QSize(192, 96), core->picID()->image().toImage().size());
 }
 
 TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
 {
     QFile file(program.file("icon.svg"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
+    file.write(
+        "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='60'><path fill='#000' d='M0 0h90v60h-90z'/></svg>");
     file.close();
     tv_stdptr<vynoldapi::Shape> icon;
     const zbase::tv_bstr path(file.fileName());
@@ -186,7 +247,8 @@ TEST_F(FormatsTest, VectorPicturesTakeColorsThatFilesKeep)
     icon->get_Fill(fill.put());
     fill->get_ForeColor(color.put());
     KEEPS(color, RGB, 0x0000FF);
-    const drawing::Fill drawn = drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
+    const drawing::Fill drawn =
+        drawing::withDrawnColors(shapeBehind(icon.get())->picture(), drawing::SchemeColorInterpreter());
     for (const IKBlipAtom *atom : { drawn.blip().blipAtom(), drawn.blip().blipSvg().getSvgBilpAtom() })
         EXPECT_EQ(qRgb(255, 0, 0), atom->image().toImage().pixel(20, 20));
 }
@@ -204,4 +266,140 @@ TEST_F(FormatsTest, TextHasTheSameFormatsAsShapes)
     EXPECT_EQ(S_OK, fill->get_Type(&type));
     EXPECT_EQ(zavFillGradient, type);
     KEEPS(fill, Transparency, 0.5f);
+}
+
+TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, -1, -1, shape.put()));
+    const auto effectsOf = [&](vynoldapi::Shape *object) {
+        tv_stdptr<vynoldapi::FillFormat> fill;
+        tv_stdptr<ZavPictureEffects> effects;
+        object->get_Fill(fill.put());
+        EXPECT_EQ(S_OK, fill->get_PictureEffects(effects.put()));
+        return effects;
+    };
+    const auto colorOf = [](const drawing::AbstractShape *one) {
+        return QColor(one->picID()->image().toImage().pixel(50, 50));
+    };
+    constexpr auto Saturation = ZavPictureEffectType(24), Pencil = ZavPictureEffectType(20);
+    const auto effects = effectsOf(shape.get());
+    tv_stdptr<ZavPictureEffect> effect;
+    tv_stdptr<ZavPicEffectParameters> parameters;
+    tv_stdptr<ZavPicEffectParameter> amount;
+    EXPECT_LT(effects->Insert(Saturation, 2, effect.put()), 0) << "there is no first one";
+    EXPECT_LT(effects->Insert(ZavPictureEffectType(99), -1, effect.put()), 0);
+    ASSERT_EQ(S_OK, effects->Insert(Saturation, -1, effect.put()));
+    ASSERT_EQ(S_OK, effect->get_EffectParameters(parameters.put()));
+    ASSERT_EQ(S_OK, parameters->Item(KVariant(u"saturation"), amount.put()));
+    ASSERT_EQ(S_OK, amount->put_Value(KVariant(0.0)));
+    EXPECT_EQ(0, colorOf(shapeBehind(shape.get())).saturation());
+    ASSERT_EQ(S_OK, effects->Insert(Pencil, 1, effect.put()));
+
+    const int index = shapeBehind(shape.get())->getIndex();
+    ASSERT_EQ(S_OK, presentation->writeCopy(program.file("painted.pptx"), FormatPptx));
+    KVPresentation *copy = program.open(program.file("painted.pptx"));
+    ASSERT_TRUE(copy);
+    drawing::AbstractShape *read = copy->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index);
+    tv_stdptr<vynoldapi::Shape> again;
+    ASSERT_EQ(S_OK, createShape(copy, read, again.put()));
+    const auto kept = effectsOf(again.get());
+    int32_t count = 0;
+    ZavPictureEffectType type {};
+    ASSERT_EQ(S_OK, kept->get_Count(&count));
+    ASSERT_EQ(2, count);
+    ASSERT_EQ(S_OK, kept->Item(2, effect.put()));
+    EXPECT_EQ(S_OK, effect->get_Type(&type));
+    EXPECT_EQ(Saturation, type);
+    EXPECT_EQ(0, colorOf(read).saturation());
+    EXPECT_EQ(S_OK, effect->Delete());
+    EXPECT_EQ(S_OK, kept->Delete(1));
+    EXPECT_EQ(QColor(Qt::red), colorOf(read));
+}
+
+TEST_F(FormatsTest, yellowHandlesAreHandedOutWithTheirValues)
+{
+    tv_stdptr<vynoldapi::Shape> arrow;
+    constexpr auto RightArrow = ZavAutoShapeType(33);
+    ASSERT_EQ(S_OK, shapes->AddShape(RightArrow, 10, 10, 100, 50, arrow.put()));
+    tv_stdptr<ZavAdjustments> adjustments;
+    ASSERT_EQ(S_OK, arrow->get_Adjustments(adjustments.put()));
+    const auto more = zbase::queryInterface<IZavAdjustHandlesEx>(adjustments.get());
+    int32_t count = 0;
+    EXPECT_EQ(S_OK, more->GetControlPointCount(&count));
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(S_OK, more->SetAdjustValues({ std::nullopt, 80000 }));
+    EXPECT_EQ(E_INVALIDARG, more->SetAdjustValues({ 1, 2, 3 }));
+    float values[2] = {};
+    adjustments->get_Item(1, &values[0]);
+    adjustments->get_Item(2, &values[1]);
+    EXPECT_FLOAT_EQ(0.5f, values[0]);
+    EXPECT_FLOAT_EQ(0.8f, values[1]);
+    tv_stdptr<IZavAdjustHandle> handle;
+    ASSERT_EQ(S_OK, more->GetAdjustHandle(1, handle.put()));
+    EXPECT_LT(more->GetAdjustHandle(2, handle.put()), 0);
+}
+
+TEST_F(FormatsTest, aWayIsFoundBeforeAConnectorTakesIt)
+{
+    tv_stdptr<vynoldapi::Shape> line;
+    ASSERT_EQ(S_OK, shapes->AddConnector(zavConnectorElbow, 50, 50, 60, 60, line.put()));
+    tv_stdptr<ZavConnectorFormat> format;
+    ASSERT_EQ(S_OK, line->get_ConnectorFormat(format.put()));
+    const auto router = zbase::queryInterface<IZavConnectorFormatEx>(format.get());
+    EXPECT_EQ(E_FAIL, router->ApplyConnectorRoute());
+
+    // Both ends leave upwards, so the way goes above them.
+    const ZavRouteEnd begin { { 0, 2000 }, {}, 270. }, end { { 4000, 2000 }, {}, 270. };
+    std::vector<QPoint> way;
+    ASSERT_EQ(S_OK, router->RouteConnector(begin, end, &way));
+    ASSERT_EQ(4u, way.size());
+    EXPECT_LT(way[1].y(), 2000);
+
+    constexpr double EmuPerPoint = 12700;
+    const drawing::AbstractShape &connector = *shapeBehind(line.get());
+    const auto place = [&] {
+        return drawing::ownToParent(connector).mapRect(QRectF({}, drawing::placeOf(connector).size()));
+    };
+    EXPECT_NEAR(50, place().left() / EmuPerPoint, 1);
+    EXPECT_EQ(S_OK, router->ApplyConnectorRoute());
+    EXPECT_NEAR(0, place().left() / EmuPerPoint, 1);
+    EXPECT_NEAR(200, place().width() / EmuPerPoint, 1);
+}
+
+TEST_F(FormatsTest, readyBodiesAreRecognisedWithTheirTurns)
+{
+    tv_stdptr<ZavThreeDFormat> body;
+    ASSERT_EQ(S_OK, first->get_ThreeD(body.put()));
+    ZavTriState perspective = zavTrue;
+    EXPECT_EQ(S_OK, body->get_Perspective(&perspective));
+    EXPECT_EQ(-2, perspective) << "flat";
+    ASSERT_EQ(S_OK, body->put_BevelTopType(3));
+    for (int number = 1; number <= 20; ++number) {
+        ZavPresetThreeDFormat found {};
+        EXPECT_EQ(S_OK, body->SetThreeDFormat(ZavPresetThreeDFormat(number)));
+        EXPECT_EQ(S_OK, body->get_PresetThreeDFormat(&found));
+        EXPECT_EQ(number, found);
+    }
+    int32_t bevel = 0;
+    float turn = 0;
+    body->get_BevelTopType(&bevel);
+    EXPECT_EQ(3, bevel);
+    body->SetThreeDFormat(ZavPresetThreeDFormat(6));
+    body->get_RotationY(&turn);
+    EXPECT_FLOAT_EQ(-25, turn);
+    EXPECT_EQ(E_INVALIDARG, body->put_RotationZ(360));
+}
+
+TEST_F(FormatsTest, selectedWordsGoLargeIntoANewFrame)
+{
+    ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(first.get())->SetText(u"one two\rthree\r"));
+    const TextPiece text = wholeText(shapeBehind(first.get())->textFrame());
+    drawing::AbstractTextFrame *to = shapeBehind(second.get())->makeTextFrame();
+    EXPECT_NE(S_OK, copySelectionTextToFrame(to, text.part({ 13, 1 }))) << "only a mark";
+    ASSERT_EQ(S_OK, copySelectionTextToFrame(to, text.part({ 4, 10 })));
+    EXPECT_EQ("two\rthree", wholeText(to).text());
+    int size = 0;
+    wholeText(to).font()->GetSize(&size);
+    EXPECT_EQ(defaultInsertedTextFontSize() * 20, size);
 }

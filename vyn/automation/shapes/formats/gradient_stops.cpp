@@ -29,7 +29,13 @@ FormatReach stopReach(bool ofLine)
     return ofLine ? FormatReach::Members : FormatReach::Owners;
 }
 
-constexpr int FewestStops = 2, MostStops = 10;
+Color colorOfItem(const ZavColorItem &item)
+{
+    Color color = item.id > 0 ? themeColor(item.id) : Color::fromCOLORREF(unsigned(item.Rgb) & 0xFFFFFF);
+    setBrightness(color, item.bri);
+    color.setOpacity(1 - item.trans);
+    return color;
+}
 
 }
 
@@ -61,25 +67,34 @@ HRESULT KVynGradientStops::get_Count(int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    *result = 0;
-    // Where gradients differ, those of the first object count.
-    const HRESULT hr = m_target->read(stopReach(m_ofLine), [&](FormatItem &item) {
-        *result = stopsOf(item, m_ofLine).size();
-        return S_FALSE;
-    });
-    return FAILED(hr) ? hr : S_OK;
+    // Lists of different lengths have no stop that all know.
+    Common<int> count;
+    const HRESULT hr =
+        commonOf(*m_target, stopReach(m_ofLine), &count, [&](FormatItem &item) { return stopsOf(item, m_ofLine).size(); });
+    *result = count.mixed ? 0 : count.value;
+    return hr;
+}
+
+template <class Change, class... Arguments>
+HRESULT KVynGradientStops::changeStops(const char *method, Change &&change, const Arguments &...arguments)
+{
+    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", method }, [&] {
+        return changeAll(*m_target, stopReach(m_ofLine), [&](FormatItem &item) {
+            GradientStops stops = stopsOf(item, m_ofLine);
+            return change(stops) ? setStops(item, m_ofLine, stops) : HRESULT(E_INVALIDARG);
+        });
+    }, arguments...);
 }
 
 HRESULT KVynGradientStops::Delete(int32_t index)
 {
-    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", "Delete" }, [&] {
-        return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
-            GradientStops stops = stopsOf(item, m_ofLine);
-            if (index < 1 || index > stops.size() || stops.size() <= FewestStops)
-                return E_INVALIDARG;
-            stops.removeAt(index - 1);
-            return setStops(item, m_ofLine, stops);
-        });
+    if (index < 1)
+        return E_INVALIDARG;
+    return changeStops("Delete", [=](GradientStops &stops) {
+        if (index > stops.size())
+            return false;
+        stops.removeAt(index - 1);
+        return true;
     }, index);
 }
 
@@ -88,26 +103,67 @@ HRESULT KVynGradientStops::Insert(int32_t rgb, float position, float transparenc
     return Insert2(rgb, position, transparency, index, 0);
 }
 
+static bool isStop(const ZavColorItem &color, float position)
+{
+    return position >= 0 && position <= 1 && color.trans >= 0 && color.trans <= 1 && std::abs(color.bri) <= 1;
+}
+
 HRESULT KVynGradientStops::Insert2(int32_t rgb, float position, float transparency, int32_t index, float brightness)
 {
-    if (!(position >= 0 && position <= 1 && transparency >= 0 && transparency <= 1 && std::abs(brightness) <= 1))
+    const ZavColorItem color { 0, rgb, transparency, brightness };
+    if (!isStop(color, position) || index < -1)
         return E_INVALIDARG;
-    Color color = Color::fromCOLORREF(unsigned(rgb) & 0xFFFFFF);
-    if (brightness != 0)
-        color.addTransform(Color::LumMod, 1 - std::abs(brightness));
-    if (brightness > 0)
-        color.addTransform(Color::LumOff, brightness);
-    color.setOpacity(1 - transparency);
-    return apiCall(this, documentOf(m_target->owner()), { "KGradientStopsBase", "Insert2" }, [&] {
-        return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
-            GradientStops stops = stopsOf(item, m_ofLine);
-            const int at = index == -1 ? stops.size() : index - 1;
-            if (at < 0 || at > stops.size() || stops.size() < FewestStops || stops.size() >= MostStops)
-                return E_INVALIDARG;
-            stops.insert(at, { color, position });
-            return setStops(item, m_ofLine, stops);
-        });
+    return changeStops("Insert2", [&](GradientStops &stops) {
+        const int at = index == -1 ? stops.size() : std::max(index - 1, 0);
+        if (at > stops.size())
+            return false;
+        stops.insert(at, { colorOfItem(color), position });
+        return true;
     }, rgb, position, transparency, index, brightness);
+}
+
+// ---- Stops by what they look like ----
+
+int KVynGradientStops::find(const ZavColorItem &wanted, float position)
+{
+    const Color color = colorOfItem(wanted);
+    const GradientStops stops =
+        firstOf(m_target.get(), stopReach(m_ofLine), [&](FormatItem &item) { return stopsOf(item, m_ofLine); });
+    const auto near = [](double a, double b) { return std::abs(a - b) <= 0.00001; };
+    const auto found = std::find_if(stops.begin(), stops.end(), [&](const GradientStop &stop) {
+        const Color &own = stop.color;
+        const bool isSame = own.type() == color.type()
+            && (own.type() == Color::TypeScheme ? own.getScheme() == color.getScheme() : own.getRgb() == color.getRgb());
+        return isSame && near(stop.pos, position) && near(1 - own.opacity(), wanted.trans) && near(brightnessOf(own), wanted.bri);
+    });
+    int32_t count = 0;
+    return found != stops.end() && get_Count(&count) == S_OK ? int(found - stops.begin()) + 1 : 0;
+}
+
+HRESULT KVynGradientStops::Delete(const ZavColorItem &color, float position)
+{
+    if (!isStop(color, position))
+        return E_INVALIDARG;
+    const int index = find(color, position);
+    return index ? Delete(index) : E_FAIL;
+}
+
+HRESULT KVynGradientStops::FindItem(const ZavColorItem &color, float position, ZavGradientStop **stop)
+{
+    if (!stop || !isStop(color, position))
+        return E_INVALIDARG;
+    const int index = find(color, position);
+    return index ? Item(index, stop) : E_FAIL;
+}
+
+HRESULT KVynGradientStops::Clear()
+{
+    return changeStops("Clear", [](GradientStops &stops) { return stops.clear(), true; });
+}
+
+HRESULT KVynGradientStops::AddItem(const ZavColorItem &color, float position)
+{
+    return changeStops("AddItem", [&](GradientStops &stops) { return stops.append({ colorOfItem(color), position }), true; }, position);
 }
 
 // ---- One stop ----
@@ -164,6 +220,20 @@ HRESULT KVynGradientStop::get_Transparency(float *result)
 HRESULT KVynGradientStop::put_Transparency(float value)
 {
     return changeStop("put_Transparency", [=](GradientStop &stop) { stop.color.setOpacity(1 - value); }, value);
+}
+
+double KVynGradientStop::GetBrightness()
+{
+    float value = 0;
+    readStop(&value, [](const GradientStop &stop) { return brightnessOf(stop.color); });
+    return value;
+}
+
+HRESULT KVynGradientStop::SetBrightness(double brightness)
+{
+    if (std::abs(brightness) > 1)
+        return E_INVALIDARG;
+    return changeStop("SetBrightness", [=](GradientStop &stop) { setBrightness(stop.color, brightness); }, float(std::abs(brightness)));
 }
 
 HRESULT createGradientStops(IKCoreObject *parent, const FormatTargetPtr &target, bool ofLine, ZavGradientStops **out)

@@ -1,12 +1,14 @@
 #pragma once
 #include "core/api/fill_format.h"
 #include "vyn/api/framework/made_items.h"
+#include "vyn/api/interfaces/format_faces.h"
 #include "vyn/automation/shapes/formats/color_format.h"
 
 /// The colours of a gradient and where they stand, of a fill or a line. Indexes count from 1.
-class KVynGradientStops : public KMadeItems<oldapi::ZavGradientStops> {
+class KVynGradientStops : public KMadeItems<oldapi::ZavGradientStops>, public IZavGradientStopsEx {
     Z_MAP_BEGIN(KVynGradientStops)
     Z_ITEM(oldapi::ZavGradientStops)
+    Z_ITEM(IZavGradientStopsEx)
     Z_ITEM(IKCoreObjects)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
@@ -20,17 +22,29 @@ public:
     HRESULT Insert(int32_t rgb, float position, float transparency, int32_t index) override;
     HRESULT Insert2(int32_t rgb, float position, float transparency, int32_t index, float brightness) override;
 
+    HRESULT Delete(const ZavColorItem &color, float position) override;
+    HRESULT FindItem(const ZavColorItem &color, float position, oldapi::ZavGradientStop **stop) override;
+    HRESULT Clear() override;
+    HRESULT AddItem(const ZavColorItem &color, float position) override;
+
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
+    /// Changes the lists of all objects; those that refuse keep theirs. change: bool (GradientStops &).
+    template <class Change, class... Arguments>
+    HRESULT changeStops(const char *method, Change &&change, const Arguments &...arguments);
+    /// The number of the first stop that looks so; 0 without any.
+    int find(const ZavColorItem &color, float position);
+
     FormatTargetPtr m_target;
     bool m_ofLine = false;
 };
 
-class KVynGradientStop : public KFormatObject<oldapi::ZavGradientStop> {
+class KVynGradientStop : public KFormatObject<oldapi::ZavGradientStop>, public IZavGradientStopEx {
     Z_MAP_BEGIN(KVynGradientStop)
     Z_ITEM(oldapi::ZavGradientStop)
+    Z_ITEM(IZavGradientStopEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -41,6 +55,9 @@ public:
     HRESULT put_Position(float value) override;
     HRESULT get_Transparency(float *result) override;
     HRESULT put_Transparency(float value) override;
+
+    double GetBrightness() override;
+    HRESULT SetBrightness(double brightness) override;
 
 protected:
     const char *apiName() const override { return "KGradientStopBase"; }

@@ -1,37 +1,26 @@
 #include "vyn/automation/shapes/formats/picture_format.h"
 
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/picture_effect.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
+#include "core/paint/picture_formats.h"
+#include "core/paint/variant_image.h"
+#include "vyn/application/application.h"
 
 using namespace drawing;
 using namespace oldapi;
 
-bool hasPicture(const AbstractShape *shape)
-{
-    return shape && (shape->isPicture() || shape->fill().type() == FillPicture);
-}
-
-Fill pictureOf(const AbstractShape *shape)
-{
-    return !hasPicture(shape) ? Fill() : shape->isPicture() ? shape->picture() : shape->fill();
-}
-
-void setPictureOf(AbstractShape *shape, const Fill &picture)
-{
-    shape->isPicture() ? shape->setPicture(picture) : shape->setFill(picture);
-    shape->notifyModelChanged(ChangeHint::Fill);
-}
-
-/// Of parts of charts and their kind, which show pictures as their fill.
-static Fill pictureOf(FormatItem &item)
+Fill pictureOf(FormatItem &item)
 {
     const Fill fill = item.shape() ? pictureOf(item.shape()) : item.fill();
     return item.shape() || fill.type() == FillPicture ? fill : Fill();
 }
 
-static HRESULT setPictureOf(FormatItem &item, const Fill &picture)
+HRESULT setPictureOf(FormatItem &item, const Fill &picture)
 {
     return item.shape() ? (setPictureOf(item.shape(), picture), S_OK) : item.setFill(picture);
 }
@@ -64,49 +53,6 @@ static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
 
 namespace {
 
-constexpr double kWatermark[] = { 0.7, -0.7 }; // brightness, contrast
-
-ZavPictureColorType colorTypeOf(const Effects &effects)
-{
-    const auto *levels = effects.find<BiLevelEffect>();
-    const auto *light = effects.find<LuminanceEffect>();
-    if (levels)
-        return effectValueEqual(levels->threshold, 0.5) ? zavPictureBlackAndWhite : zavPictureMixed;
-    if (effects.find<GrayscaleEffect>())
-        return zavPictureGrayscale;
-    const bool isWatermark = light && std::abs(light->brightness - kWatermark[0]) < 0.001
-        && std::abs(light->contrast - kWatermark[1]) < 0.001;
-    return isWatermark ? zavPictureWatermark : zavPictureAutomatic;
-}
-
-void setColorType(Effects &effects, ZavPictureColorType type)
-{
-    if (colorTypeOf(effects) == zavPictureWatermark)
-        effects.removeAll(EffectLuminance);
-    effects.removeAll(EffectGrayscale);
-    effects.removeAll(EffectBiLevel);
-    if (type == zavPictureGrayscale)
-        effects.append(new GrayscaleEffect);
-    else if (type == zavPictureBlackAndWhite)
-        effects.append(new BiLevelEffect(0.5));
-    else if (type == zavPictureWatermark)
-        effects.replaceFirst(new LuminanceEffect(kWatermark[0], kWatermark[1]));
-}
-
-LuminanceEffect lightOf(const Effects &effects)
-{
-    const auto *light = effects.find<LuminanceEffect>();
-    return light ? *light : LuminanceEffect();
-}
-
-void setLight(Effects &effects, const LuminanceEffect &light)
-{
-    if (effectValueEqual(light.brightness, 0) && effectValueEqual(light.contrast, 0))
-        effects.removeAll(EffectLuminance);
-    else
-        effects.replaceFirst(new LuminanceEffect(light));
-}
-
 /// Scripts count from 0 to 1 and leave the picture as it is at 0.5.
 double half(double value)
 {
@@ -131,10 +77,7 @@ int32_t clearColorOf(FormatItem &item)
 
 void setClearColor(Effects &effects, int32_t rgb)
 {
-    ColorChangeEffect change;
-    change.from = change.to = Color::fromCOLORREF(unsigned(rgb) & 0xFFFFFF);
-    change.to.setOpacity(0);
-    effects.replaceFirst(change.clone());
+    drawing::setClearColor(effects, Color::fromCOLORREF(unsigned(rgb) & 0xFFFFFF));
 }
 
 }
@@ -180,8 +123,8 @@ PROPERTY(Brightness, float, value >= 0 && value <= 1, half(lightOf(e).brightness
     setLight(e, LuminanceEffect(whole(value), lightOf(e).contrast)))
 PROPERTY(Contrast, float, value >= 0 && value <= 1, half(lightOf(e).contrast),
     setLight(e, LuminanceEffect(lightOf(e).brightness, whole(value))))
-PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, colorTypeOf(e),
-    setColorType(e, value))
+PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, ZavPictureColorType(pictureColors(e)),
+    setPictureColors(e, PictureColors(value)))
 #undef PROPERTY
 
 HRESULT KVynPictureFormat::IncrementBrightness(float increment)
@@ -280,6 +223,84 @@ HRESULT KVynPictureFormat::Compress(double dpi, bool deleteCropped)
             return qMin(hr, S_OK);
         },
         dpi, deleteCropped);
+}
+
+HRESULT KVynPictureFormat::HasLargeCompressiblePicture(int32_t *has)
+{
+    constexpr qint64 Large = 2 << 20;
+    if (!has)
+        return E_INVALIDARG;
+    *has = 0;
+    if (!KVApplication::getInstance()->settings()->number(Setting::IsShowPicCompressDlg))
+        return S_OK;
+    return m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        IKBlipAtom *atom = hasPicture(item.shape()) ? pictureOf(item).blip().blipAtom() : nullptr;
+        *has |= atom && atom->source() && atom->source()->size() >= Large && _CanDecreaseDPI(atom, item.shape());
+        return S_OK;
+    });
+}
+
+/// Without its frame.
+static IKBlipAtom *originalOf(const Fill &picture)
+{
+    return picture.blip().hasImageProperties() ? picture.blip().imageLayer().blipAtom() : picture.blip().blipAtom();
+}
+
+HRESULT KVynPictureFormat::GetPictureExtension(int32_t index, BSTR *extension)
+{
+    QByteArray suffixes;
+    m_target->read(FormatReach::AsSelected, [&](FormatItem &item) {
+        const IKBlipAtom *atom = index-- == 0 ? pictureOf(item).blip().blipAtom() : nullptr;
+        if (const zpt::PictureFormat *format = atom ? zpt::pictureFormatOfBlip(atom->type()) : nullptr)
+            suffixes = format->suffixes;
+        return S_OK;
+    });
+    if (!extension || suffixes.isEmpty())
+        return extension ? E_FAIL : E_INVALIDARG;
+    *extension = bstrFrom(QString::fromLatin1(suffixes.split(' ').first()));
+    return S_OK;
+}
+
+QImage KVynPictureFormat::GetImage()
+{
+    constexpr int LongerSide = 1024;
+    QVector<BlipAtomPtr> pictures;
+    m_target->read(FormatReach::Members, [&](FormatItem &item) { return pictures.append(originalOf(pictureOf(item))), S_OK; });
+    if (pictures.size() != 1 || !pictures.first())
+        return {};
+    const zpt::VariantImage image = pictures.first()->image();
+    const QSize size(image.orgWidth(), image.orgHeight());
+    return image.isRaster() ? image.toImage() : image.toImage(size.scaled(LongerSide, LongerSide, Qt::KeepAspectRatio));
+}
+
+HRESULT KVynPictureFormat::Set_PicFrame(const QImage &framed)
+{
+    int count = 0;
+    m_target->read(FormatReach::Members, [&](FormatItem &) { return ++count, S_OK; });
+    return count != 1 || framed.isNull() ? E_FAIL : changeItems(FormatReach::Members, "Set_PicFrame", [&](FormatItem &item) -> HRESULT {
+        Fill picture = pictureOf(item);
+        BlipAtomPtr finished;
+        IKPictureStore *store = pictureStoreOf(item.host());
+        const HRESULT hr = picture.isNull() || !store ? E_FAIL : store->createFromImage(BlipPng, framed, finished.put());
+        if (FAILED(hr))
+            return hr;
+        Blip &blip = picture.mutableBlip();
+        if (!blip.hasImageProperties())
+            mutableImageLayer(blip).setBlipAtom(blip.blipAtom());
+        blip.setBlipAtom(finished.get());
+        return setPictureOf(item, picture);
+    });
+}
+
+HRESULT KVynPictureFormat::DeletePicFrame()
+{
+    return changeItems(FormatReach::Members, "DeletePicFrame", [&](FormatItem &item) -> HRESULT {
+        Fill picture = pictureOf(item);
+        if (!picture.blip().hasImageProperties())
+            return S_OK;
+        const HRESULT hr = refreshPicture(picture.mutableBlip(), pictureStoreOf(item.host()));
+        return FAILED(hr) ? hr : setPictureOf(item, picture);
+    });
 }
 
 // ---- Cropping: two rectangles, that of the shape and that of the whole picture behind it ----
@@ -388,4 +409,9 @@ HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
 HRESULT KVynPictureFormat::ResetCrop()
 {
     return changeItems(FormatReach::Members, "ResetCrop", croppingBy([](Crop &c) { c.frame = c.picture; }));
+}
+
+HRESULT KVynCrop::Reset()
+{
+    return changeItems(FormatReach::Members, "Reset", croppingBy([](Crop &c) { c.frame = c.picture; }));
 }

@@ -1,8 +1,13 @@
 #pragma once
 #include "core/api/picture_format.h"
+#include "core/drawing/picture_colors.h"
 #include "vyn/automation/shapes/formats/effect_formats.h"
 
 #include <QRectF>
+
+/// Null without one. Parts of charts and their kind show pictures as their fill.
+drawing::Fill pictureOf(FormatItem &item);
+HRESULT setPictureOf(FormatItem &item, const drawing::Fill &picture);
 
 /// How pictures are cropped and coloured. Shapes without a picture are passed over.
 class KVynPictureFormat : public KFormatObject<oldapi::ZavPictureFormat>, public IZavPictureFmtEx {
@@ -29,6 +34,11 @@ public:
     HRESULT Compress(double dpi, bool deleteCropped) override;
     HRESULT ResetCrop() override;
     HRESULT ResetColors() override;
+    HRESULT HasLargeCompressiblePicture(int32_t *has) override;
+    HRESULT GetPictureExtension(int32_t index, BSTR *extension) override;
+    QImage GetImage() override;
+    HRESULT Set_PicFrame(const QImage &framed) override;
+    HRESULT DeletePicFrame() override;
 
 protected:
     const char *apiName() const override { return "KPictureFormatBase"; }
@@ -56,13 +66,10 @@ public:
     Z_PROPERTY(float, PictureWidth)
     Z_PROPERTY(float, PictureOffsetX)
     Z_PROPERTY(float, PictureOffsetY)
+    /// The whole picture shows again.
+    HRESULT Reset() override;
 
 protected:
     const char *apiName() const override { return "KCropBase"; }
 };
 
-/// The shape shows a picture: as one, or as its fill.
-bool hasPicture(const drawing::AbstractShape *shape);
-/// Null when it shows none.
-drawing::Fill pictureOf(const drawing::AbstractShape *shape);
-void setPictureOf(drawing::AbstractShape *shape, const drawing::Fill &picture);

@@ -22,6 +22,16 @@ void KVynShapeNodes::init(IKCoreObject *parent, AbstractShape *shape)
     _Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
+HRESULT createShapeNodes(IKCoreObject *parent, AbstractShape *shape, ZavShapeNodes **out)
+{
+    if (!out || !shape)
+        return E_INVALIDARG;
+    auto *nodes = zbase::KComObject<KVynShapeNodes>::create();
+    nodes->init(parent, shape);
+    *out = nodes;
+    return S_OK;
+}
+
 // ---- The outline as points ----
 
 int KVynShapeNodes::Outline::count() const
@@ -83,15 +93,17 @@ HRESULT KVynShapeNodes::read(Outline *outline) const
     if (!visual)
         return E_FAIL;
     const auto paths = visual->geometry2D().paths(pageRectOf(shape).size() * EmuPerPoint, {}, 1 / EmuPerPoint);
-    // Folds and the sides of cubes are no outlines that points could change.
-    if (paths.size() != 1 || paths.first().path.elementCount() < 2)
+    if (paths.isEmpty() || paths.first().path.elementCount() < 2)
         return E_ACCESSDENIED;
+    HRESULT hr = paths.size() == 1 ? S_OK : S_FALSE;
     const QPainterPath path = toPage(shape).map(paths.first().path);
     outline->start = path.elementAt(0);
     for (int i = 1; i < path.elementCount(); ++i) {
         const QPainterPath::Element e = path.elementAt(i);
-        if (e.isMoveTo())
-            return E_ACCESSDENIED;
+        if (e.isMoveTo()) {
+            hr = S_FALSE;
+            break;
+        }
         if (e.isCurveTo() && i + 2 < path.elementCount()) {
             outline->segments.append({ true, e, path.elementAt(i + 1), path.elementAt(i + 2) });
             i += 2;
@@ -100,8 +112,10 @@ HRESULT KVynShapeNodes::read(Outline *outline) const
         }
     }
     constexpr double SamePlace = 0.01;
+    if (outline->segments.isEmpty())
+        return E_ACCESSDENIED;
     outline->isClosed = (outline->segments.last().end - outline->start).manhattanLength() < SamePlace;
-    return S_OK;
+    return hr;
 }
 
 template <class Change>
@@ -110,8 +124,8 @@ HRESULT KVynShapeNodes::change(const char *method, Change &&change)
     AbstractShape *shape = m_shape.get();
     Outline outline;
     const HRESULT hr = read(&outline);
-    if (FAILED(hr))
-        return hr;
+    if (hr != S_OK)
+        return FAILED(hr) ? hr : E_ACCESSDENIED;
     return apiCall(this, documentOf(shape), { "KShapeNodesBase", method }, [&]() -> HRESULT {
         const HRESULT changed = change(outline);
         const QPainterPath path = outline.path();
@@ -142,7 +156,7 @@ HRESULT KVynShapeNodes::get_Count(int32_t *result)
         return E_INVALIDARG;
     const HRESULT hr = read(&outline);
     *result = SUCCEEDED(hr) ? outline.count() : 0;
-    return hr;
+    return FAILED(hr) ? hr : S_OK;
 }
 
 uint32_t KVynShapeNodes::GetCount()
@@ -242,6 +256,77 @@ HRESULT KVynShapeNodes::SetEditingType(int32_t index, ZavEditingType editingType
         const QPointF half = (after->control1 - before->control2) / 2;
         before->control2 = *point - half;
         after->control1 = *point + half;
+        return S_OK;
+    });
+}
+
+// ---- As they are stored ----
+
+VertexInfo KVynShapeNodes::vertices() const
+{
+    AbstractShape *shape = m_shape.get();
+    ShapeTreeControl *drawing = shape && documentOf(shape) ? drawingOf(shape) : nullptr;
+    const ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
+    const auto paths = visual ? visual->geometry2D().calcVertexInfo(pageRectOf(shape).size() * EmuPerPoint, TwipsPerPoint / EmuPerPoint) : QVector<VertexInfo>();
+    return paths.isEmpty() ? VertexInfo() : paths.first();
+}
+
+HRESULT KVynShapeNodes::GetNodeCount(int32_t *count)
+{
+    return count ? *count = vertices().points.size(), S_OK : E_INVALIDARG;
+}
+
+HRESULT KVynShapeNodes::GetNodes(QPoint *points, uint8_t *types, uint8_t *flags, int32_t capacity)
+{
+    const VertexInfo info = vertices();
+    if (capacity < info.points.size())
+        return E_FAIL;
+    const auto copy = [](const auto &from, auto *to) {
+        if (to)
+            std::copy(from.begin(), from.end(), to);
+    };
+    copy(info.points, points);
+    copy(info.types, types);
+    copy(info.flags, flags);
+    return S_OK;
+}
+
+HRESULT KVynShapeNodes::IsPathClosed(int32_t *closed)
+{
+    Outline outline;
+    const HRESULT hr = closed ? read(&outline) : E_INVALIDARG;
+    if (closed)
+        *closed = SUCCEEDED(hr) && outline.isClosed;
+    return FAILED(hr) ? hr : S_OK;
+}
+
+HRESULT KVynShapeNodes::ClosePath()
+{
+    const HRESULT hr = change("ClosePath", [](Outline &outline) -> HRESULT {
+        if (outline.isClosed)
+            return S_FALSE;
+        const bool isCurve = outline.segments.first().isCurve || outline.segments.last().isCurve;
+        outline.segments.append({ isCurve, outline.segments.last().end, outline.start, outline.start });
+        outline.isClosed = true;
+        return S_OK;
+    });
+    return FAILED(hr) ? hr : S_OK;
+}
+
+HRESULT KVynShapeNodes::OpenPathAt(const QPointF &offset, int32_t node)
+{
+    return change("OpenPathAt", [=](Outline &outline) -> HRESULT {
+        if (!outline.isClosed)
+            return S_FALSE;
+        int segment = -1;
+        outline.segments.last().end = outline.start;
+        if (outline.point(node + 1, &segment) && segment >= 0) {
+            outline.start = outline.segments[segment].end;
+            std::rotate(outline.segments.begin(), outline.segments.begin() + segment + 1, outline.segments.end());
+        }
+        // Ends that lie on each other count as closed.
+        outline.segments.last().end += offset.isNull() ? QPointF(1, 1) / TwipsPerPoint * 2 : offset;
+        outline.isClosed = false;
         return S_OK;
     });
 }

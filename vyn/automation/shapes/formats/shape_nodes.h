@@ -1,15 +1,18 @@
 #pragma once
 #include "core/api/shapes.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/format_faces.h"
 
 #include <QPainterPath>
 
 /// The points of a shape's outline, with the control points of its curves, counted from 1. Places are points on the page
 /// as if the shape weren't turned.
-class KVynShapeNodes : public KCoreObject<oldapi::ZavShapeNodes> {
+class KVynShapeNodes : public KCoreObject<oldapi::ZavShapeNodes>, public IZavShapeNodesEx {
     Z_MAP_BEGIN(KVynShapeNodes)
     Z_ITEM(oldapi::ZavShapeNodes)
+    Z_ITEM(IZavShapeNodesEx)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -29,6 +32,12 @@ public:
     /// Of what follows the point.
     HRESULT SetSegmentType(int32_t index, oldapi::ZavSegmentType segmentType) override;
 
+    HRESULT GetNodeCount(int32_t *count) override;
+    HRESULT GetNodes(QPoint *points, uint8_t *types, uint8_t *flags, int32_t capacity) override;
+    HRESULT ClosePath() override;
+    HRESULT OpenPathAt(const QPointF &offset, int32_t node) override;
+    HRESULT IsPathClosed(int32_t *closed) override;
+
 private:
     struct Segment {
         bool isCurve = false;
@@ -44,10 +53,14 @@ private:
         QPointF *point(int index, int *segment = nullptr);
         QPainterPath path() const;
     };
+    /// The first one. S_FALSE when there are more, such as folds and the sides of cubes: then no point can be changed.
     HRESULT read(Outline *outline) const;
+    drawing::VertexInfo vertices() const;
     /// change: HRESULT (Outline &)
     template <class Change>
     HRESULT change(const char *method, Change &&change);
 
     ObjectRef<drawing::AbstractShape> m_shape;
 };
+
+HRESULT createShapeNodes(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavShapeNodes **out);

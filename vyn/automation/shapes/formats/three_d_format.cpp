@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/formats/three_d_format.h"
 
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
 #include "core/text/text_frame_property.h"
@@ -88,12 +89,17 @@ constexpr struct {
     { 9600, false, 6, 7, true, 0, 0 }, { 9600, false, 6, 8, true, 0, 0 },
 };
 
+/// Bevels, contour and all materials but the wireframe stay.
 void makeBody(int number, Shape3D &shape, Scene3D &scene)
 {
     const auto &body = kBodies[number - 1];
-    shape = Shape3D::defaultShape3D();
+    if (shape.isNull())
+        shape = Shape3D::defaultShape3D();
     shape.setExtrusionHeight(body.depth * EmuPerPoint);
-    shape.setPresetMaterialType(body.wireframe ? MaterialLegacyWireframe : MaterialLegacyMatte);
+    if (body.wireframe)
+        shape.setPresetMaterialType(MaterialLegacyWireframe);
+    else if (!shape.hasPresetMaterialType() || shape.presetMaterialType() == MaterialLegacyWireframe)
+        shape.setPresetMaterialType(MaterialLegacyMatte);
     scene = {};
     scene.setCameraType(cameraOf(body.direction, body.perspective));
     scene.setCameraRotation({ Angle::fromDegree(body.rotationX), Angle::fromDegree(body.rotationY), 0 });
@@ -106,6 +112,23 @@ bool isBody(const Shape3D &shape, const Scene3D &scene)
         || has3DRotFlip(scene);
 }
 
+/// Turns to both sides count from the front.
+double signedTurn(int angle)
+{
+    const double degrees = PositiveFixedAngle(angle).degree();
+    return degrees > 180 ? degrees - 360 : degrees;
+}
+
+bool isLike(int number, const Shape3D &shape, const Scene3D &scene)
+{
+    const auto &body = kBodies[number - 1];
+    const Rotation turn = scene.cameraRotation();
+    return int(shape.extrusionHeight() / EmuPerPoint) == body.depth
+        && (shape.presetMaterialType() == MaterialLegacyWireframe) == body.wireframe && lightDirectionOf(scene) == body.light
+        && directionOfCamera(scene.cameraType()) == body.direction && isPerspective(scene.cameraType()) == body.perspective
+        && int(signedTurn(turn.latitude)) == body.rotationX && int(signedTurn(turn.longitude)) == body.rotationY;
+}
+
 }
 
 HRESULT KVynThreeDFormat::setBoth(const char *method, const Shape3D &shape, const Scene3D &scene)
@@ -114,6 +137,23 @@ HRESULT KVynThreeDFormat::setBoth(const char *method, const Shape3D &shape, cons
         const HRESULT hr = item.setShape3D(shape);
         return hr == S_OK ? item.setScene(scene) : hr;
     });
+}
+
+template <class Change, class T>
+HRESULT KVynThreeDFormat::changeBody(const char *method, Change &&change, T argument)
+{
+    return changeItems(
+        FormatReach::Members, method,
+        [&](FormatItem &item) {
+            Shape3D shape = item.shape3D();
+            Scene3D scene = item.scene();
+            if (!isBody(shape, scene))
+                makeBody(1, shape, scene);
+            change(shape, scene);
+            const HRESULT hr = item.setShape3D(shape);
+            return hr == S_OK ? item.setScene(scene) : hr;
+        },
+        argument);
 }
 
 HRESULT KVynThreeDFormat::SetScene3D(const Scene3D &scene)
@@ -189,26 +229,58 @@ static double turnOf(int angle)
 {
     return PositiveFixedAngle(angle).degree();
 }
-#define TURN(Name, getter, setter, axis)                                                                               \
-    PROPERTY(Scene3D, Name, float, std::isfinite(value), turnOf(p.getter().axis), Rotation turn = p.getter();          \
+#define TURN(Name, accepted, degrees, getter, setter, axis)                                                            \
+    PROPERTY(Scene3D, Name, float, accepted, degrees(p.getter().axis), Rotation turn = p.getter();                     \
         turn.axis = PositiveFixedAngle::fromDegree(std::fmod(value, 360)); p.setter(turn))
-TURN(RotationX, cameraRotation, setCameraRotation, latitude)
-TURN(RotationY, cameraRotation, setCameraRotation, longitude)
-TURN(RotationZ, cameraRotation, setCameraRotation, revolution)
-TURN(LightAngle, lightRotation, setLightRotation, revolution)
+TURN(RotationX, std::isfinite(value), signedTurn, cameraRotation, setCameraRotation, latitude)
+TURN(RotationY, std::isfinite(value), signedTurn, cameraRotation, setCameraRotation, longitude)
+TURN(RotationZ, value >= 0 && value < 360, turnOf, cameraRotation, setCameraRotation, revolution)
+TURN(LightAngle, std::isfinite(value), turnOf, lightRotation, setLightRotation, revolution)
 
 PROPERTY(Scene3D, FieldOfView, float, value >= 0 && value <= 120, p.fieldOfView().degree(),
     p.setFieldOfView(PositiveFixedAngle::fromDegree(value)))
 PROPERTY(Scene3D, PresetLighting, int32_t, value >= FirstLight && value < FirstLight + LightRigCount,
     p.lightType() + FirstLight, p.setLightType(LightRigType(value - FirstLight)))
-PROPERTY(Scene3D, PresetLightingDirection, ZavPresetLightingDirection, value >= 1 && value <= 9, lightDirectionOf(p),
-    setLight(p, value, std::max(1, softnessOf(p))))
-PROPERTY(Scene3D, PresetLightingSoftness, ZavPresetLightingSoftness, value >= 1 && value <= 3, softnessOf(p),
-    setLight(p, lightDirectionOf(p), value))
-PROPERTY(Scene3D, Perspective, ZavTriState, value != zavTriStateMixed, triState(isPerspective(p.cameraType())),
-    const int direction = directionOfCamera(p.cameraType());
-    p.setCameraType(cameraOf(direction < 0 ? 5 : direction, wantedState(value, isPerspective(p.cameraType())))))
-READ(Scene3D, PresetExtrusionDirection, ZavPresetExtrusionDirection, directionOfCamera(p.cameraType()))
+
+// Flat shapes have none of these; lights make them solid.
+#define OF_BODY(Name, Type, read_)                                                                                     \
+    HRESULT KVynThreeDFormat::get_##Name(Type *result)                                                                 \
+    {                                                                                                                  \
+        return common(FormatReach::Members, result, [](FormatItem &item) {                                             \
+            const Scene3D p = item.scene();                                                                            \
+            return isBody(item.shape3D(), p) ? Type(read_) : mixedValue<Type>();                                       \
+        });                                                                                                            \
+    }
+OF_BODY(PresetLightingDirection, ZavPresetLightingDirection, lightDirectionOf(p))
+OF_BODY(PresetLightingSoftness, ZavPresetLightingSoftness, softnessOf(p))
+OF_BODY(Perspective, ZavTriState, triState(isPerspective(p.cameraType())))
+OF_BODY(PresetExtrusionDirection, ZavPresetExtrusionDirection, directionOfCamera(p.cameraType()))
+#undef OF_BODY
+
+HRESULT KVynThreeDFormat::put_PresetLightingDirection(ZavPresetLightingDirection value)
+{
+    return value < 1 || value > 9 ? E_INVALIDARG : changeBody("put_PresetLightingDirection", [=](Shape3D &, Scene3D &scene) {
+        setLight(scene, value, std::max(1, softnessOf(scene)));
+    }, value);
+}
+
+HRESULT KVynThreeDFormat::put_PresetLightingSoftness(ZavPresetLightingSoftness value)
+{
+    return value < 1 || value > 3 ? E_INVALIDARG : changeBody("put_PresetLightingSoftness", [=](Shape3D &, Scene3D &scene) {
+        setLight(scene, lightDirectionOf(scene), value);
+    }, value);
+}
+
+HRESULT KVynThreeDFormat::put_Perspective(ZavTriState value)
+{
+    if (value == zavTriStateMixed)
+        return E_INVALIDARG;
+    return change<Scene3D>("put_Perspective", [=](Scene3D &p) {
+        const int direction = directionOfCamera(p.cameraType());
+        p.setCameraType(cameraOf(direction < 0 ? 5 : direction, wantedState(value, isPerspective(p.cameraType()))));
+    }, value);
+}
+
 READ(Scene3D, PresetCamera, int32_t, p.cameraType() + FirstCamera)
 
 HRESULT KVynThreeDFormat::SetPresetCamera(int32_t camera)
@@ -271,22 +343,15 @@ HRESULT KVynThreeDFormat::ResetRotation()
 
 HRESULT KVynThreeDFormat::SetThreeDFormat(ZavPresetThreeDFormat format)
 {
-    if (format < 1 || format > int(std::size(kBodies)))
-        return E_INVALIDARG;
-    Shape3D shape;
-    Scene3D scene;
-    makeBody(format, shape, scene);
-    return setBoth("SetThreeDFormat", shape, scene);
+    return format < 1 || format > int(std::size(kBodies)) ? E_INVALIDARG
+                                                          : changeBody("SetThreeDFormat", [=](Shape3D &shape, Scene3D &scene) { makeBody(format, shape, scene); }, format);
 }
 
 HRESULT KVynThreeDFormat::get_PresetThreeDFormat(ZavPresetThreeDFormat *result)
 {
     return common(FormatReach::Members, result, [](FormatItem &item) {
         for (int number = 1; number <= int(std::size(kBodies)); ++number) {
-            Shape3D shape;
-            Scene3D scene;
-            makeBody(number, shape, scene);
-            if (shape == item.shape3D() && scene == item.scene())
+            if (isLike(number, item.shape3D(), item.scene()))
                 return ZavPresetThreeDFormat(number);
         }
         return zavPresetThreeDFormatMixed;
@@ -319,6 +384,37 @@ HRESULT KVynThreeDFormat::put_Visible(ZavTriState value)
         value);
 }
 
+HRESULT KVynThreeDFormat::Has3DProperties(int32_t *has)
+{
+    if (!has)
+        return E_INVALIDARG;
+    *has = 0;
+    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        *has |= !item.shape3D().isNull() || !item.scene().isNull();
+        return S_OK;
+    });
+    return hr;
+}
+
+HRESULT KVynThreeDFormat::GetThreeDCapabilities(int32_t *mask)
+{
+    constexpr int32_t NeedsDepth = 3, Others = 12;
+    if (!mask)
+        return E_INVALIDARG;
+    *mask = 0;
+    bool isDiagram = false;
+    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        const AbstractShape *host = item.host();
+        isDiagram |= host && host->hasSmartArt();
+        if (host && !host->hasMedia())
+            *mask |= host->geometry2D().extrusionOK() ? Others | NeedsDepth : Others;
+        return S_OK;
+    });
+    if (isDiagram)
+        *mask = 0;
+    return hr;
+}
+
 // ---- Colours ----
 
 HRESULT KVynThreeDFormat::get_ExtrusionColor(ZavColorFormat **result)
@@ -342,9 +438,9 @@ HRESULT KVynThreeDFormat::put_ExtrusionColorType(ZavExtrusionColorType value)
 {
     if (value != zavExtrusionColorAutomatic && value != zavExtrusionColorCustom)
         return E_INVALIDARG;
-    return change<Shape3D>(
+    return changeBody(
         "put_ExtrusionColorType",
-        [=](Shape3D &p) {
+        [=](Shape3D &p, Scene3D &) {
             if (value == zavExtrusionColorAutomatic)
                 p.removeExtrusionColor();
             else if (p.extrusionColor().isEmpty())

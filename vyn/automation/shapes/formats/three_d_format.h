@@ -52,11 +52,16 @@ public:
     HRESULT GetShape3D(drawing::Shape3D *shape) override { return readPart(shape); }
     HRESULT SetShape3D(const drawing::Shape3D &shape) override;
     HRESULT Reset() override { return setBoth("Reset", {}, {}); }
+    HRESULT Has3DProperties(int32_t *has) override;
+    HRESULT GetThreeDCapabilities(int32_t *mask) override;
 
 protected:
     const char *apiName() const override { return "KThreeDFormatBase"; }
 
 private:
     HRESULT setBoth(const char *method, const drawing::Shape3D &shape, const drawing::Scene3D &scene);
+    /// change: (Shape3D &, Scene3D &). Flat shapes become solid first.
+    template <class Change, class T>
+    HRESULT changeBody(const char *method, Change &&change, T argument);
     HRESULT turn(const char *method, int drawing::Rotation::*axis, float increment);
 };

@@ -3,8 +3,12 @@
 #include "core/base/module_loader.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/runtime/texts.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -12,6 +16,7 @@
 #include <QMimeDatabase>
 #include <QPainter>
 #include <QPainterPath>
+#include <QRegularExpression>
 #include <QTemporaryFile>
 
 #include <map>
@@ -20,22 +25,23 @@ using zbase::tv_stdptr;
 
 static constexpr int PixelsPerMeter = 3780; // 96 for an inch
 
-MediaKind mediaKindOfExtension(const QString &extension)
+// Playlists are missing on purpose: whoever plays them asks the servers that they name.
+static constexpr char kVideoEndings[] = "mp4 m4v mov avi wmv mpg mpeg mkv webm flv ogv 3gp 3gpp 3g2 3gp2 mp4v asf wm dvr-ms mpe m1v m2v mod mpv mpv2 mp2v mpa m2ts m2t ts tts";
+static constexpr char kSoundEndings[] = "mp3 m4a wav wma aac ogg oga opus flac aif aiff aifc adts adt au snd mid midi rmi mp2";
+
+QStringList mediumEndings(bool isVideo)
 {
-    static const QStringList videos = QStringLiteral("asf asx dvr-ms wpl wm wmx wmd wmz avi mov mp4 m4v mp4v 3gp 3gpp 3g2 3gp2 mpeg mpg mpe m1v m2v mod mpv mpv2 "
-                                                       "mp2v mpa m2ts m2t ts tts wmv wvx webm").split(QLatin1Char(' '));
-    static const QStringList sounds
-        = QStringLiteral("adts adt aac aif aifc aiff au snd mid midi rmi wav wma wax mp3 mp2 m3u m4a").split(QLatin1Char(' '));
-    const QString name = extension.toLower();
-    return videos.contains(name) ? MediaVideo : sounds.contains(name) ? MediaSound : MediaUnknown;
+    return QString::fromLatin1(isVideo ? kVideoEndings : kSoundEndings).split(QLatin1Char(' '));
 }
 
-/// Kinds that became usual later are known to the system.
-static MediaKind mediaKindOf(const QFileInfo &file)
+/// By its ending, since some containers hold either; the system knows further ones.
+static QString kindOfFile(const QFileInfo &file)
 {
-    const MediaKind kind = mediaKindOfExtension(file.suffix());
-    const QString type = kind == MediaUnknown ? QMimeDatabase().mimeTypeForFile(file).name() : QString();
-    return type.startsWith(QLatin1String("video/")) ? MediaVideo : type.startsWith(QLatin1String("audio/")) ? MediaSound : kind;
+    for (const bool isVideo : { true, false }) {
+        if (mediumEndings(isVideo).contains(file.suffix().toLower()))
+            return isVideo ? QStringLiteral("video") : QStringLiteral("audio");
+    }
+    return QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
 }
 
 /// A sign that says what it is, where the medium has no picture.
@@ -112,10 +118,33 @@ static HRESULT makeWebPage(IKDrawingDataMgr *data, const QUrl &page, NewMedium *
     return storeFace(data, signOfPage(page), true, &out->face);
 }
 
+/// The page that text of an online film shows: sites hand it out as a frame.
+static QUrl pageIn(const QString &html)
+{
+    static const QRegularExpression source(QStringLiteral("src\\s*=\\s*[\"']?((?:https?:)?//[^\"'\\s>]+)"), QRegularExpression::CaseInsensitiveOption);
+    const QString address = source.match(html).captured(1);
+    return webPageOfLink(QLatin1String("webpage://") + (address.startsWith(QLatin1String("//")) ? QLatin1String("https:") + address : address));
+}
+
+/// Empty for files.
+static QUrl onlineMedium(const QString &source, QString *name)
+{
+    static const NamedText film { "vyn_vyncore", "onlinevideo", "VY_SHAPE_ONLINE_VIDEO" }, site { "vyn_vyncore", "webpage", "VY_SHAPE_ONLINE_WEBPAGE" };
+    const bool isFrame = source.startsWith(QLatin1String("<html>"));
+    if (isFrame || source.startsWith(QLatin1String("http://")) || source.startsWith(QLatin1String("https://"))) {
+        *name = film.text();
+        return isFrame ? pageIn(source) : webPageOfLink(QLatin1String("webpage://") + source);
+    }
+    *name = site.text();
+    const QLatin1String safe("webpages://");
+    return webPageOfLink(source.startsWith(safe) ? QLatin1String("webpage://https://") + source.mid(safe.size()) : source);
+}
+
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
-    const QUrl web = webPageOfLink(path);
+    const QUrl web = onlineMedium(path, &out->name);
     const QFileInfo file(path);
+    const QString kind = kindOfFile(file);
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->GetDrawingDataMgr(data.put())))
         return E_FAIL;
@@ -123,11 +152,11 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         return makeWebPage(data.get(), web, out);
     if (!file.isFile())
         return STG_E_FILENOTFOUND;
-    const MediaKind kind = mediaKindOf(file);
-    if (kind == MediaUnknown || !isPlayableFile(path))
+    if ((kind != QLatin1String("video") && kind != QLatin1String("audio")) || !isPlayableFile(path))
         return IoUnknownFormat;
-    out->isVideo = kind == MediaVideo;
-    HRESULT hr = data->createMedia(kind, out->atom.put());
+    out->isVideo = kind == QLatin1String("video");
+    out->name = file.completeBaseName();
+    HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
     const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
     if (FAILED(hr) || (!link && !bytes))
         return FAILED(hr) ? hr : STG_E_ACCESSDENIED;
@@ -144,6 +173,16 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     if (length > 0)
         out->atom->SetProperty(MediaLength, ZVALUE(length));
     return storeFace(data.get(), face, out->isVideo, &out->face);
+}
+
+HRESULT playThroughShow(const drawing::AbstractShape *sound)
+{
+    SlideTiming timing(getSlideBase(sound));
+    MediaPlayback playback = mediaPlayback(timing, sound->id());
+    playback.startsByItself = playback.loops = playback.isHidden = true;
+    playback.slides = AllSlides;
+    setMediaPlayback(timing, sound->id(), false, playback, 0);
+    return timing.store();
 }
 
 qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)

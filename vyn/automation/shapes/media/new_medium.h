@@ -2,9 +2,11 @@
 #include "core/base/ptr.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+
+#include <QStringList>
 
 class QImage;
-class QString;
 class VynShapeTree;
 
 /// A sound or video that a shape is to get.
@@ -12,11 +14,17 @@ struct NewMedium {
     zbase::tv_stdptr<IKExObjAtom> atom;
     drawing::Fill face; ///< what the slide shows of it
     bool isVideo = false;
+    QString name; ///< for the shape
 };
-/// What files with this ending hold, without the dot; MediaUnknown for others.
-MediaKind mediaKindOfExtension(const QString &extension);
-/// link: the file stays where it is. E_INVALIDARG for a file of another kind.
+/// Of files that people may choose: "mp4".
+QStringList mediumEndings(bool isVideo);
+
+/// link: the file stays where it is. path: also a web page, its address or the text with which others show it ("<html>...").
+/// IoUnknownFormat for a file of another kind.
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
+
+/// By itself, again and again, without a sign of it.
+HRESULT playThroughShow(const drawing::AbstractShape *sound);
 
 /// A picture that stands for a video.
 HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill *face);

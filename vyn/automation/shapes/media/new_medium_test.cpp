@@ -1,30 +1,9 @@
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/web_page_medium.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/automation/shapes/media/media_formats.h"
-#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
-
-#include <QtEndian>
-
-/// A tenth of a second of silence.
-static QByteArray silence()
-{
-    const auto number = [](auto value) {
-        const auto little = qToLittleEndian(value);
-        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
-    };
-    const QByteArray samples(800, char(0x80));
-    return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1))
-        + number(quint32(8000)) + number(quint32(8000)) + number(quint16(1)) + number(quint16(8)) + "data" + number(quint32(samples.size()))
-        + samples;
-}
-
-TEST(NewMedium, knowsFilmsAndSoundsByTheirEndings)
-{
-    for (const auto &[ending, kind] : std::map<const char *, MediaKind> { { "MP4", MediaVideo }, { "dvr-ms", MediaVideo }, { "rmi", MediaSound }, { "mkv", MediaUnknown }, { "", MediaUnknown } })
-        EXPECT_EQ(kind, mediaKindOfExtension(QLatin1String(ending))) << ending;
-}
 
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
 {
@@ -42,11 +21,14 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
             linked ? oldapi::zavFalse : oldapi::zavTrue, -1, -1, -1, -1, shape.put());
     };
     const int before = slide()->getShapeTree()->childCount();
+    EXPECT_EQ(E_INVALIDARG, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavFalse, -1, -1, -1, -1, nullptr));
     EXPECT_EQ(IoUnknownFormat, add(text, false));
     EXPECT_EQ(STG_E_FILENOTFOUND, add(program.file("none.wav"), false));
     ASSERT_EQ(S_OK, add(path, false));
     ASSERT_EQ(S_OK, add(path, true));
     drawing::AbstractShape *first = slide()->getShapeTree()->childAt(before);
+    EXPECT_EQ("beep", first->nameValue());
+    EXPECT_NE(first->offset(), slide()->getShapeTree()->childAt(before + 1)->offset()) << "both are seen";
     first->media()->SetProperty(MediaLength, 1000); // in milliseconds; enough for what follows
     zbase::tv_stdptr<vynoldapi::MediaFormat> format;
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, first, format.put()));
@@ -80,6 +62,27 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
     EXPECT_EQ(S_OK, format->get_Volume(&volume));
     EXPECT_FLOAT_EQ(volume, 0.25f);
+}
+
+TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        { "https://films.example/watch?v=1", "https://films.example/watch?v=1" },
+        { "<html><iframe width=560 src='//films.example/embed/2'></iframe></html>", "https://films.example/embed/2" },
+        { "webpages://site.example/a", "https://site.example/a" },
+        { "<html>nothing</html>", nullptr },
+        { "HTTPS://films.example", nullptr },
+    };
+    for (const auto &[source, address] : cases) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        const HRESULT hr = shapes->AddMediaObjectLinked(zbase::tv_bstr(QString(source)).get(), -1, -1, -1, -1, shape.put());
+        ASSERT_EQ(address != nullptr, SUCCEEDED(hr)) << source;
+        EXPECT_EQ(QUrl(address), address ? webPageOf(shapeBehind(shape.get())->media()) : QUrl());
+        if (address) { // as other programs write it
+            shapeBehind(shape.get())->media()->setText(MediaLink, address);
+            EXPECT_EQ(QUrl(address), webPageOf(shapeBehind(shape.get())->media()));
+        }
+    }
 }
 
 TEST_F(ShapesTest, scriptsTellHowSoundsPlay)

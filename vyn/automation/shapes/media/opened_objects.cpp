@@ -10,6 +10,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QTimer>
@@ -92,4 +93,18 @@ void OpenedObjects::takeBack()
         updateObject(presentation, object.shape.get(), { QFileInfo(object.path).fileName(), bytes }, ObjectPicture::Later);
         object.bytes = bytes;
     }
+}
+
+QStringList OpenedObjects::stillOpen(KVPresentation *presentation)
+{
+    takeBack();
+    QStringList names;
+    for (const Object &object : m_objects) {
+        // Office programs put a file beside the one that they have open.
+        const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
+        const bool isOpen = !QDir(object.folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
+        if (isOpen && object.presentation == presentation->coreDocument()->identity())
+            names.append(QFileInfo(object.path).fileName());
+    }
+    return names;
 }

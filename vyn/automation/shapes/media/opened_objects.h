@@ -3,6 +3,7 @@
 #include "core/layer/object.h"
 
 #include <QFileSystemWatcher>
+#include <QStringList>
 #include <QTemporaryDir>
 
 #include <list>
@@ -18,6 +19,8 @@ public:
     static OpenedObjects &get();
     /// E_FAIL when nobody knows how to open it, S_FALSE when the user doesn't want to.
     HRESULT open(KVPresentation *presentation, drawing::AbstractShape *shape);
+    /// The names of those that a program still works on; what it saved until now has come back.
+    QStringList stillOpen(KVPresentation *presentation);
 
 private:
     struct Object {

@@ -27,6 +27,7 @@ const Signature kContainers[] = {
     { 0, "#!AMR" },
     { 0, ".snd" },
     { 8, "WAVE" },
+    { 8, "RMID" },
     { 8, "AVI " },
     { 8, "AIFF" },
     { 8, "AIFC" },

@@ -8,6 +8,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/playable_medium.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -15,6 +16,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -22,7 +24,7 @@ using zbase::tv_stdptr;
 QString KImgDownLoadMgr::addressOf(const AbstractShape *shape)
 {
     const IKBlipAtom *picture = pictureOf(shape).blip().blipAtom();
-    const QString address = isLinkedBlip(picture) ? picture->fileName() : QString();
+    const QString address = shape->media() ? shape->media()->text(MediaLink) : isLinkedBlip(picture) ? picture->fileName() : QString();
     return QUrl(address).scheme().startsWith(QLatin1String("http")) ? address : QString();
 }
 
@@ -62,41 +64,55 @@ void KImgDownLoadMgr::requestImage(AbstractShape *shape)
     if (download.shapes.size() > 1)
         return;
     const QUrl url(address);
-    auto *task = new ZDownloadTask({ m_permit, url }, QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”").arg(url.fileName()), this);
-    connect(task, &ZDownloadTask::onSuccess, this, [this, address](TASKID, const QString &, const QByteArray &bytes) { end(address, bytes, {}); });
-    connect(task, &ZDownloadTask::onError, this, [this, address](TASKID, const ZDownloadErrorInfo &error) { end(address, {}, error.message); });
+    ZDownloadParams wanted { m_permit, url };
+    if (shape->media()) {
+        constexpr qint64 Longest = qint64(2) << 30;
+        wanted.savePath = m_media.filePath(QString::number(m_downloads.size()) + QLatin1Char('.') + QFileInfo(url.fileName()).suffix());
+        wanted.limit = Longest;
+    }
+    auto *task = new ZDownloadTask(wanted, QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”").arg(url.fileName()), this);
+    connect(task, &ZDownloadTask::onSuccess, this, [this, address](TASKID, const QString &path, const QByteArray &bytes) {
+        const bool fits = path.isEmpty() ? !zpt::VariantImage::fromRawData(bytes).isNull() : isPlayableFile(path);
+        end(address, !fits ? nullptr : path.isEmpty() ? zbase::byteSource(bytes) : zbase::fileSource(path), {});
+    });
+    connect(task, &ZDownloadTask::onError, this, [this, address](TASKID, const ZDownloadErrorInfo &error) { end(address, nullptr, error.message); });
     ++m_running;
     task->run();
 }
 
-void KImgDownLoadMgr::end(const QString &address, const QByteArray &bytes, const QString &failure)
+void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure)
 {
-    const bool isPicture = !zpt::VariantImage::fromRawData(bytes).isNull();
-    if (isPicture)
-        m_downloads[address].bytes = bytes;
-    else if (m_failure.isEmpty())
-        m_failure = failure.isEmpty() ? QCoreApplication::translate("KxVynDrTipWidget", "“%1” is no picture.").arg(address) : failure;
+    const QString isOther = QCoreApplication::translate("KxVynDrTipWidget", "“%1” is no picture, sound or film that could be shown.");
+    m_downloads[address].bytes = bytes;
+    if (!bytes && m_failure.isEmpty())
+        m_failure = failure.isEmpty() ? isOther.arg(address) : failure;
     if (--m_running == 0)
         m_presentation->undo().whenIdle(this, [this] { apply(); });
+}
+
+static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDrawingDataMgr *data)
+{
+    if (IKExObjAtom *medium = shape->media())
+        return SUCCEEDED(medium->setData(bytes)) && SUCCEEDED(medium->setText(MediaLink, {}));
+    tv_stdptr<IKBlipAtom> atom;
+    if (FAILED(data->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+        return false;
+    Fill picture = pictureOf(shape);
+    picture.setBlip(Blip(atom.get()));
+    setPictureOf(shape, picture);
+    return true;
 }
 
 void KImgDownLoadMgr::apply()
 {
     tv_stdptr<IKDrawingDataMgr> data;
     if (m_presentation->coreDocument() && !m_presentation->IsReadOnly() && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
-        KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load Pictures"));
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load from the Web"));
         for (const auto &[address, download] : m_downloads) {
-            tv_stdptr<IKBlipAtom> atom;
-            if (download.bytes.isEmpty() || FAILED(data->pictureStore()->create(BlipUnknown, zbase::byteSource(download.bytes), atom.put())))
-                continue;
             for (const ObjectRef<AbstractShape> &each : download.shapes) {
                 AbstractShape *shape = each.get();
-                if (!shape || !getSlideBase(shape) || addressOf(shape) != address)
-                    continue; // changed meanwhile
-                Fill picture = pictureOf(shape);
-                picture.setBlip(Blip(atom.get()));
-                setPictureOf(shape, picture);
-                step.done = 1;
+                if (download.bytes && shape && getSlideBase(shape) && addressOf(shape) == address) // else changed meanwhile
+                    step.done |= store(shape, download.bytes, data.get());
             }
         }
     }

@@ -1,7 +1,10 @@
 #pragma once
-// Pictures that a file only names by their address on the web. Nothing is asked there until somebody agrees.
+// Pictures, sounds and films that a file only names by their address on the web. Nothing is asked there until somebody agrees.
+#include "core/base/byte_source.h"
 #include "core/layer/object.h"
 #include "core/runtime/downloads.h"
+
+#include <QTemporaryDir>
 
 #include <map>
 #include <vector>
@@ -11,7 +14,7 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// Loads such pictures and stores them, all in one undo step. Ends by itself, or with its presentation.
+/// Loads them and stores them, all in one undo step. Ends by itself, or with its presentation.
 class KImgDownLoadMgr : public QObject {
     Q_OBJECT
 public:
@@ -30,14 +33,15 @@ Q_SIGNALS:
 private:
     struct Download {
         std::vector<ObjectRef<drawing::AbstractShape>> shapes;
-        QByteArray bytes;
+        zbase::ByteSourcePtr bytes; ///< null until they came
     };
-    void end(const QString &address, const QByteArray &bytes, const QString &failure);
+    void end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure);
     void apply();
 
     KVPresentation *const m_presentation;
     const NetworkPermit m_permit;
     std::map<QString, Download> m_downloads;
+    QTemporaryDir m_media; ///< films don't fit into memory
     int m_running = 0;
     QString m_failure;
 };

@@ -58,3 +58,32 @@ TEST_F(WebPictures, areStoredInOneStepWhenSomebodyAgrees)
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(KImgDownLoadMgr::waitingPictures(presentation).size(), 4u);
 }
+
+TEST_F(WebPictures, soundsComeIntoThePresentationToo)
+{
+    ServerForTests server;
+    server.answers = { { "GET /beep.wav", { 200, silence() } }, { "GET /list.wav", { 200, "[playlist]" } } };
+    const QString path = program.file("beep.wav");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+    file.close();
+    std::vector<IKExObjAtom *> media;
+    for (const char *name : { "beep.wav", "list.wav" }) {
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        media.push_back(shapeBehind(added.get())->media());
+        step.done = SUCCEEDED(media.back()->setText(MediaLink, server.url(name).toString()));
+    }
+    QEventLoop loop;
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forOrigins({ server.url().toString() }));
+    QObject::connect(loading, &KImgDownLoadMgr::finished, &loop, &QEventLoop::quit);
+    for (AbstractShape *shape : KImgDownLoadMgr::waitingPictures(presentation))
+        loading->requestImage(shape);
+    QTimer::singleShot(5000, &loop, &QEventLoop::quit);
+    loop.exec();
+    ASSERT_TRUE(media[0]->data());
+    EXPECT_EQ(media[0]->data()->read(), silence());
+    EXPECT_TRUE(media[0]->text(MediaLink).isEmpty());
+    EXPECT_FALSE(media[1]->data()) << "lists of other addresses are never played";
+}

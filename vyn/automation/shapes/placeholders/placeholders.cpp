@@ -244,23 +244,3 @@ bool fillSelectedPlaceholder(AbstractShape *shape)
     }
     return false;
 }
-
-// ---- Pictures ----
-
-HRESULT fitPictureInFrame(AbstractShape *shape, const QImage *image)
-{
-    if (!shape)
-        return E_INVALIDARG;
-    if (!shape->isPicture())
-        return S_FALSE;
-    constexpr double PixelsPerPoint = 96.0 / 72;
-    const QRectF frame = pageRectOf(shape);
-    const QSizeF natural = image ? QSizeF(image->size()) / PixelsPerPoint : originalSizeOf(shape);
-    if (natural.isEmpty() || frame.isEmpty())
-        return E_FAIL;
-    const double factor = std::min({ 1.0, frame.width() / natural.width(), frame.height() / natural.height() });
-    QRectF fitted(QPointF(), natural * factor);
-    fitted.moveCenter(frame.center());
-    shape->setLock(LockAspect, true);
-    return setPageRect(shape, fitted);
-}

@@ -65,6 +65,3 @@ bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 /// The same for a table, chart, picture or medium, and for the selected placeholder only.
 bool fillSelectedPlaceholder(drawing::AbstractShape *content);
 
-/// The picture shows whole and undistorted in the middle of its frame, never larger than it is. A null image stands for
-/// the one that the shape has. S_FALSE for other shapes.
-HRESULT fitPictureInFrame(drawing::AbstractShape *shape, const QImage *image);

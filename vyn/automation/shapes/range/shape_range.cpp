@@ -143,7 +143,10 @@ HRESULT KVynShapeRange::Ungroup(vynoldapi::ShapeRange **result)
         members = ungroupShapes(all);
         return members.isEmpty() ? E_FAIL : S_OK;
     });
-    return FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf(members).get(), result);
+    if (FAILED(hr))
+        return hr;
+    selectShapes(members, true); // where somebody sees the page
+    return createShapeRange(GetParent(), rangeOf(members).get(), result);
 }
 
 HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)

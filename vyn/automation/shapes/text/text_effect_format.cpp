@@ -10,6 +10,7 @@
 #include "core/text/text_range.h"
 #include "core/text/text_target.h"
 #include "core/text/word_art.h"
+#include "vyn/automation/shapes/text/text_frame_objects.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -304,8 +305,15 @@ HRESULT KVynTextEffectFormat::put_RotatedChars(ZavTriState value)
 
 HRESULT KVynTextEffectFormat::ToggleVerticalText()
 {
-    constexpr int Toggle = -3;
-    return put_RotatedChars(ZavTriState(Toggle));
+    constexpr int CurvedWarps[] = { TextArchDown, TextArchUp, TextButton, TextCircle };
+    return changeShapes("ToggleVerticalText", [&](AbstractShape *, AbstractTextFrame *frame) {
+        int now = 0;
+        frame->GetOrientation(&now);
+        const bool isCurved = std::find(std::begin(CurvedWarps), std::end(CurvedWarps), frame->textShapeType()) != std::end(CurvedWarps);
+        if (now == zavTextOrientationHorizontal)
+            return setTextOrientation(frame, zavTextOrientationVerticalFarEast);
+        return now == zavTextOrientationVerticalFarEast || isCurved ? setTextOrientation(frame, zavTextOrientationHorizontal) : S_OK;
+    });
 }
 
 // ---- Ready-made forms and looks ----

@@ -3,6 +3,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
@@ -12,6 +13,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/text/fonts.h"
 #include "vyn/automation/text/tab_stops.h"
+#include "vyn/automation/text/text_editing.h"
 #include "vyn/automation/text/text_range.h"
 
 using namespace drawing;
@@ -49,12 +51,15 @@ template <class I> template <class T, class Get> HRESULT KTextFrameFace<I>::comm
     return S_OK;
 }
 
+static const NamedText kFormat { "zav_drawing", "Format Object", "DRAWING2_FORMAT_OBJECT" };
+static const NamedText kClear { "zav_drawing", "Clear", "DRAWING2_KEY_DELETE" };
+
 template <class I>
 template <class Change, class... Arguments>
 HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const Arguments &...arguments)
 {
     return apiCall(
-        this, m_frames.document(), { ApiName, method },
+        this, m_frames.document(), { ApiName, method, kFormat.text() },
         [&] {
             HRESULT hr = S_OK;
             for (AbstractTextFrame *frame : m_frames.makeFrames()) {
@@ -81,9 +86,9 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
     }                                                                                                                  \
     MEMBER::put_Margin##Side(float value)                                                                              \
     {                                                                                                                  \
-        constexpr float Most = 100000;                                                                                 \
+        constexpr float Most = 100000, Unset = 10000000;                                                               \
         if (!(std::abs(value) < Most))                                                                                 \
-            return E_INVALIDARG;                                                                                       \
+            return value == Unset ? S_OK : E_INVALIDARG;                                                               \
         const auto set = [=](AbstractTextFrame *frame) {                                                               \
             frame->setTextInset##Side(qRound(value * EmuPerPoint));                                                     \
             return S_OK;                                                                                               \
@@ -95,31 +100,44 @@ MARGIN(Top)
 MARGIN(Right)
 MARGIN(Bottom)
 
-/// Members that frames answer by the same numbers.
-#define NUMBER(Type, Name, Getter, Setter)                                                                             \
+/// Members that frames answer by the same numbers. Smaller ones than the least, such as that of frames that differ, change
+/// nothing.
+#define NUMBER(Type, Name, Getter, Setter, Least)                                                                             \
     MEMBER::get_##Name(Type *result)                                                                                   \
     {                                                                                                                  \
-        return common(result, [](AbstractTextFrame *frame) {                                                           \
-            int value = 0;                                                                                             \
-            frame->Getter(&value);                                                                                     \
-            return Type(value);                                                                                        \
-        });                                                                                                            \
+        return common(result, [](AbstractTextFrame *frame) { return Type(Getter(frame)); });                           \
     }                                                                                                                  \
     MEMBER::put_##Name(Type value)                                                                                     \
     {                                                                                                                  \
-        return changeEach(                                                                                             \
+        return value < Least ? S_OK : changeEach(                                                                      \
             "put_" #Name, [=](AbstractTextFrame *frame) { return Setter(frame, value); }, value);                      \
     }
 
-static HRESULT setOrientation(AbstractTextFrame *frame, int orientation)
+template <HRESULT (AbstractTextFrame::*Get)(int *) const> static int numberOf(AbstractTextFrame *frame)
+{
+    int value = 0;
+    (frame->*Get)(&value);
+    return value;
+}
+
+/// Text that was turned before it was bent reads as bent letter by letter.
+static int orientationOf(AbstractTextFrame *frame)
+{
+    constexpr int LetterByLetter = 7;
+    const int own = numberOf<&AbstractTextFrame::GetOrientation>(frame);
+    const bool isOnPath = std::count(std::begin(TextPaths) + 1, std::end(TextPaths), frame->textShapeType()) != 0;
+    return own != zavTextOrientationHorizontal && isOnPath ? LetterByLetter : own;
+}
+
+HRESULT setTextOrientation(AbstractTextFrame *frame, int orientation)
 {
     int before = 0;
     frame->GetOrientation(&before);
     if (orientation == before)
         return S_OK;
-    // Equations are only laid out from left to right.
-    if (orientation != zavTextOrientationHorizontal && frame->isMath())
-        return E_ACCESSDENIED;
+    // Equations can't stand letter below letter.
+    if (orientation >= zavTextOrientationHorizontalRotatedFarEast && frame->isMath())
+        return S_OK;
     auto *shape = dynamic_cast<AbstractShape *>(frame->getParent());
     const HRESULT hr = frame->SetOrientation(orientation);
     if (FAILED(hr) || !shape || frame->textShapeType() == TextNoShape)
@@ -153,10 +171,10 @@ static HRESULT setAutoSize(AbstractTextFrame *frame, int mode)
     return frame->SetAutoSize(mode);
 }
 
-NUMBER(ZavTextOrientation, Orientation, GetOrientation, setOrientation)
-NUMBER(ZavHorizontalAnchor, HorizontalAnchor, GetHorizontalAnchor, setHorizontalAnchor)
-NUMBER(ZavVerticalAnchor, VerticalAnchor, GetVerticalAnchor, setVerticalAnchor)
-NUMBER(ZavAutoSize, AutoSize, GetAutoSize, setAutoSize)
+NUMBER(ZavTextOrientation, Orientation, orientationOf, setTextOrientation, 1)
+NUMBER(ZavHorizontalAnchor, HorizontalAnchor, numberOf<&AbstractTextFrame::GetHorizontalAnchor>, setHorizontalAnchor, 1)
+NUMBER(ZavVerticalAnchor, VerticalAnchor, numberOf<&AbstractTextFrame::GetVerticalAnchor>, setVerticalAnchor, 1)
+NUMBER(ZavAutoSize, AutoSize, numberOf<&AbstractTextFrame::GetAutoSize>, setAutoSize, 0)
 
 MEMBER::get_WordWrap(ZavTriState *result)
 {
@@ -165,10 +183,15 @@ MEMBER::get_WordWrap(ZavTriState *result)
 
 MEMBER::put_WordWrap(ZavTriState value)
 {
+    constexpr int Toggle = -3;
+    if (value == zavTriStateMixed)
+        return S_OK;
+    const bool wraps = value && value != Toggle, isSingle = m_frames.count() == 1;
     return changeEach(
         "put_WordWrap",
         [=](AbstractTextFrame *frame) {
-            return frame->SetWrapText(wantedState(value, frame->textWrap() != TextWrapEnum::None));
+            const HRESULT hr = frame->SetWrapText(wraps);
+            return SUCCEEDED(hr) && !wraps && isSingle && frame->HasText() ? alignAsFirst(frame) : hr;
         },
         value);
 }
@@ -180,15 +203,22 @@ MEMBER::get_HasText(ZavTriState *result)
 
 MEMBER::DeleteText()
 {
-    return changeEach("DeleteText", [](AbstractTextFrame *frame) {
-        tv_stdptr<IKTextRange> text;
-        const HRESULT hr = frame->HasText() ? frame->GetTextRange(text.put()) : S_FALSE;
-        return hr == S_OK ? text->DeleteText(0) : hr;
+    return apiCall(this, m_frames.document(), { ApiName, "DeleteText", kClear.text() }, [&] {
+        for (AbstractTextFrame *frame : m_frames.frames()) {
+            tv_stdptr<IKTextRange> text;
+            HRESULT hr = frame->HasText() ? frame->GetTextRange(text.put()) : S_FALSE;
+            hr = hr == S_OK ? text->DeleteText(0) : hr;
+            if (FAILED(hr))
+                return hr;
+            if (AbstractTextframeVisual *visual = frame->textVisual())
+                visual->autoFit(0);
+        }
+        return S_OK;
     });
 }
 
 template class KTextFrameFace<vynoldapi::TextFrame>;
-template class KTextFrameFace<ZavTextFrame2>;
+template class KTextFrameFace<vynoldapi::TextFrame2>;
 
 // ---- Objects of the text itself ----
 
@@ -210,6 +240,8 @@ HRESULT KVTextFrame::get_TextRange(vynoldapi::TextRange **result)
 
 HRESULT KVTextFrame::get_Ruler(vynoldapi::Ruler **result)
 {
+    if (frames().count() > 1)
+        return E_INVALIDARG;
     return createTextObject<KVRuler>(this, textOf(frames()), result);
 }
 
@@ -238,7 +270,7 @@ HRESULT KVTextFrame2::get_OMaths(ZavOMaths **result)
 HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)
 {
     vynoldapi::Ruler *ruler = nullptr;
-    const HRESULT hr = result ? createTextObject<KVRuler>(this, textOf(frames()), &ruler) : E_INVALIDARG;
+    const HRESULT hr = result && frames().count() < 2 ? createTextObject<KVRuler>(this, textOf(frames()), &ruler) : E_INVALIDARG;
     if (SUCCEEDED(hr))
         *result = ruler;
     return hr;
@@ -299,14 +331,20 @@ HRESULT KVTextFrame2::put_WordArtformat(int32_t value)
         value);
 }
 
+/// Text in cells turns with its table.
+static bool isInCell(const TextFrames &frames)
+{
+    return !frames.isEmpty() && frames.shapes().isEmpty();
+}
+
 HRESULT KVTextFrame2::get_NoTextRotation(ZavTriState *result)
 {
-    return common(result, [](AbstractTextFrame *frame) { return triState(frame->upRight()); });
+    return isInCell(frames()) ? E_NOTIMPL : common(result, [](AbstractTextFrame *frame) { return triState(frame->upRight()); });
 }
 
 HRESULT KVTextFrame2::put_NoTextRotation(ZavTriState value)
 {
-    return changeEach(
+    return isInCell(frames()) ? E_NOTIMPL : changeEach(
         "put_NoTextRotation",
         [=](AbstractTextFrame *frame) {
             frame->setUpRight(wantedState(value, frame->upRight()));

@@ -5,6 +5,9 @@
 #include "vyn/automation/shapes/text/text_frames.h"
 #include "core/api/text_frame.h"
 
+/// Bent text keeps its form: its shape turns instead.
+HRESULT setTextOrientation(drawing::AbstractTextFrame *frame, int orientation);
+
 /// What both kinds of text frame objects share. Getters answer what all frames have in common.
 template <class I>
 class KTextFrameFace : public KCoreObject<I> {
@@ -47,8 +50,9 @@ public:
     Z_GETTER(vynoldapi::Ruler *, Ruler)
 };
 
-class KVTextFrame2 : public KTextFrameFace<oldapi::ZavTextFrame2> {
+class KVTextFrame2 : public KTextFrameFace<vynoldapi::TextFrame2> {
     Z_MAP_BEGIN(KVTextFrame2)
+    Z_ITEM(vynoldapi::TextFrame2)
     Z_ITEM(oldapi::ZavTextFrame2)
     Z_ITEM(IKCoreObject)
     Z_MAP_END

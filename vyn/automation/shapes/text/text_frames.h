@@ -25,6 +25,7 @@ public:
     TextFrames(IKTextFrame *const *frames, int count);
 
     bool isEmpty() const { return m_owners.empty(); }
+    int count() const { return int(m_owners.size()); }
     /// Those that exist, of documents that are open.
     QList<drawing::AbstractTextFrame *> frames() const;
     /// The same, and the missing ones are made.

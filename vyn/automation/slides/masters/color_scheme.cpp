@@ -5,8 +5,6 @@
 
 #include <QColor>
 
-#include <array>
-
 using drawing::Color;
 using zbase::tv_stdptr;
 
@@ -14,24 +12,23 @@ namespace {
 
 constexpr Color::SchemeColor kRoles[] = { Color::Background1, Color::Text1, Color::Background2, Color::Text2,
     Color::Accent1, Color::Accent2, Color::Hyperlink, Color::FollowedHyperlink };
-constexpr int ColorCount = int(std::size(kRoles));
-using Colors = std::array<QRgb, ColorCount>;
+static_assert(std::size(kRoles) == SchemeColorCount);
 
-Colors colorsOf(ISlideBase *page)
+SchemeColors colorsOf(ISlideBase *page)
 {
     const auto interpreter = page->getThemeAgent()->colorInterpreter();
-    Colors colors;
-    for (int i = 0; i < ColorCount; ++i)
+    SchemeColors colors;
+    for (int i = 0; i < SchemeColorCount; ++i)
         colors[size_t(i)] = interpreter.toRgb(Color(kRoles[i])).rgb();
     return colors;
 }
 
 /// Only what differs is written, so that colours which are no plain ones survive.
-HRESULT setColors(ISlideBase *page, const Colors &wanted)
+HRESULT setColors(ISlideBase *page, const SchemeColors &wanted)
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
     const drawing::SchemeColorMapping *mapping = page->getEffectiveSchemeColorMapping();
-    const Colors now = colorsOf(page);
+    const SchemeColors now = colorsOf(page);
     if (now == wanted || !theme->colorScheme() || !mapping)
         return now == wanted ? S_FALSE : E_FAIL;
     drawing::ThemeColorScheme scheme = *theme->colorScheme();
@@ -42,6 +39,32 @@ HRESULT setColors(ISlideBase *page, const Colors &wanted)
     return setThemeParts(page, { &scheme });
 }
 
+template <class T, class Get> HRESULT commonOf(const PageRefs &pages, T *result, Get &&get)
+{
+    if (pages.empty() || !pages.front().get())
+        return E_FAIL;
+    *result = get(pages.front().get());
+    const bool same = std::all_of(
+        pages.begin(), pages.end(), [&](const PageRef &page) { return page.get() && get(page.get()) == *result; });
+    return same ? S_OK : E_FAIL;
+}
+
+}
+
+HRESULT SchemeColorPlace::read(int index, QRgb *color) const
+{
+    if (!copy)
+        return commonOf(pages, color, [index](ISlideBase *page) { return colorsOf(page)[size_t(index)]; });
+    *color = (*copy)[size_t(index)];
+    return S_OK;
+}
+
+HRESULT SchemeColorPlace::read(SchemeColors *colors) const
+{
+    if (!copy)
+        return commonOf(pages, colors, colorsOf);
+    *colors = *copy;
+    return S_OK;
 }
 
 HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ColorScheme **out)
@@ -49,7 +72,7 @@ HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi
     if (!out || pages.empty() || !pages.front().get())
         return out ? E_FAIL : E_INVALIDARG;
     auto *object = zbase::KComObject<KVColorScheme>::create();
-    object->init(parent, pages);
+    object->init(parent, { pages, nullptr });
     *out = object;
     return S_OK;
 }
@@ -57,10 +80,9 @@ HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi
 HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme)
 {
     const auto *source = dynamic_cast<KVColorScheme *>(scheme);
-    ISlideBase *from = source ? source->pages().front().get() : nullptr;
-    if (!from)
+    SchemeColors colors;
+    if (!source || FAILED(source->place().read(&colors)))
         return E_INVALIDARG;
-    const Colors colors = colorsOf(from);
     HRESULT result = S_FALSE;
     for (const PageRef &page : pages) {
         const HRESULT hr = page.get() ? setColors(page.get(), colors) : E_FAIL;
@@ -71,15 +93,15 @@ HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme)
     return result;
 }
 
-void KVColorScheme::init(IKCoreObject *parent, const PageRefs &pages)
+void KVColorScheme::init(IKCoreObject *parent, const SchemeColorPlace &place)
 {
-    m_pages = pages;
+    m_place = place;
     _Create(parent->GetApplication(), parent);
 }
 
 HRESULT KVColorScheme::get_Count(int32_t *result)
 {
-    return answer(result, ColorCount);
+    return answer(result, SchemeColorCount);
 }
 
 HRESULT KVColorScheme::makeItem(int index, IKCoreObject **out)
@@ -92,7 +114,7 @@ HRESULT KVColorScheme::makeItem(int index, IKCoreObject **out)
 
 HRESULT KVColorScheme::Colors(int32_t index, vynoldapi::RGBColor **result)
 {
-    if (!result || index < 1 || index > ColorCount)
+    if (!result || index < 1 || index > SchemeColorCount)
         return result ? DISP_E_BADINDEX : E_INVALIDARG;
     auto *object = zbase::KComObject<KVRGBColor>::create();
     object->init(this, index - 1);
@@ -100,9 +122,30 @@ HRESULT KVColorScheme::Colors(int32_t index, vynoldapi::RGBColor **result)
     return S_OK;
 }
 
+HRESULT KVColorScheme::Clone(vynoldapi::ColorScheme **result)
+{
+    const auto copy = std::make_shared<SchemeColors>();
+    const HRESULT hr = result ? m_place.read(copy.get()) : E_INVALIDARG;
+    if (FAILED(hr))
+        return hr;
+    auto *object = zbase::KComObject<KVColorScheme>::create();
+    object->init(GetParent(), { {}, copy });
+    *result = object;
+    return S_OK;
+}
+
+HRESULT KVColorScheme::IsEqual(vynoldapi::ColorScheme *other, VARIANT_BOOL *result)
+{
+    const auto *scheme = dynamic_cast<KVColorScheme *>(other);
+    SchemeColors own, others;
+    const bool same =
+        scheme && SUCCEEDED(m_place.read(&own)) && SUCCEEDED(scheme->m_place.read(&others)) && own == others;
+    return answer(result, same ? VARIANT_TRUE : VARIANT_FALSE);
+}
+
 void KVRGBColor::init(KVColorScheme *scheme, int index)
 {
-    m_pages = scheme->pages();
+    m_place = scheme->place();
     m_index = index;
     IKCoreObject *parent = scheme->GetParent();
     _Create(parent->GetApplication(), parent);
@@ -110,25 +153,26 @@ void KVRGBColor::init(KVColorScheme *scheme, int index)
 
 HRESULT KVRGBColor::get_RGB(int32_t *result)
 {
-    const auto colorOf = [this](const PageRef &page) { return colorsOf(page.get())[size_t(m_index)]; };
-    for (const PageRef &page : m_pages) {
-        if (!page.get() || colorOf(page) != colorOf(m_pages.front()))
-            return E_FAIL;
-    }
-    const QColor color(colorOf(m_pages.front()));
-    return answer(result, color.blue() << 16 | color.green() << 8 | color.red());
+    QRgb rgb = 0;
+    const HRESULT hr = m_place.read(m_index, &rgb);
+    return SUCCEEDED(hr) ? answer(result, qBlue(rgb) << 16 | qGreen(rgb) << 8 | qRed(rgb)) : hr;
 }
 
 HRESULT KVRGBColor::put_RGB(int32_t value)
 {
+    const QRgb rgb = qRgb(value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF);
+    if (m_place.copy) {
+        (*m_place.copy)[size_t(m_index)] = rgb;
+        return S_OK;
+    }
     return apiCall(
-        this, m_pages.front().document(), { "RGBColor", "put_RGB" },
+        this, m_place.pages.front().document(), { "RGBColor", "put_RGB" },
         [&] {
-            for (const PageRef &page : m_pages) {
+            for (const PageRef &page : m_place.pages) {
                 if (!page.get())
                     return E_FAIL;
-                ::Colors colors = colorsOf(page.get());
-                colors[size_t(m_index)] = qRgb(value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF);
+                SchemeColors colors = colorsOf(page.get());
+                colors[size_t(m_index)] = rgb;
                 const HRESULT hr = setColors(page.get(), colors);
                 if (FAILED(hr))
                     return hr;

@@ -13,30 +13,11 @@
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <algorithm>
 
 using zbase::tv_stdptr;
-
-namespace {
-
-std::vector<IMaster *> mastersOf(IPresentation *presentation)
-{
-    std::vector<IMaster *> masters;
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
-        masters.push_back(master);
-    return masters;
-}
-
-std::vector<ISlide *> slidesOf(IPresentation *presentation)
-{
-    std::vector<ISlide *> slides;
-    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
-        slides.push_back(slide);
-    return slides;
-}
-
-}
 
 // ---- One ----
 
@@ -125,6 +106,29 @@ HRESULT KVDesign::put_Preserved(oldapi::ZavTriState value)
             return own->design()->setPreserved(wantedState(value, now));
         },
         int32_t(value));
+}
+
+HRESULT KVDesign::get_TransientFlag(oldapi::ZavTriState *result)
+{
+    auto *own = m_master.as<IMaster>();
+    int flag = 0;
+    return own && SUCCEEDED(own->design()->getAttachedValue(&flag)) ? answer(result, triState(flag)) : E_FAIL;
+}
+
+HRESULT KVDesign::put_TransientFlag(oldapi::ZavTriState value)
+{
+    auto *own = m_master.as<IMaster>();
+    int now = 0;
+    return own && SUCCEEDED(own->design()->getAttachedValue(&now))
+        ? own->design()->setAttachedValue(wantedState(value, now))
+        : E_FAIL;
+}
+
+HRESULT KVDesign::saveAsTemplate(BSTR fileName)
+{
+    auto *own = m_master.as<IMaster>();
+    const QString path = bstrToQString(fileName);
+    return !own ? E_FAIL : path.isEmpty() ? E_INVALIDARG : saveDesign(own, path);
 }
 
 HRESULT KVDesign::MoveTo(int32_t toPos)
@@ -246,7 +250,10 @@ HRESULT KVDesigns::insert(
             return SUCCEEDED(copied) ? giveUniqueDesignName(made.get(), name) : copied;
         },
         index);
-    return SUCCEEDED(hr) && result ? createDesign(GetParent(), made.get(), result) : hr;
+    if (FAILED(hr))
+        return hr;
+    selectPages({ made.get() });
+    return result ? createDesign(GetParent(), made.get(), result) : hr;
 }
 
 HRESULT KVDesigns::Add(BSTR designName, int32_t index, vynoldapi::Design **result)
@@ -330,14 +337,13 @@ HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster *
     return S_OK;
 }
 
-HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const std::vector<ISlide *> &slides)
+HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const DesignUse &use,
+    const std::vector<ISlideBase *> &pages, IMaster **used)
 {
     if (!presentation || !presentation->coreDocument())
         return E_FAIL;
     ScratchPresentation file;
     IMaster *design = nullptr;
     const HRESULT hr = readDesigns(file, presentation, path, &design);
-    return SUCCEEDED(hr)
-        ? applyDesign(presentation->coreDocument(), design, kDesignOfFile, { slides.begin(), slides.end() })
-        : hr;
+    return SUCCEEDED(hr) ? applyDesign(presentation->coreDocument(), design, use, pages, used) : hr;
 }

@@ -21,9 +21,12 @@ public:
     /// No two designs have the same.
     Z_PROPERTY(BSTR, Name)
     Z_PROPERTY(oldapi::ZavTriState, Preserved)
+    Z_PROPERTY(oldapi::ZavTriState, TransientFlag)
     HRESULT MoveTo(int32_t toPos) override;
     /// Its slides take the first of the other designs. The last one stays.
     HRESULT Delete() override;
+    /// With the size of these slides.
+    HRESULT saveAsTemplate(BSTR fileName) override;
 
 private:
     HRESULT queryMaster(void **out);

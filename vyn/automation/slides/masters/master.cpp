@@ -6,6 +6,7 @@
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/masters/office_theme.h"
 #include "vyn/automation/slides/masters/text_styles.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -76,13 +77,26 @@ template <class Interface> HRESULT KMasterObject<Interface>::get_MasterBaseIndex
 template <class Interface> HRESULT KMasterObject<Interface>::Select()
 {
     ISlideBase *own = this->page().get();
-    return own ? selectPages({ own }) : E_FAIL;
+    return own ? showMasters({ own }) : E_FAIL;
 }
 
 template <class Interface> HRESULT KMasterObject<Interface>::Copy()
 {
     ISlideBase *own = this->page().get();
     return own ? copyPages({ own }) : E_FAIL;
+}
+
+template <class Interface> HRESULT KMasterObject<Interface>::PickUpFormat()
+{
+    ISlideBase *own = this->page().get();
+    if (own)
+        copySlideFormat(own);
+    return own ? S_OK : E_FAIL;
+}
+
+template <class Interface> HRESULT KMasterObject<Interface>::ApplyFormat()
+{
+    return applyPickedUpFormat({ this->page() });
 }
 
 template class KMasterObject<vynoldapi::_Master>;
@@ -139,8 +153,8 @@ HRESULT KVMaster::get_Index(int32_t *result)
 {
     auto *own = page().as<IMaster>();
     int count = 0;
-    if (!own)
-        return E_FAIL;
+    if (!own) // there is one for notes, and one for handouts
+        return page().get() ? answer(result, 1) : E_FAIL;
     IDesigns *designs = own->getPresentation()->designs();
     designs->getCount(&count);
     for (int i = 0; i < count; ++i) {

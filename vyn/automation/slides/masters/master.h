@@ -16,6 +16,8 @@ public:
     HRESULT get_MasterBaseIndex(int32_t *result) override;
     HRESULT Select() override;
     HRESULT Copy() override;
+    HRESULT PickUpFormat() override;
+    HRESULT ApplyFormat() override;
 
 private:
     HRESULT getSide(float *result, qreal (QSizeF::*side)() const) const;

@@ -6,10 +6,11 @@
 #include <vector>
 
 class KVPresentation;
+struct DesignUse;
 struct IKCoreObject;
 struct IMaster;
 struct IMasterBase;
-struct ISlide;
+struct ISlideBase;
 struct ISlideLayout;
 class QString;
 namespace vynoldapi {
@@ -34,5 +35,6 @@ HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
 /// Brings the designs of a presentation or template file into the presentation, the one of its first slide first. Their
 /// names become unique. Inside the caller's step.
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first);
-/// The slides take the design of the file; masters that nobody uses any more go, unless they are to be kept.
-HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const std::vector<ISlide *> &slides);
+/// As applyDesign, with the design that the first slide of the file shows.
+HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const DesignUse &use,
+    const std::vector<ISlideBase *> &pages, IMaster **used = nullptr);

@@ -1,11 +1,16 @@
 #include "vyn/automation/slides/masters/master_ranges.h"
 
+#include "core/base/strings.h"
 #include "core/layer/document.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
-#include "vyn/model/slides/master.h"
-#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/master_visitor.h"
 
 #include <algorithm>
 
@@ -109,12 +114,12 @@ template <class Interface> template <class I> std::vector<I *> KMasterRangeBase<
 
 template <class Interface>
 template <class Change, class... Arguments>
-HRESULT KMasterRangeBase<Interface>::change(const char *method, Change &&change, const Arguments &...arguments)
+HRESULT KMasterRangeBase<Interface>::change(const ApiMember &member, Change &&change, const Arguments &...arguments)
 {
     IKDocument *document = nullptr;
     for (const PageRef &page : pages())
         document = document ? document : page.document();
-    return apiCall(this, document, { apiName(), method }, change, arguments...);
+    return apiCall(this, document, member, change, arguments...);
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::put_Name(BSTR value)
@@ -122,12 +127,12 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::put_Name(BSTR va
     if (m_pages.size() != 1)
         return S_OK;
     return change(
-        "put_Name", [&] { return m_pages.front()->put_Name(value); }, value);
+        { apiName(), "put_Name" }, [&] { return m_pages.front()->put_Name(value); }, value);
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Select()
 {
-    return selectPages(existing());
+    return showMasters(existing());
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Copy()
@@ -154,15 +159,148 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::deletePages()
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Delete()
 {
-    return m_pages.empty() ? S_FALSE : change("Delete", [&] { return deletePages(); });
+    return m_pages.empty() ? S_FALSE : change({ apiName(), "Delete" }, [&] { return deletePages(); });
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Cut()
 {
-    return change("Cut", [&] {
+    return change({ apiName(), "Cut" }, [&] {
         const HRESULT hr = Copy();
         return SUCCEEDED(hr) ? deletePages() : hr;
     });
+}
+
+template <class Interface>
+auto KMasterRangeBase<Interface>::find(Page *item) -> typename std::vector<tv_stdptr<Page>>::iterator
+{
+    int32_t wanted = 0;
+    if (!item || FAILED(item->get_ID(&wanted)))
+        return m_pages.end();
+    return std::find_if(m_pages.begin(), m_pages.end(), [&](const auto &own) {
+        int32_t id = 0;
+        return SUCCEEDED(own->get_ID(&id)) && id == wanted;
+    });
+}
+
+template <class Interface> HRESULT KMasterRangeBase<Interface>::addItem(Page *item)
+{
+    const auto page = zbase::queryInterface<ISlideBase>(item);
+    const auto *own = dynamic_cast<KVPresentation *>(this->GetParent());
+    const bool isOfKind = page && (dynamic_cast<ISlideLayout *>(page.get()) ? takesLayouts() : takesMasters());
+    if (!isOfKind || !own || page->getPresentation() != own->coreDocument() || find(item) != m_pages.end())
+        return E_INVALIDARG;
+    m_pages.emplace_back(item);
+    return S_OK;
+}
+
+template <class Interface> HRESULT KMasterRangeBase<Interface>::removeItem(Page *item)
+{
+    const auto place = find(item);
+    if (place == m_pages.end())
+        return E_INVALIDARG;
+    m_pages.erase(place);
+    return S_OK;
+}
+
+template <class Interface> HRESULT KMasterRangeBase<Interface>::removeAllItems()
+{
+    m_pages.clear();
+    return S_OK;
+}
+
+template <class Interface> HRESULT KMasterRangeBase<Interface>::containsItem(Page *item, VARIANT_BOOL *result)
+{
+    return answer(result, -(find(item) != m_pages.end()));
+}
+
+template <class Interface> HRESULT KMasterRangeBase<Interface>::cloneSorted(vynoldapi::GeneralMasterRange **result)
+{
+    std::vector<IMasterBase *> pages = existingAs<IMasterBase>();
+    if (!pages.empty()) {
+        const KCoreMasterBaseVisitor all(pages.front()->getPresentation());
+        std::sort(pages.begin(), pages.end(),
+            [&](IMasterBase *a, IMasterBase *b) { return all.getMasterBaseIndex(a) < all.getMasterBaseIndex(b); });
+    }
+    return createMasterRange(this->GetParent(), pages, result);
+}
+
+/// Copies of masters bring their layouts along.
+static HRESULT duplicateMasters(const std::vector<IMaster *> &masters, int position, std::vector<IMasterBase *> *copies)
+{
+    for (IMaster *master : masters) {
+        tv_stdptr<IMaster> copy;
+        HRESULT hr = copyMaster(master, master->getPresentation(), position < 0 ? -1 : position++, copy.put());
+        if (SUCCEEDED(hr))
+            hr = giveUniqueDesignName(copy.get(), designName(master));
+        if (SUCCEEDED(hr))
+            hr = copy->design()->setPreserved(1);
+        if (FAILED(hr))
+            return hr;
+        copies->push_back(copy.get());
+    }
+    return S_OK;
+}
+
+static HRESULT duplicateLayouts(
+    const std::vector<ISlideLayout *> &layouts, IMaster *master, int position, std::vector<IMasterBase *> *copies)
+{
+    for (ISlideLayout *layout : layouts) {
+        tv_stdptr<ISlideLayout> copy;
+        HRESULT hr = DuplicateLayout(master, layout, copy.put());
+        if (SUCCEEDED(hr))
+            hr = moveLayout(copy.get(), master, position++);
+        if (FAILED(hr))
+            return hr;
+        copies->push_back(copy.get());
+    }
+    return S_OK;
+}
+
+template <class Interface>
+HRESULT KMasterRangeBase<Interface>::duplicateAt(int32_t position, vynoldapi::GeneralMasterRange **result)
+{
+    static const NamedText step { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
+    tv_stdptr<vynoldapi::GeneralMasterRange> sorted;
+    cloneSorted(sorted.put());
+    std::vector<IMaster *> masters;
+    std::vector<ISlideLayout *> layouts;
+    for (uint32_t i = 0; i < sorted->GetCount(); ++i) {
+        const auto page = zbase::queryInterface<ISlideBase>(sorted->GetItem(i));
+        if (auto *master = dynamic_cast<IMaster *>(page.get()))
+            masters.push_back(master);
+        else if (auto *layout = dynamic_cast<ISlideLayout *>(page.get()))
+            layouts.push_back(layout);
+    }
+    std::vector<IMasterBase *> copies;
+    const HRESULT hr = change(
+        { apiName(), "duplicateAt", step.text() },
+        [&]() -> HRESULT {
+            if (!masters.empty())
+                return duplicateMasters(masters, position, &copies);
+            auto *master = layouts.empty() ? nullptr : dynamic_cast<IMaster *>(layouts.back()->getFollowedSlide());
+            int behind = 0;
+            while (master && master->followLayout(behind++) != layouts.back()) { }
+            return master ? duplicateLayouts(layouts, master, behind, &copies) : E_FAIL;
+        },
+        position);
+    return SUCCEEDED(hr) && result ? createMasterRange(this->GetParent(), copies, result) : hr;
+}
+
+template <class Interface>
+HRESULT KMasterRangeBase<Interface>::applyDesignTemplate(BSTR fileName, vynoldapi::Design **result)
+{
+    IMaster *used = nullptr;
+    const HRESULT hr = change(
+        { apiName(), "applyDesignTemplate" },
+        [&] {
+            auto *presentation = dynamic_cast<KVPresentation *>(this->GetParent());
+            return applyTemplate(presentation, bstrToQString(fileName), kDesignInPlaceOfMasters, existing(), &used);
+        },
+        fileName);
+    if (FAILED(hr))
+        return hr;
+    selectPages({ used });
+    return result ? createDesign(this->GetParent(), used, result) : hr;
 }
 
 template class KMasterRangeBase<vynoldapi::GeneralMasterRange>;
@@ -178,7 +316,7 @@ HRESULT KVMasterRange::get_ColorScheme(vynoldapi::ColorScheme **result)
 
 HRESULT KVMasterRange::put_ColorScheme(vynoldapi::ColorScheme *value)
 {
-    return change("put_ColorScheme", [&] { return applyColorScheme(pages(), value); });
+    return change({ apiName(), "put_ColorScheme" }, [&] { return applyColorScheme(pages(), value); });
 }
 
 HRESULT KVMasterRange::get_Index(int32_t *result)
@@ -191,7 +329,7 @@ HRESULT KVMasterRange::get_Index(int32_t *result)
 HRESULT KVMasterRange::MoveTo(int32_t toPos)
 {
     return change(
-        "MoveTo",
+        { apiName(), "MoveTo" },
         [&]() -> HRESULT {
             const std::vector<IMaster *> masters = existingAs<IMaster>();
             IDesigns *designs = masters.empty() ? nullptr : masters.front()->getPresentation()->designs();
@@ -243,7 +381,7 @@ HRESULT KVCustomLayoutRange::get_FollowMasterBackground(oldapi::ZavTriState *res
 HRESULT KVCustomLayoutRange::put_DisplayMasterShapes(oldapi::ZavTriState value)
 {
     return change(
-        "put_DisplayMasterShapes",
+        { apiName(), "put_DisplayMasterShapes" },
         [&] {
             for (ISlideLayout *layout : existingAs<ISlideLayout>())
                 layout->setDisplayMasterShapes(wantedState(value, layout->displayMasterShapes()));
@@ -255,7 +393,7 @@ HRESULT KVCustomLayoutRange::put_DisplayMasterShapes(oldapi::ZavTriState value)
 HRESULT KVCustomLayoutRange::put_FollowMasterBackground(oldapi::ZavTriState value)
 {
     return change(
-        "put_FollowMasterBackground",
+        { apiName(), "put_FollowMasterBackground" },
         [&] {
             for (ISlideLayout *layout : existingAs<ISlideLayout>())
                 layout->setFollowMasterBackground(wantedState(value, layout->getFollowMasterBackground()));
@@ -268,7 +406,7 @@ HRESULT KVCustomLayoutRange::MoveToMaster(vynoldapi::_Master *master, int32_t po
 {
     const auto target = zbase::queryInterface<IMaster>(master);
     return change(
-        "MoveToMaster",
+        { apiName(), "MoveToMaster" },
         [&]() -> HRESULT {
             const std::vector<ISlideLayout *> layouts = existingAs<ISlideLayout>();
             if (!target || layouts.empty() || position < 0 || position > target->followLayoutCount()
@@ -295,21 +433,11 @@ HRESULT KVCustomLayoutRange::DuplicateTo(
     const auto target = zbase::queryInterface<IMaster>(master);
     std::vector<IMasterBase *> copies;
     const HRESULT hr = change(
-        "DuplicateTo",
+        { apiName(), "DuplicateTo" },
         [&]() -> HRESULT {
             if (!target || position < 0 || position > target->followLayoutCount())
                 return E_INVALIDARG;
-            int place = position;
-            for (ISlideLayout *layout : existingAs<ISlideLayout>()) {
-                tv_stdptr<ISlideLayout> copy;
-                HRESULT made = DuplicateLayout(target.get(), layout, copy.put());
-                if (SUCCEEDED(made))
-                    made = moveLayout(copy.get(), target.get(), place++);
-                if (FAILED(made))
-                    return made;
-                copies.push_back(copy.get());
-            }
-            return S_OK;
+            return duplicateLayouts(existingAs<ISlideLayout>(), target.get(), position, &copies);
         },
         position);
     return SUCCEEDED(hr) && result ? createRange<KVCustomLayoutRange>(GetParent(), copies, result) : hr;

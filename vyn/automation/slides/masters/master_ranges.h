@@ -3,10 +3,8 @@
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/automation/slides/page_object.h"
-
-struct IMaster;
-struct IMasterBase;
-struct ISlideLayout;
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layout.h"
 
 /// What all ranges of masters and layouts share. Deleted ones stay, and answer errors until undoing brings them back.
 template <class Interface> class KMasterRangeBase : public KCoreObject<Interface> {
@@ -49,15 +47,38 @@ public:
     /// All or none: not layouts that slides follow, nor every master.
     HRESULT Delete() override;
 
+    // The list itself; pages are the same when their ids are.
+    HRESULT addItem(Page *item) override;
+    HRESULT removeItem(Page *item) override;
+    HRESULT removeAllItems() override;
+    HRESULT containsItem(Page *item, VARIANT_BOOL *result) override;
+    HRESULT lastItem(Page **result) override { return Item(KVariant(int32_t(m_pages.size())), result); }
+    HRESULT get_canDelete(VARIANT_BOOL *result) override { return answer(result, -canDelete()); }
+    HRESULT get_hasLayout(VARIANT_BOOL *result) override
+    {
+        return answer(result, -!existingAs<ISlideLayout>().empty());
+    }
+    HRESULT get_allLayouts(VARIANT_BOOL *result) override { return answer(result, -existingAs<IMaster>().empty()); }
+    HRESULT get_allMasters(VARIANT_BOOL *result) override
+    {
+        return answer(result, -existingAs<ISlideLayout>().empty());
+    }
+    HRESULT cloneSorted(vynoldapi::GeneralMasterRange **result) override;
+    HRESULT duplicateAt(int32_t position, vynoldapi::GeneralMasterRange **result) override;
+    HRESULT applyFormatPainter() override { return applyPickedUpFormat(pages()); }
+    HRESULT applyDesignTemplate(BSTR fileName, vynoldapi::Design **result) override;
+
 protected:
     virtual const char *apiName() const { return "GeneralMasterRange"; }
+    virtual bool takesMasters() const { return true; }
+    virtual bool takesLayouts() const { return true; }
     PageRefs pages() const;
     /// Those that exist, in the order of the range.
     std::vector<ISlideBase *> existing() const;
     template <class I> std::vector<I *> existingAs() const;
     template <class T> HRESULT itemAs(VARIANT index, T **result);
     template <class Change, class... Arguments>
-    HRESULT change(const char *method, Change &&change, const Arguments &...arguments);
+    HRESULT change(const ApiMember &member, Change &&change, const Arguments &...arguments);
 
 private:
     template <class T> HRESULT ofSingle(HRESULT (Page::*get)(T *), T *result) const
@@ -66,6 +87,7 @@ private:
     }
     bool canDelete() const { return canDeleteMasters(existingAs<IMasterBase>()); }
     HRESULT deletePages();
+    typename std::vector<zbase::tv_stdptr<Page>>::iterator find(Page *item);
 
     std::vector<zbase::tv_stdptr<Page>> m_pages;
 };
@@ -74,6 +96,7 @@ private:
 class KVGeneralMasterRange : public KMasterRangeBase<vynoldapi::GeneralMasterRange> {
     Z_MAP_BEGIN(KVGeneralMasterRange)
     Z_ITEM(vynoldapi::GeneralMasterRange)
+    Z_ITEM(vynoldapi::IKGeneralMasterRangeInfo)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 };
@@ -82,6 +105,7 @@ class KVMasterRange : public KMasterRangeBase<vynoldapi::MasterRange> {
     Z_MAP_BEGIN(KVMasterRange)
     Z_ITEM(vynoldapi::MasterRange)
     Z_ITEM(vynoldapi::GeneralMasterRange)
+    Z_ITEM(vynoldapi::IKGeneralMasterRangeInfo)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -94,12 +118,14 @@ public:
 
 protected:
     const char *apiName() const override { return "MasterRange"; }
+    bool takesLayouts() const override { return false; }
 };
 
 class KVCustomLayoutRange : public KMasterRangeBase<vynoldapi::CustomLayoutRange> {
     Z_MAP_BEGIN(KVCustomLayoutRange)
     Z_ITEM(vynoldapi::CustomLayoutRange)
     Z_ITEM(vynoldapi::GeneralMasterRange)
+    Z_ITEM(vynoldapi::IKGeneralMasterRangeInfo)
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
@@ -113,4 +139,5 @@ public:
 
 protected:
     const char *apiName() const override { return "CustomLayoutRange"; }
+    bool takesMasters() const override { return false; }
 };

@@ -101,6 +101,24 @@ HRESULT KVThemeColorScheme::Load(BSTR fileName)
     return changeTheme(this, m_master, { "ThemeColorScheme", "Load" }, { colors.get() });
 }
 
+HRESULT applyThemeColors(const std::vector<ISlideBase *> &pages, oldapi::ZavThemeColorScheme *colors)
+{
+    const auto *source = dynamic_cast<KVThemeColorScheme *>(colors);
+    const drawing::ThemeColorScheme *scheme = source ? source->scheme() : nullptr;
+    if (!scheme)
+        return E_INVALIDARG;
+    const drawing::ThemeColorScheme own = *scheme; // may be that of a page which changes
+    HRESULT hr = S_OK;
+    for (auto page = pages.begin(); page != pages.end() && SUCCEEDED(hr); ++page)
+        hr = setThemeParts(*page, { &own });
+    return hr;
+}
+
+const drawing::ThemeColorScheme *KVThemeColorScheme::scheme() const
+{
+    return m_master.get() ? m_master.get()->getThemeAgent()->colorScheme() : nullptr;
+}
+
 void KVThemeColor::init(IKCoreObject *parent, const PageRef &master, int index)
 {
     m_master = master;

@@ -31,6 +31,8 @@ public:
     HRESULT Colors(int32_t index, oldapi::ZavThemeColor **result) override;
     HRESULT Load(BSTR fileName) override;
     HRESULT Save(BSTR) override { return E_NOTIMPL; }
+    /// Null when the page is gone.
+    const drawing::ThemeColorScheme *scheme() const;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
@@ -83,3 +85,5 @@ private:
 
 HRESULT createOfficeTheme(IKCoreObject *parent, const PageRef &master, oldapi::ZavOfficeTheme **out);
 HRESULT createThemeColorScheme(IKCoreObject *parent, const PageRef &page, oldapi::ZavThemeColorScheme **out);
+/// Slides take them for themselves. Inside the caller's step.
+HRESULT applyThemeColors(const std::vector<ISlideBase *> &pages, oldapi::ZavThemeColorScheme *colors);

@@ -1,7 +1,6 @@
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 
 #include "core/app/application/application.h"
-#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_combo.h"
 #include "core/app/style/style.h"
@@ -11,11 +10,12 @@
 #include "vyn/animation/model/target_names.h"
 #include "vyn/animation/presets/color_mode.h"
 #include "vyn/animation/presets/text_units.h"
-#include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/sound_list.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/ui/dialogs/media/sound_file.h"
 #include "vyn/ui/media/volume_popup.h"
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_rows.h"
@@ -24,7 +24,6 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
-#include <QFileInfo>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QRegularExpression>
@@ -35,11 +34,6 @@
 namespace {
 
 constexpr double Second = 1000, Percent = 100, Mixed = -1e9;
-
-QString soundText(const char *source, const char *key)
-{
-    return NamedText { "vyn_vyncore", source, key }.text();
-}
 
 struct Choice {
     const char *text;
@@ -389,56 +383,31 @@ void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
     const SlideSound now = common(mixed, [this](const AnimationEffect &effect) { return m_timing.soundOf(effect); });
     auto *box = new KComboBox(this);
     box->setObjectName(QStringLiteral("cmbSoundEffect"));
-    const auto sounds = std::make_shared<std::vector<SlideSound>>();
-    const auto add = [&](const QString &name, const SlideSound &sound) {
-        box->addItem(name);
-        sounds->push_back(sound);
-        const bool isBuiltIn = sound.kind == SlideSound::Plays && findBuiltInSound(sound.name);
-        if (box->currentIndex() < 1 && sound.kind == now.kind && (isBuiltIn ? sound.name == now.name : sound.isSameAs(now)))
-            box->setCurrentIndex(box->count() - 1);
-    };
-    constexpr int FirstSound = 2;
-    add(soundText("[No Sound]", "VY_SOUNDEFFECT_NOSOUND"), {});
-    add(soundText("[Stop Previous Sound]", "VY_SOUNDEFFECT_STOP"), { SlideSound::StopsPrevious });
-    for (const SlideSound &sound : ownSounds(selection::presentation()))
-        add(sound.name, sound);
-    for (const BuiltInSound &sound : builtInSounds())
-        add(sound.name.text(), { SlideSound::Plays, QLatin1String(sound.file) });
-    box->addItem(soundText("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
-    if (now.kind < 0)
-        box->setCurrentIndex(-1);
+    const auto sounds = std::make_shared<SoundListHolder>(selection::presentation());
+    for (int i = 0; i < sounds->count(); ++i)
+        box->addItem(sounds->name(i));
+    box->setCurrentIndex(sounds->find(now));
 
     auto *volume = new QToolButton(this);
     volume->setObjectName(QStringLiteral("btnEffectVolume"));
     volume->setIcon(style()->standardIcon(QStyle::SP_MediaVolume));
     volume->setToolTip(tr("Volume"));
-    volume->setEnabled(box->currentIndex() >= FirstSound);
+    volume->setEnabled(box->currentIndex() >= SoundListHolder::FirstSound);
     const auto last = std::make_shared<int>(box->currentIndex());
     connect(box, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
-        SlideSound chosen;
-        if (index < int(sounds->size())) {
-            chosen = (*sounds)[size_t(index)];
-            if (chosen.kind == SlideSound::Plays && !chosen.data)
-                chosen = soundOfFile(findBuiltInSound(chosen.name)->path());
-        } else {
-            const QString path = askForFile(this, tr("Insert Sound"), { tr("Sound Files (*.wav)") });
-            chosen = path.isEmpty() ? SlideSound() : soundOfFile(path);
-            if (chosen.kind != SlideSound::Plays) {
-                if (!path.isEmpty())
-                    zMessageBox(this, tr("“%1” can't be played with an effect. Choose a sound file in the format WAV.").arg(QFileInfo(path).fileName()), {}, BoxWarning);
-                box->setCurrentIndex(*last);
-                return;
-            }
-            const auto same = std::find_if(sounds->begin(), sounds->end(), [&](const SlideSound &sound) { return sound.isSameAs(chosen); });
-            index = same == sounds->end() ? FirstSound : int(same - sounds->begin());
-            if (same == sounds->end()) {
-                sounds->insert(sounds->begin() + index, chosen);
-                box->insertItem(index, chosen.name);
-            }
+        SlideSound chosen = sounds->sound(index);
+        if (index == sounds->otherSound()) {
+            chosen = askForSound(this);
+            if (chosen.kind != SlideSound::Plays)
+                return box->setCurrentIndex(*last);
+            const int before = sounds->count();
+            index = sounds->add(chosen);
+            if (sounds->count() > before)
+                box->insertItem(index, sounds->name(index));
             box->setCurrentIndex(index);
         }
         *last = index;
-        volume->setEnabled(index >= FirstSound);
+        volume->setEnabled(index >= SoundListHolder::FirstSound);
         chosen.volume = SlideSound().volume;
         chosen.isMuted = false;
         m_chosenSound = std::make_shared<SlideSound>(chosen);

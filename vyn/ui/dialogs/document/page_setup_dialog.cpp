@@ -65,16 +65,24 @@ KPageSizeFields::KPageSizeFields(QWidget *parent, double least, double most)
     , portrait(new QRadioButton(parent))
     , landscape(new QRadioButton(parent))
     , image(new QLabel(parent))
+    , m_least(least)
+    , m_most(most)
 {
     const QString tip = tr("Enter %1 to %2 cm of value").arg(least).arg(most);
     for (KUnitCtrl *side : { width, height }) {
+        // Too much stays as it was typed, until checkSize() finds it.
+        constexpr double Endless = 9999;
         const auto unit = [&](const char *name, int decimals, double perCm, double step) {
-            return QStringLiteral("%1, %2, %3, %4, %5").arg(QLatin1String(name)).arg(decimals).arg(least * perCm).arg(most * perCm).arg(step);
+            return QStringLiteral("%1, %2, %3, %4, %5").arg(QLatin1String(name)).arg(decimals).arg(least * perCm).arg(Endless * perCm).arg(step);
         };
         side->setUnits({ unit("cm", 2, 1, 0.1), unit("mm", 1, 10, 1), unit("in", 2, 1 / 2.54, 0.1), unit("pt", 1, 72 / 2.54, 6) });
         side->setCurrentUnitName(KUnitDefine::getInstance()->currentUnitName());
         side->setToolTip(tip);
-        connect(side, &KUnitCtrl::valueChanged, this, [this] { follow(-1); });
+        connect(side, &KUnitCtrl::valueChanged, this, [this, side] {
+            if (!side->isSignalFromEdit())
+                keepsLimits(side);
+            follow(-1);
+        });
     }
     connect(list, qOverload<int>(&QComboBox::activated), this, &KPageSizeFields::choose);
     connect(portrait, &QRadioButton::clicked, this, &KPageSizeFields::turn);
@@ -88,6 +96,36 @@ void KPageSizeFields::setPresets(const QStringList &names, const QVector<QSizeF>
     list->addItem(tr("Custom"));
     m_sizes = sizes;
     m_sizes.append(custom);
+}
+
+bool KPageSizeFields::keepsLimits(KUnitCtrl *side)
+{
+    const double near = qBound(m_least, side->value(), m_most);
+    if (std::abs(near - side->value()) < 0.005)
+        return true;
+    const QSignalBlocker quiet(side);
+    side->setValue(near);
+    return false;
+}
+
+bool KPageSizeFields::checkSize()
+{
+    for (KUnitCtrl *side : { width, height }) {
+        if (keepsLimits(side))
+            continue;
+        follow(-1);
+        side->setFocus();
+        side->selectAllText();
+        return false;
+    }
+    return true;
+}
+
+void KPageSizeFields::setNames(std::initializer_list<const char *> names)
+{
+    auto name = names.begin();
+    for (QObject *control : std::initializer_list<QObject *> { list, width, height, portrait, landscape, image })
+        control->setObjectName(QLatin1String(*name++));
 }
 
 QSizeF KPageSizeFields::size() const
@@ -164,6 +202,9 @@ KxPageSetupDlg::KxPageSetupDlg(QWidget *parent)
     setWindowTitle(::tr("Page Setup"));
     setWndClassName(this, "KxPageSetupDlg");
     m_firstNumber->setRange(0, 9999);
+    m_firstNumber->setObjectName(QStringLiteral("dsbSlideStartNo"));
+    m_slides->setNames({ "cbSlideSize", "ucSlideWidth", "ucSlideHeight", "rbSlideVertical", "rbSlideHorizontal", "lSlideImage" });
+    m_paper->setNames({ "cbPaperSize", "ucPaperWidth", "ucPaperHeight", "rbPaperVertical", "rbPaperHorizontal", "lPaperImage" });
 
     const auto sizeGroup = [this](const char *title, KPageSizeFields *fields, const char *width, const char *height) {
         auto *group = new QGroupBox(::tr(title), this);
@@ -241,7 +282,7 @@ HRESULT KxPageSetupDlg::dialogUpdate()
         sizes.append(size.size(QPageSize::Millimeter) / 10);
     }
     m_paper->setPresets(names, sizes, {});
-    m_paper->setSize(notesSize(m_presentation->model()) / TwipsPerCm);
+    m_paper->setSize(paperSize(m_presentation->model()) / TwipsPerCm);
 
     m_presentation->model()->pageSetup()->getFirstSlideNumber(&first);
     m_firstNumber->setValue(first);
@@ -255,6 +296,8 @@ void KxPageSetupDlg::accept()
     IPresentation *presentation = m_presentation ? m_presentation->model() : nullptr;
     if (!presentation)
         return reject();
+    if (!m_slides->checkSize() || !m_paper->checkSize())
+        return;
     ScaleSlideMode mode = ScaleSlideMode::EnsureFit;
     const bool isResized = !isSame(m_slides->size(), m_slidesBefore);
     if (isResized && !askScaleMode(&mode))
@@ -268,7 +311,7 @@ void KxPageSetupDlg::accept()
         resizeSlides(presentation, twips(m_slides->size()), mode);
     setup->setSlideSizeKind(m_slides->preset() < 0 ? CustomKind : kSlideSizes[m_slides->preset()].kind);
     if (!isSame(m_paper->size(), m_paperBefore))
-        resizeNotes(presentation, twips(m_paper->size()));
+        resizePaper(presentation, twips(m_paper->size()));
     KxShellDialog::accept();
 }
 

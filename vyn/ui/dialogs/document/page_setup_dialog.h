@@ -19,6 +19,10 @@ public:
     void setSize(const QSizeF &centimetres, int preset = -1);
     QSizeF size() const;
     int preset() const;
+    /// False when a side is too short or too long: it becomes the nearest that is possible, and gets the focus.
+    bool checkSize();
+    /// List, width, height, portrait, landscape, image.
+    void setNames(std::initializer_list<const char *> names);
 
     KComboBoxEx *list;
     KUnitCtrl *width, *height;
@@ -29,12 +33,14 @@ private:
     void choose(int preset);
     void turn();
     void follow(int preset);
+    bool keepsLimits(KUnitCtrl *side);
     QSizeF oriented(const QSizeF &size) const;
 
     QVector<QSizeF> m_sizes;
+    const double m_least, m_most;
 };
 
-/// The sizes of slides and of notes pages, and the first slide's number. The object is the presentation.
+/// The sizes of slides and of printed paper, and the first slide's number. The object is the presentation.
 class KxPageSetupDlg : public KxShellDialog {
     Q_OBJECT
 public:

@@ -9,19 +9,16 @@
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/named_slide_shows.h"
-#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
+#include "vyn/ui/dialogs/print/print_settings.h"
 #include "vyn/view/printing/print_agent.h"
-#include "vyn/view/printing/print_sheets.h"
 
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileInfo>
 #include <QGroupBox>
 #include <QLabel>
-#include <QPainter>
 #include <QPushButton>
 
 using zbase::tv_stdptr;
@@ -39,31 +36,6 @@ bool isFileName(const QString &name)
     static const QString forbidden = QStringLiteral("\\/:*?\"<>|");
     return !name.isEmpty() && !name.startsWith(QLatin1Char('.'))
         && std::none_of(name.begin(), name.end(), [](QChar c) { return forbidden.contains(c); });
-}
-
-/// Where the first slides of a handout come to lie.
-QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
-{
-    HandoutSheet sheet;
-    sheet.paper = size;
-    sheet.slide = QSizeF(4, 3);
-    sheet.slidesPerPage = slides;
-    sheet.rowsFirst = rowsFirst;
-    sheet.fillPage = true;
-    QPixmap picture(size);
-    picture.fill(Qt::white);
-    QPainter painter(&picture);
-    painter.setPen(QColor(110, 110, 110));
-    QFont small = painter.font();
-    small.setPixelSize(size.height() / 7);
-    painter.setFont(small);
-    const std::vector<QRectF> places = layoutHandoutPage(sheet);
-    for (int i = 0; i < slides; ++i) {
-        painter.drawRect(places[size_t(i)].adjusted(1, 1, -1, -1));
-        painter.drawText(places[size_t(i)], Qt::AlignCenter, QString::number(i + 1));
-    }
-    painter.drawRect(0, 0, size.width() - 1, size.height() - 1);
-    return picture;
 }
 
 }
@@ -139,6 +111,15 @@ void KxExportPDFDlg::showEvent(QShowEvent *event)
     m_form.browserLineEdit->selectAll();
 }
 
+void KxExportPDFDlg::dialogEnvParamChanged()
+{
+    m_answer = zbase::queryInterface<IKPdfExportOptionInfo>(envParam());
+    if (m_answer && !m_answer->GetRangeKind())
+        m_answer.reset();
+    m_form.groupBox->setVisible(!m_answer);
+    m_form.cbCloseDialogWhenExport->setVisible(!m_answer);
+}
+
 // ---- From the presentation ----
 
 HRESULT KxExportPDFDlg::dialogUpdate()
@@ -172,21 +153,11 @@ void KxExportPDFDlg::setDefaultExportPath()
 
 void KxExportPDFDlg::loadPrintOptions()
 {
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
-    KPresentation *document = m_presentation->coreDocument();
-    int count = 0, range = 1, type = 1, frame = 0, hasHidden = 0;
-    if (SUCCEEDED(document->getSlideShowSettings(settings.put())) && settings
-        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
-        shows->GetCount(&count);
+    int range = 1, frame = 0, hasHidden = 0;
+    const QStringList shows = customShowNames(m_presentation.get());
     m_form.cmbCustomShow->clear();
-    for (int i = 0; i < count; ++i) {
-        tv_stdptr<INamedSlideShow> show;
-        const WCHAR *name = nullptr;
-        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
-            m_form.cmbCustomShow->addItem(toQString(name));
-    }
-    m_form.rbCustomShow->setEnabled(count > 0);
+    m_form.cmbCustomShow->addItems(shows);
+    m_form.rbCustomShow->setEnabled(!shows.isEmpty());
     m_form.rbSelection->setEnabled(!printJobOfWindow(m_presentation.get()).choice.selected.empty());
 
     m_options->getRangeType(&range);
@@ -205,19 +176,11 @@ void KxExportPDFDlg::loadPrintOptions()
     if (m_form.slideRadioButton->isChecked())
         m_form.slideLineEdit->setText(buildRangeText(m_options.get()));
 
-    m_options->getOutputType(&type);
-    QRadioButton *content = type == IPrintOption::PrintSlides   ? m_form.rbExportSlides
-        : type == IPrintOption::PrintOutline                    ? m_form.rbExportOutlineView
-        : type == IPrintOption::PrintNotes || type == int(PrintSheet::Handouts3WithNotes) ? m_form.rbExportNotePages
-                                                                : m_form.rbExportHandouts;
-    content->setChecked(true);
+    // Who printed handouts before still expects slides here.
+    m_form.rbExportSlides->setChecked(true);
     const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
     (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
     contentChanged();
-    for (int i = 0; content == m_form.rbExportHandouts && i < int(std::size(kHandouts)); ++i) {
-        if (kHandouts[i].type == type)
-            m_form.slidesPerPage->setCurrentIndex(i);
-    }
     m_options->getFrameSlides(&frame);
     m_presentation->HasHiddenSlide(&hasHidden);
     m_form.cbFrameSlide->setChecked(frame);
@@ -228,8 +191,6 @@ void KxExportPDFDlg::loadPrintOptions()
     // Nobody sees here what else the options say.
     if (m_form.rbCustomShow->isChecked() || m_form.slideRadioButton->isChecked())
         m_form.rbAll->setChecked(true);
-    m_form.rbExportSlides->setChecked(true);
-    contentChanged();
 }
 
 void KxExportPDFDlg::loadPermissions()
@@ -355,8 +316,8 @@ bool KxExportPDFDlg::isRangeSound()
 bool KxExportPDFDlg::isPathSound()
 {
     QString path = m_form.browserLineEdit->text();
-    if (path.isEmpty())
-        return false;
+    if (m_answer || path.isEmpty())
+        return bool(m_answer);
     if (!path.endsWith(suffix())) {
         path += suffix();
         m_form.browserLineEdit->setText(path);
@@ -438,6 +399,21 @@ void KxExportPDFDlg::savePermissions()
     rights->put_PrintPermission(m_form.printPemissions->currentIndex() + 1);
 }
 
+/// False: nobody waits for an answer, so the dialog exports.
+bool KxExportPDFDlg::handBack()
+{
+    if (!m_answer)
+        return false;
+    KPrintRangeParser parser(m_presentation.get(), m_form.slideLineEdit->text());
+    parser.parseAndApply(false);
+    const bool isOneRange = m_form.slideRadioButton->isChecked() && parser.ranges().size() == 1;
+    m_answer->SetFirst(isOneRange ? parser.ranges().front().first : 0);
+    m_answer->SetLast(isOneRange ? parser.ranges().front().second : 0);
+    m_answer->SetPermissionPassword(m_form.permissionsPassword->text());
+    m_answer->SetOpenPassword(m_form.filePassword->text());
+    return true;
+}
+
 void KxExportPDFDlg::accept()
 {
     if (!arePasswordsSound() || !isRangeSound() || !isPathSound())
@@ -450,6 +426,8 @@ void KxExportPDFDlg::accept()
     if (m_isOfd)
         m_presentation->application()->settings()->SetValue(Setting::OfdEmbedFont, m_form.cbEmbedFont->isChecked());
     KxShellDialog::accept();
+    if (handBack())
+        return;
 
     PdfRequest request;
     request.path = m_form.browserLineEdit->text();

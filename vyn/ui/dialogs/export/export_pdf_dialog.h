@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "vyn/api/interfaces/print.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/pdf_option_info.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/ui/dialogs/export/export_pdf_form.h"
@@ -19,6 +20,7 @@ public:
 protected:
     KxExportPDFDlg(QWidget *parent, bool isOfd);
     void showEvent(QShowEvent *event) override;
+    void dialogEnvParamChanged() override;
 
 private:
     QString suffix() const;
@@ -29,6 +31,7 @@ private:
     void loadPermissions();
     void savePrintOptions();
     void savePermissions();
+    bool handBack();
 
     void browse();
     void rangeChanged();
@@ -46,6 +49,7 @@ private:
     kdlgExportToPDF m_form;
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<IPrintOption> m_options;
+    zbase::tv_stdptr<IKPdfExportOptionInfo> m_answer; ///< of a caller that exports by itself
 };
 
 /// The same for OFD: slides as they are, with fonts and what readers may do.

@@ -98,7 +98,7 @@ void kdlgExportToPDF::adaptToOfd(QDialog *dialog)
 
 void kdlgExportToPDF::addTarget(QVBoxLayout *page)
 {
-    QGroupBox *box = section(tr("Save &to"));
+    QGroupBox *box = groupBox = section(tr("Save &to"));
     add(browserLineEdit, "browserLineEdit");
     browserLineEdit->setMinimumWidth(qRound(KQIVStyle::dpiScaled(340)));
     add(browserBtn, tr("&Browse..."), "browserBtn")->setAutoDefault(false);

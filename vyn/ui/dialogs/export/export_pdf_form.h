@@ -28,6 +28,7 @@ public:
     void adaptToOfd(QDialog *dialog);
 
     QTabWidget *mainTabWidget;
+    QGroupBox *groupBox; ///< where to
     QLineEdit *browserLineEdit;
     QPushButton *browserBtn;
     KRadioButton *rbAll, *rbCurSlide, *rbSelection, *rbCustomShow, *slideRadioButton;

@@ -119,6 +119,22 @@ TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)
     EXPECT_TRUE(info().contains(QStringLiteral("Pages: 1 "))) << "six slides on a sheet; " << qPrintable(info());
 }
 
+TEST_F(PdfDialogTest, answersCallersThatExportByThemselves)
+{
+    const auto answer = zbase::adoptPtr(zbase::KComObject<KVynPdfExportOptionInfo>::create());
+    KxExportPDFDlg dialog;
+    ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), answer.get(), nullptr, nullptr), S_OK);
+    find(dialog, "browserLineEdit")->setText(QStringLiteral("/nowhere/deck.pdf"));
+    find<QRadioButton>(dialog, "slideRadioButton")->setChecked(true);
+    find(dialog, "slideLineEdit")->setText(QStringLiteral("2-4"));
+    find<QCheckBox>(dialog, "permissionOptionsCheckBox")->setChecked(true);
+    for (const char *field : { "permissionsPassword", "makeSurePermissionsPassword" })
+        find(dialog, field)->setText(QStringLiteral("owner"));
+    EXPECT_EQ(confirm(dialog), QString());
+    EXPECT_EQ(std::pair(answer->GetFirst(), answer->GetLast()), std::pair(2, 4));
+    EXPECT_EQ(answer->GetPermissionPassword(), QStringLiteral("owner"));
+}
+
 TEST_F(PdfDialogTest, tellsOfHiddenSlides)
 {
     for (int i = 0; i < 5; ++i)

@@ -1,11 +1,15 @@
 // The show as a video.
+#include "core/app/command/command.h"
+#include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -26,6 +30,14 @@
 #include <QPushButton>
 
 namespace {
+
+class KxVynExportVideoCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
+    void onTriggered() override { runDialog(ExportVideoDialog, nullptr); }
+};
+const KCommandRegistration<KxVynExportVideoCommand, KxMainWindow> s_command(u"KxVynExportVideoCommand");
 
 class KxExportVideoDlg : public KxShellDialog {
     Q_OBJECT

@@ -178,7 +178,7 @@ TEST_F(FormatDialogsTest, listsChangeOnlyWherePeopleTouchedThem)
     bullet(1)->put_Style(20);
     bullet(1)->put_StartValue(5);
     bullet(2)->put_Character('x');
-    bullet(2)->put_Visible(oldapi::zavTrue);
+    bullet(2)->put_Type(1);
     box->Select(KVariant(true));
     const QString before = lists();
     const auto accept = [](QDialog *dialog) { dialog->accept(); };

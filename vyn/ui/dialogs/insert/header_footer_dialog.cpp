@@ -76,10 +76,7 @@ void KxHeaderFooterDlg::dialogUserdataChanged()
     if (!own)
         return;
     ISlideBase *page = shown->pages.empty() ? own->designs()->masterItem(0) : shown->pages.front();
-    ISlideBase *master = page;
-    while (ISlideBase *followed = master->getFollowedSlide())
-        master = followed;
-    m_slide->read(settingsOf(page).get(), master);
+    m_slide->read(settingsOf(page).get(), page);
     m_notOnTitle->setChecked(!own->headerFooterOnTitleSlide());
     ISlideBase *notesMaster = own->notesMaster();
     m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster);

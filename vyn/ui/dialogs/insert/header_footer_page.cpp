@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/text/field.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -10,6 +11,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/insert/date_time_dialog.h"
+#include "vyn/view/painting/slide_painting.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -44,13 +46,23 @@ void KHeaderFooterPreview::setPage(ISlideBase *page)
     isSlide ? setup->getSlideWidth(&width) : setup->getNotesWidth(&width);
     isSlide ? setup->getSlideHeight(&height) : setup->getNotesHeight(&height);
     m_size = QSizeF(std::max(width, 1.f), std::max(height, 1.f));
-    constexpr double EmuPerTwip = 635;
-    for (VynIndividualShape *shape : slidePlaceholders(page)) {
-        const QSizeF size = shape->extents() / EmuPerTwip;
-        const QPointF place = shape->offset() / EmuPerTwip;
-        m_places.append({ bit(shape->placeholderType()),
-            { place.x() / m_size.width(), place.y() / m_size.height(), size.width() / m_size.width(), size.height() / m_size.height() } });
-    }
+    const auto add = [this](ISlideBase *from, unsigned types) {
+        constexpr double TwipsPerPoint = 20;
+        for (VynIndividualShape *shape : slidePlaceholders(from)) {
+            const QRectF place = pageRectOf(shape);
+            if (bit(shape->placeholderType()) & types)
+                m_places.append({ bit(shape->placeholderType()),
+                    { place.x() * TwipsPerPoint / m_size.width(), place.y() * TwipsPerPoint / m_size.height(),
+                        place.width() * TwipsPerPoint / m_size.width(), place.height() * TwipsPerPoint / m_size.height() } });
+        }
+    };
+    // Footers that the slide doesn't show yet will stand where its master has them.
+    ISlideBase *master = page;
+    while (ISlideBase *followed = master->getFollowedSlide())
+        master = followed;
+    if (master != page)
+        add(master, Footers);
+    add(page, ~0u);
     update();
 }
 
@@ -65,14 +77,18 @@ void KHeaderFooterPreview::paintEvent(QPaintEvent *)
     QPainter painter(this);
     QRectF page(QPointF(), m_size.scaled(QSizeF(size()) - QSizeF(2, 2), Qt::KeepAspectRatio));
     page.moveCenter(QRectF(rect()).center());
-    painter.fillRect(page, Qt::white);
-    painter.setPen(Qt::darkGray);
+    const auto color = [](const char *key, const QColor &standard) { return getThemeColor("KFundamentalPreview", key, standard); };
+    const QColor ink = color("Content", Qt::black);
+    painter.fillRect(page, color("Background", Qt::white));
+    painter.setPen(ink);
     painter.drawRect(page);
+    // Strong lines mean what is switched on, dots what this dialog doesn't change.
+    QPen dotted(color("ContentLight", Qt::black), 1, Qt::CustomDashLine, Qt::FlatCap);
+    dotted.setDashPattern({ 1, 1 });
     for (const Place &place : qAsConst(m_places)) {
         const QRectF frame(page.x() + place.rect.x() * page.width(), page.y() + place.rect.y() * page.height(),
             place.rect.width() * page.width(), place.rect.height() * page.height());
-        if (place.type & m_shown & Footers)
-            painter.fillRect(frame, Qt::black);
+        painter.setPen(place.type & Footers ? QPen(ink, place.type & m_shown ? 2 : 1) : dotted);
         painter.drawRect(frame);
     }
 }

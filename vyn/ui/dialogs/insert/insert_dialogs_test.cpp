@@ -1,10 +1,14 @@
 // What people set in the dialogs of the Insert tab is there afterwards, in one step.
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/gallery/color_combo.h"
 #include "core/base/variant.h"
+#include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
@@ -44,7 +48,7 @@ template <class Widget> Widget *find(QWidget *in, const QString &text)
 }
 
 struct InsertDialogsTest : Commands, WindowTest {
-    enum { ActionSetting = 5000, HeaderFooter = 7004, Link = 41202, RemoveLink = 41078 };
+    enum { ActionSetting = 5000, HeaderFooter = 7004, Link = 41202, RemoveLink = 41078, HyperlinkColor = 41507 };
 
     HRESULT run(ULONG command, const KDialogScript &script = {})
     {
@@ -162,4 +166,54 @@ TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
     }));
     EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
     EXPECT_EQ(linkOf(shape.get(), 2), "4  -1,-1,LAST");
+}
+
+TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)
+{
+    const auto shape = box();
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    ASSERT_EQ(S_OK, shape->get_TextFrame(frame.put()));
+    frame->get_TextRange(text.put());
+    text->put_Text(zbase::tv_bstr(u"our pages").get());
+    text->Select();
+    ASSERT_EQ(S_OK, run(Link, [](QDialog *dialog) {
+        for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
+            if (edit->placeholderText() == "https://")
+                edit->setText("www.example.org");
+        }
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    text->Select();
+    const auto look = [&] {
+        tv_stdptr<vynoldapi::ActionSettings> settings;
+        tv_stdptr<vynoldapi::ActionSetting> setting;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        int32_t color = 0, underline = 0;
+        text->get_ActionSettings(settings.put());
+        settings->Item(1, setting.put());
+        setting->get_Hyperlink(link.put());
+        link->get_HlinkColor(&color);
+        link->get_HlinkUnderline(&underline);
+        return QStringLiteral("%1 %2").arg(uint(color), 0, 16).arg(underline);
+    };
+    const auto themeColor = [this] {
+        return slides()->item(0)->getThemeAgent()->colorScheme()->getColor(drawing::Color::Hyperlink).toRgb().name();
+    };
+    const auto choose = [](const char *button) {
+        return [=](QDialog *dialog) {
+            dialog->findChild<KColorCombobox *>()->setCurrentColor(QColor(0x11, 0x22, 0x33), true);
+            find<QRadioButton>(dialog, "Link Without Underline")->setChecked(true);
+            find<QPushButton>(dialog, button)->click();
+        };
+    };
+    const QString usual = themeColor();
+    ASSERT_EQ(S_OK, run(HyperlinkColor, choose("Apply To Current")));
+    EXPECT_EQ(look(), "332211 0");
+    EXPECT_EQ(themeColor(), usual);
+    ASSERT_EQ(S_OK, run(HyperlinkColor, choose("Apply To All")));
+    EXPECT_EQ(look(), "ffffffff 0");
+    EXPECT_EQ(themeColor(), "#112233");
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(look() + themeColor(), "332211 0" + usual);
 }

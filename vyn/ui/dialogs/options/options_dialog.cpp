@@ -278,6 +278,8 @@ void KxOptionsDlg::followBackups()
 
 HRESULT KxOptionsDlg::dialogUpdate()
 {
+    if (const auto *page = static_cast<const int *>(userData()))
+        m_list->setCurrentRow(qBound(0, *page, m_list->count() - 1));
     IKSettings *settings = program()->settings();
     for (const auto &[box, setting] : qAsConst(m_checks))
         box->setChecked(settings->number(Setting::Id(setting)) > 0);

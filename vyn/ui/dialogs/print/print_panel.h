@@ -1,53 +1,27 @@
 #pragma once
-// The page of the file menu on which people print.
+// The page of the file menu on which people print, and the dialog that does the same.
+#include "core/app/dialog/shell_dialog.h"
 #include "core/app/ribbon/file_menu.h"
-#include "vyn/application/presentation/output/print_helper.h"
-#include "vyn/model/records/print_options.h"
-#include "vyn/view/printing/print_agent.h"
 
 class KPrintPreview;
+class KPrintSettings;
 class KVPresentation;
-class QCheckBox;
-class QComboBox;
-class QFormLayout;
-class QLabel;
-class QLineEdit;
 class QPushButton;
-class QSpinBox;
 
-/// Printer and copies, what is printed and how, and beside it the pages as they will come out.
-/// Its settings are the print options of the presentation, so they are saved with it.
+/// The settings, and beside them the pages as they will come out.
+/// What people change goes into the print options of the presentation at once, so it is saved with it.
 class KxPrintPanel : public QWidget {
     Q_OBJECT
 public:
     KxPrintPanel(KVPresentation *presentation, QWidget *parent);
 
 private:
-    void makeControls(QFormLayout *form);
-    void fillPrinters();
-    void fillRanges();
-    void readOptions();
-    /// Shows what the chosen printer can do.
-    void readPrinter();
-    /// Writes what the user changed, and shows the pages anew.
-    void applyOptions();
-    void applyPrinter();
-    /// False, with a sign at the field, while the text is no range.
-    bool applyNumbers(IPrintOption *options);
-    void pickSlides();
+    void showPages();
     void print();
-    QString printer() const;
 
     KVPresentation *m_presentation;
-    KPrintHelper m_helper;
-    zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
-    zbase::tv_stdptr<IPrintOption> m_record;
-    QComboBox *m_printer, *m_sides, *m_paper, *m_what, *m_order, *m_orientation, *m_range, *m_color;
-    QSpinBox *m_copies;
-    QCheckBox *m_collate, *m_reverse, *m_frame, *m_fit, *m_hidden;
-    QLineEdit *m_numbers;
-    QPushButton *m_pick, *m_headers, *m_print;
-    QLabel *m_warning;
+    QPushButton *m_print;
+    KPrintSettings *m_settings;
     KPrintPreview *m_preview;
 };
 
@@ -57,4 +31,22 @@ public:
     using KxRbFileMenuPopupPaneCommand::KxRbFileMenuPopupPaneCommand;
     Q_INVOKABLE KxVynRbFileMenuPrintPopupPaneCommand(QObject *host, QObject *parent);
     QWidget *createExtendedWidget(QWidget *parent) override;
+};
+
+/// The settings of its object, a presentation. Nothing is written unless people print or want to see the preview.
+class KxVynPrintDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxVynPrintDlg(QWidget *parent = nullptr);
+    int dialogType() const override;
+    HRESULT dialogUpdate() override;
+    void done(int result) override;
+
+private:
+    void print();
+    void preview();
+
+    KPrintSettings *m_settings = nullptr;
+    QPushButton *m_ok, *m_previewBtn, *m_optionsBtn;
+    bool m_isPrinting = false;
 };

@@ -1,7 +1,10 @@
 #include "core/app/dialog/message_box.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/output/print_solutions.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
@@ -9,9 +12,14 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFile>
+#include <QJsonDocument>
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QLoggingCategory>
+#include <QRadioButton>
+#include <QSemaphore>
 #include <QSpinBox>
 
 #include <gtest/gtest.h>
@@ -21,7 +29,9 @@ namespace {
 struct PrintPanelTest : testing::Test {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
+    zbase::tv_stdptr<IPrintOption> options;
 
+    ~PrintPanelTest() override { KThreadingPrint::getInstance()->setSource(nullptr); }
     PrintPanelTest()
     {
         for (int i = 1; i < 10; ++i)
@@ -62,41 +72,157 @@ TEST_F(PrintPanelTest, ticksSlidesOfAText)
     EXPECT_EQ(textOfNumbers({ 2, 5, 6, 7, 8, 10 }), QStringLiteral("2,5-8,10"));
 }
 
+namespace {
+
+/// The controls that the page of the file menu and the print dialog share.
+struct Controls {
+    QWidget *of;
+    template <class W> W *find(const char *name) const { return of->findChild<W *>(QLatin1String(name)); }
+    void choose(const char *name, int place) const
+    {
+        auto *box = find<QComboBox>(name);
+        box->setCurrentIndex(place);
+        Q_EMIT box->activated(place);
+    }
+    void type(const char *text) const
+    {
+        find<QLineEdit>("m_slidesLine")->setText(QLatin1String(text));
+        Q_EMIT find<QLineEdit>("m_slidesLine")->textEdited(QLatin1String(text));
+    }
+};
+enum { Slides, Handouts, Notes, Outline };
+
+QString pagesOf(const QString &path)
+{
+    QProcess reader;
+    reader.start(QStringLiteral("pdfinfo"), { path });
+    reader.waitForFinished();
+    return QString::fromUtf8(reader.readAllStandardOutput()).section(QStringLiteral("Pages:"), 1).trimmed().section(QLatin1Char('\n'), 0, 0);
+}
+
+}
+
 TEST_F(PrintPanelTest, printsIntoAFile)
 {
+    KThreadingPrint::getInstance()->setSource([] { return KThreadingPrint::Answer(); });
     KxPrintPanel panel(presentation, nullptr);
-    const auto choose = [&](const char *name, int value) {
-        auto *box = panel.findChild<QComboBox *>(QLatin1String(name));
-        box->setCurrentIndex(box->findData(value));
-        Q_EMIT box->activated(box->currentIndex());
-    };
-    auto *printer = panel.findChild<QComboBox *>(QStringLiteral("printer"));
-    printer->setCurrentIndex(printer->count() - 1);
-    choose("what", IPrintOption::PrintHandouts6);
-    panel.findChild<QSpinBox *>(QStringLiteral("copies"))->setValue(2);
-    auto *print = panel.findChild<QPushButton *>(QStringLiteral("print"));
+    const Controls controls { &panel };
+    controls.choose("m_printWhatCombo", Handouts);
+    EXPECT_EQ(controls.find<QComboBox>("m_slidesPerPageCombo")->currentText(), QStringLiteral("6"));
+    EXPECT_TRUE(controls.find<QCheckBox>("m_frameSlidesChk")->isChecked());
+    controls.find<QSpinBox>("m_numOfCopiesSpin")->setValue(2);
+    auto *print = controls.find<QPushButton>("print");
     program.shell.chosen = program.file("handouts.pdf");
+    static QString s_log;
+    s_log.clear();
+    const auto usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &line) { s_log += line + QLatin1Char('\n'); });
+    QLoggingCategory::setFilterRules(QStringLiteral("*.debug=true"));
     print->click();
-    const auto pages = [&] {
-        QProcess reader;
-        reader.start(QStringLiteral("pdfinfo"), { program.shell.chosen });
-        reader.waitForFinished();
-        return QString::fromUtf8(reader.readAllStandardOutput()).section(QStringLiteral("Pages:"), 1).trimmed().section(QLatin1Char('\n'), 0, 0);
-    };
-    EXPECT_EQ(pages(), QStringLiteral("4")) << "two copies of two sheets";
+    QLoggingCategory::setFilterRules(QString());
+    qInstallMessageHandler(usual);
+    EXPECT_EQ(pagesOf(program.shell.chosen), QStringLiteral("4")) << "two copies of two sheets";
+    for (const char *field : { " copy=2 ", " printcontent=handout_6_level ", " print_to_file=1 ", " drawline=1 " })
+        EXPECT_TRUE(s_log.contains(QLatin1String(field))) << field << qPrintable(s_log);
 
-    // No such slides: nothing to press.
-    choose("range", IPrintOption::PrintSlideRange);
-    auto *numbers = panel.findChild<QLineEdit *>(QStringLiteral("numbers"));
-    numbers->setText(QStringLiteral("77"));
-    Q_EMIT numbers->textEdited(numbers->text());
-    EXPECT_FALSE(print->isEnabled());
-    numbers->setText(QStringLiteral("2"));
-    Q_EMIT numbers->textEdited(numbers->text());
+    controls.type("77");
+    EXPECT_TRUE(controls.find<QRadioButton>("m_slidesRadio")->isChecked()) << "typing chooses it";
     print->click();
-    EXPECT_EQ(pages(), QStringLiteral("2"));
+    EXPECT_EQ(program.shell.told, QStringList { QStringLiteral("Input is invalid.") });
+    controls.type("2");
+    print->click();
+    EXPECT_EQ(pagesOf(program.shell.chosen), QStringLiteral("2"));
+    controls.type("");
+    EXPECT_TRUE(controls.find<QRadioButton>("m_allRadio")->isChecked());
 
+    program.shell.told.clear();
     program.shell.chosen = QStringLiteral("/nowhere/handouts.pdf");
     print->click();
     EXPECT_TRUE(program.shell.told.value(0).contains(QStringLiteral("you may not write there")));
+}
+
+TEST_F(PrintPanelTest, waitsForASlowPrintSystem)
+{
+    QSemaphore answers;
+    KThreadingPrint::getInstance()->setSource([&] {
+        answers.acquire();
+        return KThreadingPrint::Answer { { QStringLiteral("office") }, QStringLiteral("office") };
+    });
+    presentation->coreDocument()->getPrintOptions(options.put());
+    options->setActivePrinter(u"office");
+    KxPrintPanel panel(presentation, nullptr);
+    EXPECT_FALSE(panel.findChild<QPushButton *>(QStringLiteral("print"))->isEnabled());
+    answers.release();
+    while (KThreadingPrint::getInstance()->isThreadRunning())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(panel.findChild<QComboBox *>(QStringLiteral("printer"))->itemText(0), QStringLiteral("office"));
+    EXPECT_TRUE(panel.findChild<QPushButton *>(QStringLiteral("print"))->isEnabled());
+}
+
+TEST_F(PrintPanelTest, leavesTheDocumentAloneUntilPeopleChoose)
+{
+    KPrintHelper helper(presentation);
+    helper.SetPaperSize({ 16838, 11906 });
+    presentation->setSaved(true);
+    const QSizeF paper = helper.GetPaperSize();
+    KxPrintPanel panel(presentation, nullptr);
+    EXPECT_EQ(helper.GetPaperSize(), paper);
+    oldapi::ZavTriState saved = oldapi::ZavTriState(0);
+    presentation->get_Saved(&saved);
+    EXPECT_TRUE(saved);
+}
+
+TEST_F(PrintPanelTest, dialogWritesNothingWhenItIsClosed)
+{
+    const auto dialog = zbase::adoptPtr(new KxVynPrintDlg);
+    ASSERT_EQ(S_OK, dialog->initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr));
+    presentation->coreDocument()->getPrintOptions(options.put());
+    const Controls controls { dialog.get() };
+    controls.choose("m_printWhatCombo", Notes);
+    int type = 0;
+    options->getOutputType(&type);
+    EXPECT_EQ(type, int(IPrintOption::PrintSlides));
+    controls.find<QPushButton>("m_previewBtn")->click();
+    options->getOutputType(&type);
+    EXPECT_EQ(type, int(IPrintOption::PrintNotes));
+    EXPECT_EQ(dialog->result(), int(PrintDialogPreview));
+}
+
+TEST_F(PrintPanelTest, keptSettingsComeBack)
+{
+    presentation->coreDocument()->getPrintOptions(options.put());
+    program.application->settings()->setText(Setting::VynSetupPath, program.file("setup"));
+    KxPageSetupManager settings(presentation);
+    options->setOutputType(IPrintOption::PrintHandouts6);
+    options->setStoredValue(IPrintOption::HandoutOrder, IPrintOption::ColumnsFirst);
+    options->setStoredValue(IPrintOption::Copies, 3);
+    options->setRangeType(IPrintOption::PrintCurrent);
+    ASSERT_EQ(S_OK, settings.save(QStringLiteral("Handouts for class")));
+    const QString path = KxPageSetupManager::solutions().value(0).path;
+    EXPECT_TRUE(settings.matches(path));
+    settings.resetToDefaults();
+    EXPECT_FALSE(settings.matches(path));
+    EXPECT_EQ(options->getStoredValue(IPrintOption::Copies), 1);
+
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    QJsonObject changed = QJsonDocument::fromJson(file.readAll()).object();
+    changed[QStringLiteral("colorType")] = 7;
+    changed[QStringLiteral("staples")] = 2;
+    changed[QStringLiteral("currentDuplex")] = QStringLiteral("2");
+    file.resize(0);
+    file.write(QJsonDocument(changed).toJson());
+    file.close();
+    QVector<KxUserConfigFailItem> failed;
+    EXPECT_EQ(S_OK, settings.loadFromFile(path, &failed));
+    QStringList keys;
+    for (const KxUserConfigFailItem &item : failed)
+        keys += item.key;
+    EXPECT_EQ(keys, QStringList({ QStringLiteral("colorType"), QStringLiteral("currentDuplex"), QStringLiteral("staples") }));
+    int type = 0, range = 0;
+    options->getOutputType(&type);
+    options->getRangeType(&range);
+    EXPECT_EQ(type, int(IPrintOption::PrintHandouts6));
+    EXPECT_EQ(range, int(IPrintOption::PrintCurrent));
+    EXPECT_EQ(options->getStoredValue(IPrintOption::HandoutOrder), int(IPrintOption::ColumnsFirst));
+    EXPECT_EQ(options->getStoredValue(IPrintOption::Copies), 3);
 }

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/print/print_preview.h"
 
+#include "core/app/style/draw_help.h"
 #include "core/app/style/style.h"
 #include "core/paint/painter_ext.h"
 
@@ -7,6 +8,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPainter>
 #include <QPushButton>
 #include <QVBoxLayout>
 #include <QWheelEvent>
@@ -37,7 +39,7 @@ KPrintPreview::KPrintPreview(QWidget *parent)
         pager->addWidget(control);
     pager->addStretch(1);
     auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(0, 0, 0, 0);
+    column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->addWidget(m_sheet, 1);
     column->addLayout(pager);
     connect(m_back, &QPushButton::clicked, this, [this] { showPage(m_page - 1); });
@@ -84,6 +86,13 @@ void KPrintPreview::showPage(int page)
     QPixmap sheet = QPixmap::fromImage(painter.image());
     sheet.setDevicePixelRatio(ratio);
     m_sheet->setPixmap(sheet);
+}
+
+/// White paper needs a ground that is not white.
+void KPrintPreview::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    KDrawHelper::drawBackGroundPlus(&painter, rect(), KAppSkin::instance()->colors().window, QColor(), px(6));
 }
 
 void KPrintPreview::resizeEvent(QResizeEvent *event)

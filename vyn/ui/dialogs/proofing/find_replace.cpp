@@ -2,14 +2,13 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
-#include "vyn/ui/dialogs/dialogs.h"
+#include "vyn/application/services/modeless_dialogs.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPointer>
 #include <QPushButton>
 
 namespace {
@@ -20,19 +19,12 @@ constexpr int MostTexts = 5;
 struct Remembered {
     QStringList found, replacements;
     bool matchCase = false, wholeWords = false;
-    QPoint place;
 };
 
 Remembered &remembered()
 {
     static Remembered values;
     return values;
-}
-
-QPointer<KxFindReplaceDlg> &openDialog()
-{
-    static QPointer<KxFindReplaceDlg> dialog;
-    return dialog;
 }
 
 QStringList textsOf(const KComboBox *box)
@@ -56,17 +48,8 @@ void addToHistory(KComboBox *box)
 
 }
 
-KxFindReplaceDlg *KxFindReplaceDlg::instance(QWidget *parent)
-{
-    if (!openDialog())
-        openDialog() = new KxFindReplaceDlg(parent);
-    else
-        openDialog()->AddRef();
-    return openDialog();
-}
-
 KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
-    : KxShellDialog(parent)
+    : KxModelessDialog(parent)
     , m_find(new KComboBox(this))
     , m_replacement(new KComboBox(this))
     , m_replacementLabel(new QLabel(tr("Re&place with:"), this))
@@ -207,46 +190,20 @@ void KxFindReplaceDlg::replaceAll()
 
 void KxFindReplaceDlg::remember()
 {
-    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), pos() };
-}
-
-void KxFindReplaceDlg::showEvent(QShowEvent *event)
-{
-    KxShellDialog::showEvent(event);
-    if (event->spontaneous() || m_holdsItself)
-        return;
-    m_holdsItself = true;
-    AddRef();
-    if (!remembered().place.isNull())
-        move(remembered().place);
-}
-
-void KxFindReplaceDlg::reject()
-{
-    close();
+    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked() };
 }
 
 void KxFindReplaceDlg::closeEvent(QCloseEvent *event)
 {
     remember();
-    event->accept();
-    if (!std::exchange(m_holdsItself, false))
-        return;
-    // The next one is made anew.
-    openDialog() = nullptr;
-    Release();
+    KxModelessDialog::closeEvent(event);
 }
 
 bool KxFindReplaceDlg::eventFilter(QObject *watched, QEvent *event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
     if ((key != Qt::Key_Return && key != Qt::Key_Enter) || !m_findNext->isEnabled())
-        return KxShellDialog::eventFilter(watched, event);
+        return KxModelessDialog::eventFilter(watched, event);
     m_findNext->click();
     return true;
-}
-
-IShellDialogInit *makeFindReplaceDialog(QWidget *parent)
-{
-    return KxFindReplaceDlg::instance(parent);
 }

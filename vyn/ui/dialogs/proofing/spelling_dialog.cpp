@@ -17,7 +17,7 @@
 #include <QTextEdit>
 
 KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
-    : KxShellDialog(parent)
+    : KxModelessDialog(parent)
     , m_language(new QLabel(this))
     , m_paragraph(new QTextEdit(this))
     , m_replacement(new QLineEdit(this))
@@ -76,7 +76,7 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     menu->addSeparator();
     connect(menu->addAction(tr("&Custom Dictionaries...")), &QAction::triggered, this, [this] {
         runDialog(WordListsDialog, nullptr);
-        if (SpellChecker::instance()->isRight(m_walk->mistake().word, m_walk->mistake().language))
+        if (SpellChecker::instance()->isRight(m_walk.mistake().word, m_walk.mistake().language))
             goOn();
     });
     options->setMenu(menu);
@@ -86,7 +86,7 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     grid->setColumnStretch(1, 1);
 
     connect(m_replacement, &QLineEdit::textChanged, this, [this](const QString &text) {
-        const bool differs = !text.isEmpty() && text != m_walk->mistake().word;
+        const bool differs = !text.isEmpty() && text != m_walk.mistake().word;
         m_change->setEnabled(differs);
         m_changeAll->setEnabled(differs);
     });
@@ -102,7 +102,7 @@ QAction *KxCheckSpellingDlg::addRule(QMenu *menu, const QString &text, int setti
     action->setChecked(settings->number(Setting::Id(setting)) > 0);
     connect(action, &QAction::toggled, this, [this, settings, setting](bool on) {
         settings->SetValue(Setting::Id(setting), on);
-        const SpellChecker::Mistake &shown = m_walk->mistake();
+        const SpellChecker::Mistake &shown = m_walk.mistake();
         if (SpellChecker::instance()->isRight(shown.word, shown.language))
             goOn();
         else
@@ -113,24 +113,35 @@ QAction *KxCheckSpellingDlg::addRule(QMenu *menu, const QString &text, int setti
 
 HRESULT KxCheckSpellingDlg::dialogUpdate()
 {
-    m_walk.emplace();
+    if (!isOpen())
+        m_walk = {};
     return S_OK;
 }
 
-int KxCheckSpellingDlg::ShowModal()
+HRESULT KxCheckSpellingDlg::Set_Visible(BOOL visible)
 {
-    if (!m_walk->next()) {
+    if (!visible || isOpen())
+        return KxModelessDialog::Set_Visible(visible);
+    if (!m_walk.next()) {
         tellEnd();
-        return DialogConfirmed;
+        return S_FALSE;
     }
     showMistake();
-    return KxShellDialog::ShowModal();
+    return KxModelessDialog::Set_Visible(visible);
+}
+
+/// Who comes back from the document may have changed the word there, or come from another presentation.
+bool KxCheckSpellingDlg::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate && isOpen() && !m_walk.isCurrent())
+        QMetaObject::invokeMethod(this, [this] { goOn(); }, Qt::QueuedConnection);
+    return KxModelessDialog::event(event);
 }
 
 void KxCheckSpellingDlg::tellEnd()
 {
     QString text = tr("Check spelling is complete.");
-    const QStringList unchecked = m_walk->uncheckedLanguages();
+    const QStringList unchecked = m_walk.uncheckedLanguages();
     if (!unchecked.isEmpty())
         text += QStringLiteral("\n\n")
             + tr("Text in these languages was not checked, because the system has no dictionaries for them: %1. "
@@ -141,18 +152,20 @@ void KxCheckSpellingDlg::tellEnd()
 
 void KxCheckSpellingDlg::goOn()
 {
-    if (m_walk->next())
+    if (!isOpen())
+        return;
+    if (m_walk.next())
         return showMistake();
     tellEnd();
-    accept();
+    close();
 }
 
 void KxCheckSpellingDlg::showMistake()
 {
-    const SpellChecker::Mistake &mistake = m_walk->mistake();
+    const SpellChecker::Mistake &mistake = m_walk.mistake();
     m_language->setText(textLanguageName(mistake.language));
     int start = 0;
-    const QString text = m_walk->paragraph(&start).replace(QChar(TxLineBreak), QLatin1Char('\n'));
+    const QString text = m_walk.paragraph(&start).replace(QChar(TxLineBreak), QLatin1Char('\n'));
     m_paragraph->setPlainText(text);
     QTextCursor cursor(m_paragraph->document());
     cursor.select(QTextCursor::Document);
@@ -193,7 +206,7 @@ void KxCheckSpellingDlg::stayAside()
 
 void KxCheckSpellingDlg::showEvent(QShowEvent *event)
 {
-    KxShellDialog::showEvent(event);
+    KxModelessDialog::showEvent(event);
     stayAside();
 }
 
@@ -207,33 +220,33 @@ void KxCheckSpellingDlg::change()
 {
     if (!m_change->isEnabled())
         return;
-    if (FAILED(m_walk->change(m_replacement->text())))
+    if (FAILED(m_walk.change(m_replacement->text())))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
 }
 
 void KxCheckSpellingDlg::remove()
 {
-    if (FAILED(m_walk->change({})))
+    if (FAILED(m_walk.change({})))
         zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
     goOn();
 }
 
 void KxCheckSpellingDlg::changeAll()
 {
-    m_walk->changeAll(m_replacement->text());
+    m_walk.changeAll(m_replacement->text());
     goOn();
 }
 
 void KxCheckSpellingDlg::ignoreAll()
 {
-    SpellChecker::instance()->ignoreAll(m_walk->mistake().word);
+    SpellChecker::instance()->ignoreAll(m_walk.mistake().word);
     goOn();
 }
 
 void KxCheckSpellingDlg::learn()
 {
-    if (!SpellChecker::instance()->learn(m_walk->mistake().word))
+    if (!SpellChecker::instance()->learn(m_walk.mistake().word))
         zMessageBox(this, tr("The word can't be stored: “%1” can't be written.").arg(SpellChecker::instance()->wordLists().lists()[0].path), {}, BoxWarning);
     goOn();
 }

@@ -1,8 +1,7 @@
 #pragma once
-#include "core/app/dialog/shell_dialog.h"
+#include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/review/spelling.h"
-
-#include <optional>
+#include "vyn/ui/dialogs/modeless_dialog.h"
 
 class QAction;
 class QLabel;
@@ -12,18 +11,19 @@ class QMenu;
 class QPushButton;
 class QTextEdit;
 
-/// Leads through the misspelled words of the active presentation.
-class KxCheckSpellingDlg : public KxShellDialog {
+/// Leads through the misspelled words of the presentation in front, while people go on working in it.
+class KxCheckSpellingDlg : public KxModelessDialog {
     Q_OBJECT
 public:
     explicit KxCheckSpellingDlg(QWidget *parent = nullptr);
     int dialogType() const override { return SpellingDialog; }
     HRESULT dialogUpdate() override;
-    /// Doesn't open when there is nothing to correct.
-    int ShowModal() override;
+    /// S_FALSE, and it stays closed, when there is nothing to correct.
+    HRESULT Set_Visible(BOOL visible) override;
 
 protected:
     void showEvent(QShowEvent *event) override;
+    bool event(QEvent *event) override;
 
 private:
     void stayAside();
@@ -38,7 +38,7 @@ private:
     void showMistake();
     void tellEnd();
 
-    std::optional<SpellingWalk> m_walk;
+    SpellingWalk m_walk;
     QLabel *m_language;
     QTextEdit *m_paragraph;
     QLineEdit *m_replacement;

@@ -13,7 +13,7 @@ void drawLineStyleSample(QPainter *painter, const QPoint &from, const QPoint &to
     const QColor &color, bool slanted)
 {
     static const QVector<qreal> patterns[] = { {}, { 3, 1 }, { 1, 1 }, { 3, 1, 1, 1 }, { 3, 1, 1, 1, 1, 1 }, { 1, 3 }, { 4, 3 },
-        { 8, 3 }, { 4, 3, 1, 3 }, { 8, 3, 1, 3 } };
+        { 8, 3 }, { 4, 3, 1, 3 }, { 8, 3, 1, 3 }, { 8, 3, 1, 3, 1, 3 } };
     // A sample has little room: thin lines are a pixel wide, thick ones a little thinner than on the slide.
     const double width = points < 2 ? 1 : points < 3 ? 2 : points < 4 ? 3 : points < 6 ? 4 : 5;
     QPen pen(color, KQIVStyle::dpiScaled(width), Qt::SolidLine, Qt::FlatCap);
@@ -51,11 +51,14 @@ void BorderSampleItem::drawContent(QPainter *painter, const QRect &rect, ViewTyp
     const int margin = px(8);
     int left = rect.left() + margin;
     if (!text().isEmpty()) {
-        const int names = QFontMetrics(QGuiApplication::font()).horizontalAdvance(QStringLiteral("0,25 pt")) + px(4);
+        const QString widest = m_points > 0 ? QStringLiteral("0,25 pt") : text();
+        const int names = QFontMetrics(QGuiApplication::font()).horizontalAdvance(widest) + px(4);
         KDrawHelpFunc::drawColorText(
             painter, QRect(left, rect.top(), names, rect.height()), Qt::AlignRight | Qt::AlignVCenter, text(), ink);
         left += names + margin;
     }
+    if (m_points <= 0)
+        return;
     drawLineStyleSample(painter, { left, rect.center().y() }, { rect.right() - margin, rect.center().y() }, m_dash, m_points,
         m_color.isValid() ? m_color : ink);
 }

@@ -1,14 +1,7 @@
 #pragma once
-// Widths and dashes of table borders as people choose them, and samples that look as the borders do.
+// Samples that look as the borders of tables do.
 #include "core/app/gallery/gallery_model.h"
-#include "core/drawing/outline.h"
-
-#include <array>
-
-constexpr std::array<double, 9> kBorderPoints { 0.25, 0.5, 0.75, 1, 1.5, 2.25, 3, 4.5, 6 };
-constexpr std::array<drawing::LineDashType, 10> kBorderDashes { drawing::DashSolid, drawing::DashSysDash,
-    drawing::DashSysDot, drawing::DashSysDashDot, drawing::DashSysDashDotDot, drawing::DashDot, drawing::DashDash,
-    drawing::DashLgDash, drawing::DashDashDot, drawing::DashLgDashDot };
+#include "vyn/commands/tables/table_borders.h"
 
 /// One straight line. slanted: dots stay round on diagonals.
 void drawLineStyleSample(QPainter *painter, const QPoint &from, const QPoint &to, drawing::LineDashType dash, double points,

@@ -188,7 +188,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
         };
         ISlide *slide = slideAt(m_slides, i);
         const auto applyTheme = [this, slide](const DesignUse &use) {
-            changeInStep(KxApplication::coreApplication(), tr("Design Template"), [&] {
+            changeInStep(KxApplication::coreApplication(), tr("Modify Theme"), [&] {
                 const std::vector<ISlide *> selected = selection::slides();
                 applyDesign(dynamic_cast<KPresentation *>(selection::presentation()), masterOf(slide), use, { selected.begin(), selected.end() });
             });
@@ -213,7 +213,7 @@ void KxVynReuseSlidesPane::insert(const std::vector<ISlide *> &slides)
 {
     if (!showsSlides() || isActiveDocumentReadOnly())
         return;
-    insertBehindSelection(tr("Reuse Slides"), [&](IPresentation *presentation, int position) {
+    insertBehindSelection(slides.size() > 1 ? tr("Insert All Slides") : tr("Insert Slide"), [&](IPresentation *presentation, int position) {
         return insertSlides(slides, dynamic_cast<KPresentation *>(presentation), position, m_withDesign->isChecked());
     });
 }

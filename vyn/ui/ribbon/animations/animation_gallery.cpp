@@ -7,6 +7,7 @@
 #include "core/app/window/main_window.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/fonts.h"
+#include "vyn/animation/presets/recently_used.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/media/playback.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -16,7 +17,6 @@
 #include "vyn/ui/panes/animation/effect_property.h"
 #include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/ribbon/animations/dynamic_digit_tips.h"
-#include "vyn/ui/ribbon/animations/recent_effects.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
@@ -205,19 +205,20 @@ public:
         if (first && !first->preset)
             removeElement(0);
     }
-    void showRecent(const RecentEffects &recent)
+    void showRecent()
     {
+        const QVector<const AnimationPreset *> presets = RecentlyUsedStore::instance().shownEffects(),
+                                               fixed = RecentlyUsedStore::instance().fixedEffects();
         while (m_recent > 0) {
             removeElement(0);
             --m_recent;
         }
         for (int i = 0; i < count(); ++i) {
             if (auto *item = dynamic_cast<EffectItem *>(element(i)))
-                item->isPinned = recent.isPinned(item->preset);
+                item->isPinned = fixed.contains(item->preset);
             if (auto *more = dynamic_cast<MoreItem *>(element(i)))
                 more->showRest(false);
         }
-        const QVector<const AnimationPreset *> presets = recent.shown();
         if (presets.isEmpty())
             return;
         addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
@@ -227,7 +228,7 @@ public:
         for (const AnimationPreset *preset : presets) {
             auto *item = new EffectItem(this, preset);
             item->canPin = true;
-            item->isPinned = recent.isPinned(preset);
+            item->isPinned = fixed.contains(preset);
             insertElement(m_recent++, item);
         }
     }
@@ -240,9 +241,12 @@ public:
         const auto *item = dynamic_cast<EffectItem *>(element(index));
         if (!item || !item->isPinHit())
             return KGalleryAbstractModel::clickIndex(index);
-        RecentEffects recent(m_command->mainWindow());
+        RecentlyUsedStore &store = RecentlyUsedStore::instance();
         const AnimationPreset *preset = item->preset;
-        if (!recent.pin(preset, !item->isPinned)) {
+        const bool isFixed = !item->isPinned;
+        if (!isFixed)
+            store.removeFixedEffect(preset);
+        else if (!store.addFixedEffect(preset)) {
             QToolTip::showText(QCursor::pos(), QCoreApplication::translate("AnimationPreset",
                 "6 animations have been fixed. Please cancel some unnecessary animations and do it again."));
             return false;
@@ -250,7 +254,7 @@ public:
         for (int i = 0; i < count(); ++i) {
             auto *same = dynamic_cast<EffectItem *>(element(i));
             if (same && same->preset == preset) {
-                same->isPinned = recent.isPinned(preset);
+                same->isPinned = isFixed;
                 same->statusChanged();
             }
         }
@@ -417,7 +421,7 @@ public:
         if (isOfPane)
             m_model->leaveOutNone();
         if (m_hasSections)
-            m_model->showRecent(RecentEffects(mainWindow()));
+            m_model->showRecent();
         KGalleryCommand::beforePopup();
     }
     /// What opens below the strip in the ribbon has more in it.
@@ -477,7 +481,7 @@ protected:
         if (!item)
             return;
         if (item->preset)
-            RecentEffects(mainWindow()).add(item->preset);
+            RecentlyUsedStore::instance().addRecentEffect(item->preset);
         postAnimationChosen(item->preset ? item->preset->number : 0, selection::shapes());
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
@@ -596,7 +600,7 @@ public:
         m_model->setColumns(1);
         setDataSource(m_model);
     }
-    void update() override { setEnabled(animations::canChange() && selectedProperty().preset); }
+    void update() override { setEnabled(animations::canChange() && selectedProperty()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         const EffectProperty property = selectedProperty();
@@ -606,6 +610,8 @@ public:
             return colors;
         }
         fill(property.preset);
+        if (property.isOfPath)
+            addPathLock();
         return KGalleryCommand::createExtendedWidget(parent);
     }
 
@@ -677,6 +683,17 @@ private:
             addAmounts({ { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
             break;
         default: break;
+        }
+        m_model->setDirty(false);
+    }
+
+    /// A locked path stays where it is when its shape is moved.
+    void addPathLock()
+    {
+        const int now = animations::common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); });
+        for (const bool isLocked : { false, true }) {
+            add(QCoreApplication::translate("KxVynAnimationOptionsDlg", isLocked ? "Locked" : "Unlocked"), now == int(isLocked),
+                [isLocked](AnimationEffect *effect) { effect->setPathLocked(isLocked); });
         }
         m_model->setDirty(false);
     }

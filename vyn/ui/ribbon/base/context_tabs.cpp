@@ -12,6 +12,7 @@
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/commands/media/playback.h"
+#include "vyn/commands/tables/table_drawing.h"
 #include "vyn/model/slides/slide_base.h"
 
 using drawing::AbstractShape;
@@ -47,6 +48,7 @@ const KCommandRegistration<KxVynTableToolContext, KxMainWindow> table(u"KxVynTab
 const KCommandRegistration<KxVynChartToolContext, KxMainWindow> chart(u"KxVynChartToolContext");
 const KCommandRegistration<KxVynDiagramToolContext, KxMainWindow> diagram(u"KxVynDiagramToolContext");
 const KCommandRegistration<KxVynMediaToolContext, KxMainWindow> media(u"KxVynMediaToolContext");
+const KCommandRegistration<KxVynPictureToolContext, KxMainWindow> picture(u"KxVynPictureToolContext");
 const KCommandRegistration<KxVynEquationToolContext, KxMainWindow> equation(u"KxVynEquationToolContext");
 const KCommandRegistration<KxVynTextToolContext, KxMainWindow> text(u"KxVynTextToolContext");
 const KCommandRegistration<KxVynShapeToolContext, KxMainWindow> shape(u"KxVynShapeToolContext");
@@ -100,7 +102,8 @@ KxVynTableToolContext::KxVynTableToolContext(QObject *host, QObject *parent)
 bool KxVynTableToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    return shapes.size() == 1 && shapes.first()->hasTable();
+    const bool areTables = std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasTable(); });
+    return (!shapes.isEmpty() && areTables) || tables::isDrawing();
 }
 
 KxVynChartToolContext::KxVynChartToolContext(QObject *host, QObject *parent)
@@ -137,6 +140,19 @@ bool KxVynMediaToolContext::isCoreVisible()
     return !media::selected().isEmpty();
 }
 
+KxVynPictureToolContext::KxVynPictureToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Picture"));
+}
+
+bool KxVynPictureToolContext::isCoreVisible()
+{
+    const QList<AbstractShape *> shapes = shapesOf(host());
+    return viewKind(host()) != NotesView && !shapes.isEmpty()
+        && std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPicture() && !shape->hasMedia(); });
+}
+
 KxVynEquationToolContext::KxVynEquationToolContext(QObject *host, QObject *parent)
     : KxContextCategory(host, parent)
 {
@@ -158,7 +174,7 @@ bool KxVynTextToolContext::isCoreVisible()
 bool KxVynShapeToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    return viewKind(host()) != NotesView && std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->hasMedia() && !shape->hasChart(); });
+    return viewKind(host()) != NotesView && std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->hasMedia() && !shape->hasChart() && !shape->isPicture(); });
 }
 
 KxVynStudentToolContext::KxVynStudentToolContext(QObject *host, QObject *parent)

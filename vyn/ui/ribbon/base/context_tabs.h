@@ -66,6 +66,13 @@ public:
     bool isCoreVisible() override;
 };
 
+/// Nothing but pictures is selected.
+class KxVynPictureToolContext : public KxContextCategory {
+public:
+    KxVynPictureToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};
+
 /// The caret stands in an equation.
 class KxVynEquationToolContext : public KxContextCategory {
 public:
@@ -79,7 +86,7 @@ public:
     bool isCoreVisible() override;
 };
 
-/// Not for sounds and films alone.
+/// Not for what has a tab of its own: pictures, sounds, films and charts.
 class KxVynShapeToolContext : public KxShapeToolContext {
 public:
     using KxShapeToolContext::KxShapeToolContext;

@@ -45,20 +45,6 @@ bool isDiagramPart()
 
 }
 
-KThemeColorItem &KxVynColorCommand::remembered(int modelType)
-{
-    using C = drawing::Color;
-    static QHash<int, KThemeColorItem> colors {
-        { KxColorModel::Font, QColor(Qt::red) },
-        { KxColorModel::Highlight, QColor(Qt::yellow) },
-        { KxColorModel::Fill, KThemeColorItem(C::Accent1, 0.0) },
-        { KxColorModel::Line, KThemeColorItem(C::Accent1, 0.0) },
-    };
-    if (!colors.contains(modelType))
-        colors.insert(modelType, QColor(Qt::black));
-    return colors[modelType];
-}
-
 KxVynColorCommand::KxVynColorCommand(QObject *host, QObject *parent, KxColorModel *model)
     : KxColorCommand(host, parent)
     , m_kind(model->modelType())

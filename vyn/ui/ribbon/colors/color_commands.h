@@ -1,18 +1,15 @@
 #pragma once
 // Split buttons of the ribbon that colour what is selected: the face applies the colour that was chosen last.
-#include "core/app/gallery/colors.h"
+#include "vyn/commands/shapes/shape_colors.h"
 
 /// Buttons of one kind share their last colour, in all windows.
 class KxVynColorCommand : public KxColorCommand {
     Q_OBJECT
 public:
-    KThemeColorItem lastColor() const override { return remembered(m_kind); }
-    void setLastColor(const KThemeColorItem &color) override { remembered(m_kind) = color; }
+    KThemeColorItem lastColor() const override { return ColorTarget::lastOf(m_kind); }
+    void setLastColor(const KThemeColorItem &color) override { ColorTarget::lastOf(m_kind) = color; }
     void update() override;
     QWidget *createExtendedWidget(QWidget *parent) override;
-
-    /// The last colour of all buttons with such a model.
-    static KThemeColorItem &remembered(int modelType);
 
 protected:
     KxVynColorCommand(QObject *host, QObject *parent, KxColorModel *model);

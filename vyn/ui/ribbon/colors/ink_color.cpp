@@ -1,4 +1,4 @@
-// The colour of the pen that draws over a running show.
+// The colour of pens: that of a running show, and that for slides. The description names the command.
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
@@ -43,7 +43,7 @@ public:
     }
     void update() override
     {
-        const CommandState state = stateOf(CommandCall::here(CmdInkColor));
+        const CommandState state = stateOf(CommandCall::here(command()));
         setEnabled(state.enabled);
         if (state.enabled)
             setLastColor(QColor(state.value & 0xFF, state.value >> 8 & 0xFF, state.value >> 16 & 0xFF));
@@ -53,8 +53,11 @@ public:
     {
         const QColor color = item.toQColor();
         CommandValue value(color.red() | color.green() << 8 | color.blue() << 16 | qint64(color.alpha()) << 24);
-        runCommand(CommandCall::here(CmdInkColor, &value));
+        runCommand(CommandCall::here(command(), &value));
     }
+
+private:
+    uint32_t command() const { return property("zavCmd") == QLatin1String("InkDrawColorItem") ? CmdInkDrawColorItem : CmdInkColor; }
 };
 
 const KCommandRegistration<KxVynInkColorCommand, KxMainWindow> ink(u"KxVynInkColorCommand");

@@ -4,11 +4,10 @@
 
 #include <QColor>
 
-/// A target of colours: "FillColor", "LineColor", "ShadowColor", "3DColor", "FontColor" or "FontOutlineColor".
+/// Of any command that has a ColorTarget.
 class KxVynColorTargetCommand : public KxLegacyTriggerCommand {
 public:
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
-    void update() override;
 
 protected:
     using KxLegacyTriggerCommand::KxLegacyTriggerCommand;

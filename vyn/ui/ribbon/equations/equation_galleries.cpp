@@ -3,8 +3,11 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
 #include "core/maths/math_linear.h"
 #include "core/maths/math_symbols.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
 #include "vyn/ui/ribbon/insert/symbol_gallery.h"
@@ -88,7 +91,8 @@ protected:
             return;
         if (QWidget *view = window ? window->currentView() : nullptr)
             view->setFocus();
-        equations::insert(item->line());
+        CommandValue line(item->line());
+        runCommand(CommandCall::here(CmdEquationInsertEquation, &line));
     }
 };
 
@@ -100,7 +104,7 @@ public:
         fill(equationTemplates(), true);
     }
     void update() override { setEnabled(equations::canInsert()); }
-    void onTriggered() override { equations::insert(QString()); }
+    void onTriggered() override { runCommand(CommandCall::here(CmdEquationInsertNew)); }
 };
 
 /// One group of structures; the description says which.

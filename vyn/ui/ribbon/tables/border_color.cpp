@@ -18,7 +18,7 @@ public:
     }
     void update() override
     {
-        setEnabled(tables::canChange());
+        setEnabled(tables::canChoosePen());
         updateColorIcon(lastColor().toQColor());
     }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool noColor) override

@@ -8,6 +8,8 @@
 #include "vyn/commands/tables/tables.h"
 #include "vyn/ui/galleries/tables/border_samples.h"
 
+#include <QCoreApplication>
+
 namespace {
 
 constexpr double Point = 12700; // EMU
@@ -22,7 +24,7 @@ public:
         model->setColumns(1);
         setDataSource(model);
     }
-    void update() override { setEnabled(tables::canChange()); }
+    void update() override { setEnabled(tables::canChoosePen()); }
     void beforePopup() override
     {
         dataSource()->setCurrentIndex(indexOf(tables::pen()));
@@ -59,6 +61,8 @@ public:
         BorderLineCommand::beforePopup();
     }
 
+    void update() override { setEnabled(tables::canChoosePen() && !tables::isPenEmpty()); }
+
 private:
     int indexOf(const drawing::Outline &line) const override
     {
@@ -77,6 +81,8 @@ public:
     {
         for (BorderSampleItem *item : addBorderDashes(dataSource()))
             dataSource()->addElement(item);
+        dataSource()->addElement(
+            new BorderSampleItem(dataSource(), drawing::DashSolid, 0, QCoreApplication::translate("Tables", "No Border")));
         dataSource()->setDirty(false);
     }
 
@@ -84,9 +90,9 @@ private:
     int indexOf(const drawing::Outline &line) const override
     {
         const auto *found = std::find(kBorderDashes.begin(), kBorderDashes.end(), line.dashType());
-        return found == kBorderDashes.end() ? 0 : int(found - kBorderDashes.begin());
+        return tables::isPenEmpty() ? int(kBorderDashes.size()) : found == kBorderDashes.end() ? 0 : int(found - kBorderDashes.begin());
     }
-    void choose(drawing::Outline &line, int index) const override { line.setDashType(kBorderDashes[size_t(index)]); }
+    void choose(drawing::Outline &line, int index) const override { tables::setDash(line, index); }
 };
 
 const KCommandRegistration<KxVynBorderWidthGalleryCommand, KxMainWindow> width(u"KxVynBorderWidthGalleryCommand");

@@ -2,18 +2,15 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/command_widgets.h"
-#include "core/app/dialog/file_dialog.h"
-#include "core/app/dialog/message_box.h"
 #include "core/app/gallery/gallery_combo.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "vyn/animation/timing/sound_list.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/transitions/transitions.h"
+#include "vyn/ui/dialogs/media/sound_file.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
-#include <QCoreApplication>
-#include <QDir>
-#include <QFileInfo>
 #include <QPainter>
 
 #include <optional>
@@ -35,12 +32,8 @@ SlideSound selectedSound()
 
 class SoundItem : public KGalleryModelAbstractItem {
 public:
-    enum Role { Sound, OtherSound, Loop };
-
-    SoundItem(KGalleryAbstractModel *model, const QString &name, const SlideSound &sound, Role role = Sound)
+    SoundItem(KGalleryAbstractModel *model, const QString &name)
         : KGalleryModelAbstractItem(model)
-        , sound(sound)
-        , role(role)
     {
         setText(name);
     }
@@ -56,12 +49,6 @@ public:
         painter->drawText(QRect(left, rect.top(), room, rect.height()), Qt::AlignVCenter | Qt::AlignLeft,
             painter->fontMetrics().elidedText(text(), Qt::ElideRight, room));
     }
-
-    const SlideSound sound; ///< without data for those that come with the program
-    const Role role;
-
-private:
-
 };
 
 /// No sound, those of the presentation, those of the program, and what leads to others.
@@ -83,9 +70,9 @@ public:
         if (m_shown && *m_shown == now && model()->count())
             return;
         m_shown = now;
-        if (indexOf(now) < 0)
+        if (m_sounds.find(now) < 0 || !model()->count())
             fill();
-        setCurrentIndex(indexOf(now), false);
+        setCurrentIndex(m_sounds.find(now), false);
         update();
     }
     void showPopup() override
@@ -97,23 +84,20 @@ public:
 protected:
     void itemChosen(int index) override
     {
-        const auto *item = static_cast<SoundItem *>(model()->element(index));
-        SlideSound chosen = item->sound;
-        if (item->role != SoundItem::Sound)
-            setCurrentIndex(indexOf(*m_shown), false);
-        if (item->role == SoundItem::Loop) {
+        SlideSound chosen = m_sounds.sound(index);
+        if (index >= m_sounds.otherSound()) {
+            setCurrentIndex(m_sounds.find(*m_shown), false);
             hidePopup();
+        }
+        if (index > m_sounds.otherSound()) {
             const bool loops = !m_shown->loops;
             transitions::change([loops](SlideTransition &own) { own.sound.loops = loops && own.sound.kind == SlideSound::Plays; });
             return;
         }
-        if (item->role == SoundItem::OtherSound) {
-            hidePopup();
-            chosen = askForSound();
+        if (index == m_sounds.otherSound()) {
+            chosen = askForSound(window());
             if (chosen.kind == SlideSound::None)
                 return;
-        } else if (chosen.kind == SlideSound::Plays && !chosen.data) {
-            chosen = soundOfFile(findBuiltInSound(chosen.name)->path());
         }
         transitions::change([&chosen](SlideTransition &own) {
             const bool loops = own.sound.loops && chosen.kind == SlideSound::Plays;
@@ -127,58 +111,23 @@ protected:
 private:
     void fill()
     {
+        m_sounds = SoundListHolder(selection::presentation());
         model()->clear();
-        const auto add = [this](const QString &name, const SlideSound &sound, SoundItem::Role role = SoundItem::Sound) {
-            auto *item = new SoundItem(model(), name, sound, role);
-            model()->addElement(item);
-            return item;
-        };
-        add(text("[No Sound]", "VY_SOUNDEFFECT_NOSOUND"), {});
-        add(text("[Stop Previous Sound]", "VY_SOUNDEFFECT_STOP"), { SlideSound::StopsPrevious });
-        if (IPresentation *presentation = selection::presentation()) {
-            for (const SlideSound &sound : ownSounds(presentation))
-                add(sound.name, sound);
-        }
-        for (const BuiltInSound &sound : builtInSounds())
-            add(sound.name.text(), { SlideSound::Plays, QLatin1String(sound.file) });
+        for (int i = 0; i < m_sounds.count(); ++i)
+            model()->addElement(new SoundItem(model(), m_sounds.name(i)));
         const SlideSound now = m_shown.value_or(SlideSound());
-        const QIcon check = KApplication::loadIcon(QStringLiteral("check"));
-        add(text("Other Sound...", "VY_SOUNDEFFECT_OTHER"), {}, SoundItem::OtherSound);
-        SoundItem *loop = add(text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"), {}, SoundItem::Loop);
+        auto *loop = new SoundItem(model(), text("Loop until next sound", "VY_SOUNDEFFECT_LoopSound"));
+        model()->addElement(loop);
         loop->setEnabled(now.kind == SlideSound::Plays || now.kind < 0);
         if (now.loops)
-            loop->setIcon(check);
+            loop->setIcon(KApplication::loadIcon(QStringLiteral("check")));
         model()->setDirty(false);
-        setCurrentIndex(indexOf(now), false);
-    }
-    int indexOf(const SlideSound &sound) const
-    {
-        const bool isBuiltIn = sound.kind == SlideSound::Plays && findBuiltInSound(sound.name);
-        for (int i = 0; i < model()->count(); ++i) {
-            const auto *item = static_cast<SoundItem *>(model()->element(i));
-            if (item->role == SoundItem::Sound && item->sound.kind == sound.kind
-                && (isBuiltIn ? item->sound.name == sound.name : item->sound.isSameAs(sound)))
-                return i;
-        }
-        return -1;
-    }
-    SlideSound askForSound()
-    {
-        const QString path = askForFile(window(), text("Add Sound", "VY_OTHERSOUND"),
-            { QCoreApplication::translate("KxVynSoundGalleryComboBox", "Sound Files (*.wav)") });
-        if (path.isEmpty())
-            return {};
-        const SlideSound sound = soundOfFile(path);
-        if (sound.kind == SlideSound::Plays && !QFileInfo(path).suffix().compare(QLatin1String("wav"), Qt::CaseInsensitive))
-            return sound;
-        zMessageBox(window(), QCoreApplication::translate("KxVynSoundGalleryComboBox",
-            "“%1” can't be played with a slide. Choose a sound file in the format WAV.").arg(QDir::toNativeSeparators(path)),
-            {}, BoxWarning);
-        return {};
+        setCurrentIndex(m_sounds.find(now), false);
     }
 
     KCommand *m_owner;
     std::optional<SlideSound> m_shown;
+    SoundListHolder m_sounds;
 };
 
 class KxVynSlideTransSoundCommand : public KCommand {

@@ -3,7 +3,10 @@
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
 #include "vyn/animation/timing/transition_choices.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/transitions/transitions.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/ui/ribbon/duration_edit.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
@@ -140,8 +143,21 @@ private:
     }
 };
 
+/// With one design "Apply to All" does the same.
+class KxVynTransitionToMasterCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override
+    {
+        IPresentation *presentation = selection::presentation();
+        setVisible(presentation && presentation->designs()->masterItem(1) && !selection::slides().empty());
+        setEnabled(transitions::canChange());
+    }
+    void onTriggered() override { transitions::applyToMaster(); }
+};
+
 const KCommandRegistration<KxVynDurationEditCommand, KxMainWindow> duration(u"KxVynDurationEditCommand");
 const KCommandRegistration<KxVynSecondEditCommand, KxMainWindow> after(u"KxVynSecondEditCommand");
 const KCommandRegistration<KxVynOnClickCheckBoxCommand, KxMainWindow> onClick(u"KxVynOnClickCheckBoxCommand");
-
+const KCommandRegistration<KxVynTransitionToMasterCommand, KxMainWindow> toMaster(u"KxVynTransitionToMasterCommand");
 }

@@ -17,6 +17,7 @@
 #include "vyn/ui/show/capturer_helper.h"
 #include "vyn/ui/views/pages/podium_comment_zoom.h"
 #include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/pages/plugin_tool_button.h"
 #include "vyn/ui/views/reading_view.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -70,6 +71,10 @@ protected:
         // What the audience sees comes first.
         if (notify->code == NotifyShowSlide || notify->code == NotifyShowAnimation || notify->code == NotifyShowFinished)
             m_page->m_refreshing.start(30);
+        if (notify->code == NotifyShowToolButton)
+            m_page->addPluginButton(static_cast<zavShowToolButtonNotify *>(notify));
+        if (notify->code == NotifyShowQueryClose)
+            m_page->m_plugin.reset();
         return true;
     }
 
@@ -162,6 +167,18 @@ void KxVynVpPodium::openMenu(QToolButton *button)
     m_main->setFocus();
 }
 
+void KxVynVpPodium::addPluginButton(zavShowToolButtonNotify *wanted)
+{
+    if (!m_plugin) {
+        QToolButton *button = makeButton(m_tools->parentWidget(), "Cellphone Control", "RecordShow", tr("Cellphone Control"), Tool);
+        if (!wanted->picture.isEmpty())
+            button->setIcon(QIcon(wanted->picture));
+        m_tools->insertWidget(m_tools->count() - 1, button);
+        m_plugin = std::make_unique<PluginToolButton>(button, m_main);
+    }
+    wanted->button = m_plugin.get();
+}
+
 /// What records or enriches the show, as far as it is there.
 void KxVynVpPodium::addServices(QBoxLayout *row)
 {
@@ -224,6 +241,7 @@ QWidget *KxVynVpPodium::makeLeft()
     addToolButton(tools, "More Options Popup Menu", "BlackScreen", tr("more"));
     addServices(tools);
     tools->addStretch(1);
+    m_tools = tools;
     column->addStretch(1);
 
     m_strip = new KxVynPane(left, coreView(PresenterThumbnailsView), QStringLiteral("PodiumThumbnails"), ShowHorizontalBar);
@@ -341,6 +359,7 @@ bool KxVynVpPodium::onCorePageActivated()
 bool KxVynVpPodium::onCorePageDeactivated()
 {
     m_notify.reset();
+    m_plugin.reset();
     m_tick.stop();
     m_refreshing.stop();
     m_main->Set_ActionTarget(nullptr);

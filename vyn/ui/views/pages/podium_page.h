@@ -11,7 +11,9 @@ class QLabel;
 class QSplitter;
 class QToolButton;
 class KxVynViewPodium;
+class PluginToolButton;
 struct IKShowProgress;
+struct zavShowToolButtonNotify;
 
 /// The speaker's desk: the running show, which can be clicked and drawn on, all its slides, the next one, the notes and a
 /// timer. It is dark, as rooms are.
@@ -43,6 +45,7 @@ private:
     void addServices(QBoxLayout *row);
     void addToolButton(QBoxLayout *row, const char *menu, const char *icon, const QString &tip);
     void openMenu(QToolButton *button);
+    void addPluginButton(zavShowToolButtonNotify *wanted);
 
     void runInShow(uint32_t command);
     zbase::tv_stdptr<IKShowProgress> progress() const;
@@ -60,6 +63,8 @@ private:
     QLabel *m_elapsed = nullptr, *m_clock = nullptr, *m_place = nullptr, *m_nextCaption = nullptr;
     QToolButton *m_pause = nullptr, *m_previous = nullptr;
     QSplitter *m_right = nullptr;
+    QBoxLayout *m_tools = nullptr;
+    std::unique_ptr<PluginToolButton> m_plugin; ///< of an add-on, while the show runs
     bool m_userMovedRight = false;
     std::unique_ptr<ShowNotify> m_notify; ///< while a show runs here
     QTimer m_tick, m_refreshing;

@@ -339,7 +339,7 @@ void KxVynRuler::drag(const QPoint &point, bool freely)
     }
     case DefaultTab:
         m_result.defaultTab = qMax(int(twipsOfUnit() / 2), int(before.defaultTab + at - m_pressed));
-        return;
+        return showGuide(at);
     case Nothing:
         return;
     }

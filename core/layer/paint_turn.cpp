@@ -1,0 +1,66 @@
+#include "core/layer/paint_turn.h"
+
+#include <ctime>
+#include <utility>
+
+namespace {
+
+thread_local PaintTurn *s_offered = nullptr;
+thread_local PaintTurn *s_running = nullptr;
+
+double workOfThread()
+{
+    timespec time {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+}
+
+PaintTurn::Offer::Offer(PaintTurn *turn)
+    : m_outer(std::exchange(s_offered, turn))
+{
+    turn->m_isFinished = true; // unless somebody leaves off
+}
+
+PaintTurn::Offer::~Offer()
+{
+    s_offered = m_outer;
+}
+
+PaintTurn *PaintTurn::offered()
+{
+    return s_offered;
+}
+
+PaintTurn *PaintTurn::running()
+{
+    return s_running;
+}
+
+void PaintTurn::run(const std::function<void()> &paintPage)
+{
+    m_next = 0;
+    m_isOver = false;
+    m_isFinished = true;
+    m_end = workOfThread() + m_length;
+    PaintTurn *const outer = std::exchange(s_running, this);
+    paintPage();
+    s_running = outer;
+}
+
+bool PaintTurn::arrive(const std::function<bool()> &paintVisual)
+{
+    if (m_next < m_arrived.size())
+        return m_arrived[m_next++];
+    if (m_isOver) {
+        m_isFinished = false;
+        return false;
+    }
+    PaintTurn *const outer = std::exchange(s_running, nullptr);
+    m_arrived.push_back(paintVisual());
+    s_running = outer;
+    ++m_next;
+    m_isOver = workOfThread() >= m_end;
+    return m_arrived.back();
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+/// A long page is painted over several turns, so that its window answers in between. Each turn goes on over the picture
+/// that the one before left, so nothing may change meanwhile: then the page begins anew.
+class PaintTurn {
+public:
+    explicit PaintTurn(double seconds = 0.4)
+        : m_length(seconds)
+    {
+    }
+
+    /// What a widget offers while it lets others paint: they may leave off, and are asked again soon.
+    class Offer {
+    public:
+        explicit Offer(PaintTurn *turn);
+        ~Offer();
+        Offer(const Offer &) = delete;
+        Offer &operator=(const Offer &) = delete;
+
+    private:
+        PaintTurn *const m_outer;
+    };
+    /// Null: all is to be painted at once.
+    static PaintTurn *offered();
+
+    /// Paints the visuals that follow, until the turn is over.
+    void run(const std::function<void()> &paintPage);
+    bool isFirst() const { return m_arrived.empty(); }
+    bool isFinished() const { return m_isFinished; }
+
+    /// Null: no turn runs, or it is inside of a visual, which is painted whole.
+    static PaintTurn *running();
+    /// Paints a visual that has its turn. Answers whether those in it come next.
+    bool arrive(const std::function<bool()> &paintVisual);
+
+private:
+    const double m_length; ///< of work: by the clock, a busy machine would show common pages in pieces
+    std::vector<bool> m_arrived; ///< at the visuals so far, in order: what they answered
+    size_t m_next = 0;
+    double m_end = 0;
+    bool m_isOver = false, m_isFinished = true;
+};

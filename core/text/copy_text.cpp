@@ -1,0 +1,61 @@
+#include "core/text/copy_text.h"
+
+#include "core/base/strings.h"
+#include "core/layer/input.h"
+#include "core/text/text_ids.h"
+
+#include <QLocale>
+
+int defaultInsertedTextFontSize()
+{
+    static const int size = QLocale().language() == QLocale::Japanese ? 54 : 72; // full-width letters take more room
+    return size;
+}
+
+/// Without the marks at its end.
+static TxBeanGCPRange wordsOf(const TextPiece &selected)
+{
+    TxBeanGCPRange range = selected.visible();
+    const QString text = selected.text();
+    while (range.length > 0 && (text[range.length - 1] == QLatin1Char('\r') || text[range.length - 1] == QLatin1Char('\v')))
+        --range.length;
+    return range;
+}
+
+/// What the styles around it gave the letters becomes their own.
+static void keepFace(IKTextFont *font)
+{
+    for (const int slot : { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex }) {
+        zbase::tv_bstr name;
+        if (SUCCEEDED(font->GetName(name.put(), slot)) && name.get())
+            font->SetName(name.get(), slot);
+    }
+    int on = 0;
+    if (SUCCEEDED(font->GetBold(&on)))
+        font->SetBold(on);
+    if (SUCCEEDED(font->GetItalic(&on)))
+        font->SetItalic(on);
+}
+
+HRESULT copySelectionTextToFrame(drawing::AbstractTextFrame *frame, const TextPiece &selected)
+{
+    constexpr int TwipsPerPoint = 20;
+    auto *to = frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr;
+    auto *from = dynamic_cast<KTextStreamBase *>(selected.stream());
+    const TxBeanGCPRange range = wordsOf(selected);
+    if (!to || !from || !range.length)
+        return to && from ? HRESULT(NotHandled) : E_FAIL;
+    // All of it first: fields and equations come along.
+    HRESULT hr = from->CopyDataTo(to);
+    const TxBeanGCPRange behind { range.end(), to->GetLength() - range.end() }, before { 0, range.start };
+    if (SUCCEEDED(hr) && behind.length > 1)
+        hr = to->DeleteText(&behind, 1, 1, 0);
+    if (SUCCEEDED(hr) && before.length)
+        hr = to->DeleteText(&before, 1, 0, 0);
+    return FAILED(hr) ? hr : TextTarget({ selected.part(range) }).readRuns([&](IKTextFont *font, const TextPiece &run) {
+        const TxBeanGCPRange there { run.start() - range.start, run.length() };
+        keepFace(font);
+        font->SetSize(defaultInsertedTextFontSize() * TwipsPerPoint);
+        return std::min<HRESULT>(to->SetTextFont(&there, 1, font, TxMerge, 0, 0, nullptr), S_OK);
+    });
+}

@@ -1,0 +1,79 @@
+#include "vyn/animation/presets/picked_effects.h"
+
+#include "core/drawing/group_shape.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+namespace {
+
+struct PickedAnimations {
+    std::unique_ptr<SlideTiming> slide; ///< as it was then
+    unsigned shape = 0;
+};
+
+PickedAnimations &picked()
+{
+    static PickedAnimations picked;
+    return picked;
+}
+
+/// Null where nothing moves, as on notes pages.
+ISlideBase *animatedPage(const AbstractShape *shape)
+{
+    ISlideBase *page = getSlideBase(shape);
+    const int type = page ? page->getSlideLayer()->getLayerType() : 0;
+    return type == LayerType::Slide || type == LayerType::SlideMaster || type == LayerType::SlideLayout ? page : nullptr;
+}
+
+AbstractShape *outermost(AbstractShape *shape)
+{
+    while (shape->isChildShape() && shape->parentGroup())
+        shape = shape->parentGroup();
+    return shape;
+}
+
+}
+
+bool pickAnimations(const AbstractShape *shape)
+{
+    ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
+    if (!page)
+        return false;
+    auto slide = std::make_unique<SlideTiming>(page);
+    const auto isAnimated = [id = shape->id()](const EffectSequence &sequence) {
+        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
+            [=](const AnimationEffect &effect) { return effect.target().shape == id; });
+    };
+    if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
+        return false;
+    picked() = { std::move(slide), shape->id() };
+    return true;
+}
+
+bool suitPickedAnimations(AbstractShape *shape)
+{
+    shape = outermost(shape);
+    ISlideBase *page = animatedPage(shape);
+    if (!page || !picked().slide || (page == picked().slide->slide() && shape->id() == picked().shape))
+        return false;
+    SlideTiming timing(page);
+    return paintEffects(*picked().slide, picked().shape, &timing, shape) > 0;
+}
+
+HRESULT givePickedAnimations(AbstractShape *shape)
+{
+    shape = outermost(shape);
+    ISlideBase *page = animatedPage(shape);
+    if (!page)
+        return E_FAIL;
+    SlideTiming timing(page);
+    if (!picked().slide || !paintEffects(*picked().slide, picked().shape, &timing, shape))
+        return S_FALSE;
+    return timing.store();
+}

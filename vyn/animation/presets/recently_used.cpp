@@ -1,0 +1,108 @@
+#include "vyn/animation/presets/recently_used.h"
+
+#include "core/runtime/settings.h"
+
+#include <algorithm>
+
+static constexpr const char *Recent = "RecentAnimationEffect", *Fixed = "FixedAnimationEffect", *Schemes = "RecentAnimationSchemes";
+
+static QString placeOf(const char *list, int index)
+{
+    return QStringLiteral("%1\\%2").arg(QLatin1String(list)).arg(index + 1);
+}
+
+RecentlyUsedStore &RecentlyUsedStore::instance()
+{
+    static RecentlyUsedStore store;
+    return store;
+}
+
+QVector<const AnimationPreset *> RecentlyUsedStore::read(const char *list)
+{
+    QVector<const AnimationPreset *> effects;
+    for (int i = 0; i < MostEffects; ++i) {
+        const QString place = placeOf(list, i);
+        const int kind = _zav_RegQueryValueI(RootVyn, wstr(place), u"VynEffectCategory", 0);
+        const AnimationPreset *effect = findPreset(kind, _zav_RegQueryValueI(RootVyn, wstr(place), u"AnimEffectType", 0));
+        if (effect && !effects.contains(effect))
+            effects.append(effect);
+    }
+    return effects;
+}
+
+void RecentlyUsedStore::write(const char *list, const QVector<const AnimationPreset *> &effects)
+{
+    for (int i = 0; i < MostEffects; ++i) {
+        const QString place = placeOf(list, i);
+        _zav_RegSetValueI(RootVyn, wstr(place), u"VynEffectCategory", i < effects.size() ? effects[i]->kind : 0);
+        _zav_RegSetValueI(RootVyn, wstr(place), u"AnimEffectType", i < effects.size() ? effects[i]->number : 0);
+    }
+    const auto listeners = m_listeners; // they may leave meanwhile
+    for (IRecentlyUsedEffectsRegister *listener : listeners) {
+        if (std::count(m_listeners.begin(), m_listeners.end(), listener))
+            listener->effectsChanged();
+    }
+}
+
+QVector<const AnimationPreset *> RecentlyUsedStore::shownEffects() const
+{
+    QVector<const AnimationPreset *> effects = fixedEffects();
+    for (const AnimationPreset *effect : recentEffects()) {
+        if (effects.size() < MostEffects && !effects.contains(effect))
+            effects.append(effect);
+    }
+    return effects;
+}
+
+void RecentlyUsedStore::addRecentEffect(const AnimationPreset *effect)
+{
+    QVector<const AnimationPreset *> effects = recentEffects();
+    effects.removeAll(effect);
+    effects.prepend(effect);
+    write(Recent, effects);
+}
+
+bool RecentlyUsedStore::addFixedEffect(const AnimationPreset *effect)
+{
+    QVector<const AnimationPreset *> effects = fixedEffects();
+    if (!effects.contains(effect) && effects.size() >= MostEffects)
+        return false;
+    effects.removeAll(effect);
+    effects.append(effect);
+    write(Fixed, effects);
+    return true;
+}
+
+void RecentlyUsedStore::removeFixedEffect(const AnimationPreset *effect)
+{
+    QVector<const AnimationPreset *> effects = fixedEffects();
+    effects.removeAll(effect);
+    write(Fixed, effects);
+}
+
+void RecentlyUsedStore::removeListener(IRecentlyUsedEffectsRegister *listener)
+{
+    const auto found = std::find(m_listeners.begin(), m_listeners.end(), listener);
+    if (found != m_listeners.end())
+        m_listeners.erase(found);
+}
+
+QVector<int> RecentlyUsedStore::recentSchemes() const
+{
+    QVector<int> schemes;
+    for (int i = 0; i < MostSchemes; ++i) {
+        if (const int scheme = _zav_RegQueryValueI(RootVyn, wstr(placeOf(Schemes, i)), u"type", 0))
+            schemes.append(scheme);
+    }
+    return schemes;
+}
+
+void RecentlyUsedStore::addRecentScheme(int scheme)
+{
+    QVector<int> schemes = recentSchemes();
+    if (schemes.contains(scheme))
+        return; // people find it where it was
+    schemes.prepend(scheme);
+    for (int i = 0; i < MostSchemes; ++i)
+        _zav_RegSetValueI(RootVyn, wstr(placeOf(Schemes, i)), u"type", schemes.value(i));
+}

@@ -1,0 +1,14 @@
+#include "vyn/api/framework/api_events.h"
+
+KVynApiEventTransTool &KVynApiEventTransTool::instance()
+{
+    static KVynApiEventTransTool tool;
+    return tool;
+}
+
+void KVynApiEventTransTool::EndTrans()
+{
+    m_flag = false;
+    if (--m_steps == 0 && m_idle)
+        m_idle();
+}

@@ -1,0 +1,65 @@
+#include "vyn/application/windows/command_reasons.h"
+
+#include "core/layer/command_ids.h"
+#include "core/layer/view.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+/// What commands work on, by their numbers; the first that fits.
+constexpr struct {
+    uint32_t first, last;
+    const char *reason;
+} kReasons[] = {
+    { CmdUndo, CmdUndo, QT_TRANSLATE_NOOP("CommandReasons", "There is nothing to undo.") },
+    { CmdRedo, CmdRedo, QT_TRANSLATE_NOOP("CommandReasons", "There is nothing to redo.") },
+    { CmdPaste, CmdPaste, QT_TRANSLATE_NOOP("CommandReasons", "Copy something first.") },
+    { CmdPasteSpecial, CmdPasteSpecial, QT_TRANSLATE_NOOP("CommandReasons", "Copy something first.") },
+    { CmdGroup, CmdGroup, QT_TRANSLATE_NOOP("CommandReasons", "Select several objects first.") },
+    { CmdUnGroup, CmdUnGroup, QT_TRANSLATE_NOOP("CommandReasons", "Select a group first.") },
+    { CmdPictureColor, CmdCompressPictures, QT_TRANSLATE_NOOP("CommandReasons", "Select a picture first.") },
+    { CmdOrgChartInsertShape, CmdDiagramFormatAutoShape, QT_TRANSLATE_NOOP("CommandReasons", "Select a diagram first.") },
+    { CmdSmartArtInsertShape, CmdSmartArtChangeQuickStyles, QT_TRANSLATE_NOOP("CommandReasons", "Select a diagram first.") },
+    { CmdPlaySound, CmdEditMovieObject, QT_TRANSLATE_NOOP("CommandReasons", "Select a video or sound first.") },
+    { CmdMediaVolume, CmdMediaTrim, QT_TRANSLATE_NOOP("CommandReasons", "Select a video or sound first.") },
+    { 4000, 4999, QT_TRANSLATE_NOOP("CommandReasons", "Click into a table first.") },
+    { 44000, 44999, QT_TRANSLATE_NOOP("CommandReasons", "Click into a text or select one first.") },
+    { 45000, 45999, QT_TRANSLATE_NOOP("CommandReasons", "Select a chart first.") },
+    { 49000, 49999, QT_TRANSLATE_NOOP("CommandReasons", "Click into an equation first.") },
+    { 41000, 41999, QT_TRANSLATE_NOOP("CommandReasons", "Select an object first.") },
+};
+
+const char *whatIsMissing(const CommandCall &call)
+{
+    const auto *presentation = call.window ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
+    if (!presentation || !presentation->coreDocument())
+        return QT_TRANSLATE_NOOP("CommandReasons", "Open a presentation first.");
+    if (const_cast<KVPresentation *>(presentation)->IsBusy() && !commandMay(call.id, WhileBusy))
+        return QT_TRANSLATE_NOOP("CommandReasons", "The presentation is busy. Wait a moment.");
+    if (!presentation->coreDocument()->canEdit() && !commandMay(call.id, WhileProtected))
+        return QT_TRANSLATE_NOOP("CommandReasons", "This presentation can't be changed.");
+    const KVPane *pane = call.window->activePane();
+    if (pane && const_cast<KVPane *>(pane)->GetKind() == NotesView && commandMay(call.id, NotInNotes))
+        return QT_TRANSLATE_NOOP("CommandReasons", "Notes don't have this.");
+    const bool hasSelection = call.window->selection()->GetSelectionType() >= ShapesSelected;
+    const auto *found = std::find_if(std::begin(kReasons), std::end(kReasons), [&](const auto &one) { return one.first <= call.id && call.id <= one.last; });
+    if (found != std::end(kReasons) && !(hasSelection && found + 1 == std::end(kReasons)))
+        return found->reason;
+    return hasSelection ? QT_TRANSLATE_NOOP("CommandReasons", "This doesn't work on what is selected.")
+                        : QT_TRANSLATE_NOOP("CommandReasons", "This doesn't work here.");
+}
+
+}
+
+QString reasonOff(const CommandCall &call)
+{
+    return QCoreApplication::translate("CommandReasons", whatIsMissing(call));
+}

@@ -1,0 +1,24 @@
+#include "vyn/application/windows/command_reasons.h"
+
+#include "core/layer/command_ids.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+struct CommandReasons : WindowTest {
+    static QString reason(uint32_t id) { return reasonOff(CommandCall::here(id)); }
+};
+
+TEST_F(CommandReasons, tellWhatPeopleCanDo)
+{
+    EXPECT_EQ("Click into a table first.", reason(CmdMergeCells));
+    EXPECT_EQ("Select an object first.", reason(CmdBringToFront));
+    EXPECT_EQ("There is nothing to undo.", reason(CmdUndo));
+    tables::insert(2, 2);
+    EXPECT_EQ("This doesn't work on what is selected.", reason(CmdBringToFront));
+    EXPECT_EQ("Select a picture first.", reason(CmdPictureCrop));
+    first->Close(VARIANT_FALSE);
+    second->Close(VARIANT_FALSE);
+    EXPECT_EQ("Open a presentation first.", reason(CmdMergeCells));
+}

@@ -1,0 +1,110 @@
+#include "vyn/application/windows/file_requests.h"
+
+#include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
+#include "core/base/filter_medium.h"
+#include "core/base/stream.h"
+#include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/main_window.h"
+
+#include <QFileInfo>
+#include <QSharedMemory>
+
+using zbase::tv_stdptr;
+
+/// The program that shares it may end at any time, so the file is copied.
+static QByteArray sharedFile(const QString &id)
+{
+    QSharedMemory memory(id);
+    if (!memory.attach(QSharedMemory::ReadOnly) || !memory.lock())
+        return {};
+    const QByteArray copy(static_cast<const char *>(memory.constData()), memory.size());
+    memory.unlock();
+    return copy;
+}
+
+static HRESULT openShared(const QString &id, VynOpenArgs args)
+{
+    const QByteArray bytes = sharedFile(id);
+    tagFILTERMEDIUM medium;
+    if (bytes.isEmpty() || FAILED(createStreamOnBytes(bytes, &medium.stream)))
+        return E_FAIL;
+    medium.kind = MediumStream;
+    const KFilterMediumGuardian guardian(medium);
+    args.source = &medium;
+    return KVApplication::getInstance()->OpenDocument(args, tv_stdptr<KVPresentation>().put());
+}
+
+HRESULT openFileRequest(KVMainWindow *window, const QStringList &paths, const QVariantMap &parameters)
+{
+    static const NamedText failed { "vyn_vynuil", "Open failed, please view the document in the browser directly.", "VyNoLandOpenErr" };
+    KVApplication *application = KVApplication::getInstance();
+    if (!application->presentations())
+        return E_UNEXPECTED;
+    const QString shared = parameters.value(QStringLiteral("shmId")).toString();
+    for (const QString &path : paths) {
+        VynOpenArgs args;
+        args.targetWindow = window;
+        args.readOnly = parameters.value(QStringLiteral("permission")) == QLatin1String("read");
+        args.withWindow = !parameters.value(QStringLiteral("openHide")).toBool();
+        if (path.isEmpty()) {
+            application->NewDocument({ 0, true, window }, nullptr);
+        } else if (shared.isEmpty()) {
+            application->presentations()->startOpening(path, args);
+        } else {
+            args.displayName = QFileInfo(path).fileName();
+            if (FAILED(openShared(shared, args)))
+                application->showMessage(failed.text(), BoxWarning);
+        }
+    }
+    return S_OK;
+}
+
+/// Without a window, and closed again afterwards.
+template <class Use> static HRESULT withFile(const QString &path, Use &&use)
+{
+    VynOpenArgs args;
+    args.withWindow = false;
+    args.addToRecentFiles = false;
+    args.allowSecondCopy = true;
+    tv_stdptr<KVPresentation> opened;
+    KVPresentations *presentations = KVApplication::getInstance()->presentations();
+    if (!presentations)
+        return E_UNEXPECTED;
+    if (path.isEmpty() || FAILED(presentations->openFile(path, args, opened.put())) || !opened)
+        return S_OK;
+    use(opened.get());
+    return opened->Close(VARIANT_FALSE);
+}
+
+HRESULT printFileList(const QStringList &paths)
+{
+    for (const QString &path : paths) {
+        const HRESULT hr = withFile(path, [](KVPresentation *opened) {
+            opened->PrintOut(-1, -1, nullptr, 1, oldapi::zavTrue, oldapi::zavFalse, oldapi::zavFalse, 0, 1, 0, nullptr, 0, nullptr);
+        });
+        if (hr == E_UNEXPECTED)
+            return hr;
+    }
+    return S_OK;
+}
+
+HRESULT convertFileList(const QStringList &paths)
+{
+    for (int i = 0; i + 1 < paths.size(); i += 2) {
+        const HRESULT hr = withFile(paths[i], [&](KVPresentation *opened) {
+            constexpr int ByName = 11, AsItSays = -2;
+            const zbase::tv_bstr target(paths[i + 1]);
+            opened->SaveAs(target.get(), KVariant(), ByName, oldapi::ZavTriState(AsItSays));
+        });
+        if (hr == E_UNEXPECTED)
+            return hr;
+    }
+    return S_OK;
+}

@@ -1,0 +1,357 @@
+#include "vyn/automation/diagrams/diagram_nodes.h"
+
+#include "core/api/enums.h"
+#include "core/base/variant.h"
+#include "vyn/api/framework/tri_state.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
+
+#include <iterator>
+
+using namespace drawing;
+using namespace drawing::smartart;
+using namespace oldapi;
+
+namespace {
+
+constexpr int NoType = -2;
+
+/// The layouts of the six types, from 1.
+constexpr const char *kLayouts[] = { "organisation", "cycle", "hub", "pyramid", "overlap", "target" };
+
+QString layoutOf(int type)
+{
+    return QLatin1String("urn:vyn:diagram:") + QLatin1String(kLayouts[type - 1]);
+}
+
+template <class Object, class I, class... Arguments>
+HRESULT make(I **out, const Arguments &...arguments)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(arguments...);
+    *out = object;
+    return S_OK;
+}
+
+bool isBelow(const Item &item, const QString &id)
+{
+    return std::any_of(
+        item.children.begin(), item.children.end(), [&](const Item &child) { return child.id() == id || isBelow(child, id); });
+}
+
+/// Out of the tree, with all below it.
+Item take(DataModel &model, const QString &id)
+{
+    int index = 0;
+    std::vector<Item> *list = model.siblings(id, &index);
+    Item item = std::move((*list)[size_t(index)]);
+    list->erase(list->begin() + index);
+    return item;
+}
+
+void insert(DataModel &model, Item item, const QString &target, ZavRelativeNodePosition position)
+{
+    int index = 0;
+    std::vector<Item> *list = model.siblings(target, &index);
+    const int place = position == zavBeforeFirstSibling ? 0
+        : position == zavAfterLastSibling               ? int(list->size())
+        : position == zavBeforeNode                     ? index
+                                                        : index + 1;
+    list->insert(list->begin() + place, std::move(item));
+}
+
+}
+
+// ---- Diagram ----
+
+HRESULT KVynDiagram::get_Nodes(IKCoreObject **result)
+{
+    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), QString()) : E_FAIL;
+}
+
+HRESULT KVynDiagram::get_Type(int32_t *result)
+{
+    if (!result || !group())
+        return result ? E_FAIL : E_INVALIDARG;
+    const QString layout = Diagram(group()).layout.attribute("uniqueId");
+    *result = NoType;
+    for (int type = 1; type <= int(std::size(kLayouts)); ++type)
+        *result = layout == layoutOf(type) ? type : *result;
+    return S_OK;
+}
+
+static HRESULT alwaysOn(ZavTriState *result)
+{
+    return result ? *result = zavTrue, S_OK : E_INVALIDARG;
+}
+static HRESULT staysOn(ZavTriState value)
+{
+    return value == zavFalse ? E_NOTIMPL : S_OK;
+}
+HRESULT KVynDiagram::get_AutoLayout(ZavTriState *result) { return alwaysOn(result); }
+HRESULT KVynDiagram::put_AutoLayout(ZavTriState value) { return staysOn(value); }
+HRESULT KVynDiagram::get_AutoFormat(ZavTriState *result) { return alwaysOn(result); }
+HRESULT KVynDiagram::put_AutoFormat(ZavTriState value) { return staysOn(value); }
+
+HRESULT KVynDiagram::get_Reverse(ZavTriState *result)
+{
+    if (!result || !group())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = triState(Diagram(group()).isReversed());
+    return S_OK;
+}
+
+HRESULT KVynDiagram::put_Reverse(ZavTriState value)
+{
+    return change({ "KDiagram", "put_Reverse" }, [=](Diagram &diagram) {
+        diagram.setReversed(wantedState(value, diagram.isReversed()));
+        return true;
+    }, value);
+}
+
+HRESULT KVynDiagram::Convert(int32_t type)
+{
+    const bool isKnown = type >= 1 && type <= int(std::size(kLayouts));
+    const CatalogueEntry *entry = findEntry(layouts(), layoutOf(isKnown ? type : 1));
+    return !entry ? E_FAIL : change({ "KDiagram", "Convert" }, [&](Diagram &diagram) {
+        diagram.layout = entry->definition;
+        return true;
+    });
+}
+
+// ---- Nodes ----
+
+void KVynDiagramNode::init(IKCoreObject *parent, drawing::GroupShape *group, const QString &id)
+{
+    m_id = id;
+    KDiagramObject::init(parent, group);
+}
+
+template <class Change>
+HRESULT KVynDiagramNode::with(const char *method, Node *other, Change &&change)
+{
+    const auto *node = dynamic_cast<KVynDiagramNode *>(other);
+    if (!node || node->group() != group() || node->id() == m_id)
+        return E_INVALIDARG;
+    return this->change({ "KDiagramNode", method }, [&](Diagram &diagram) {
+        DataModel &model = diagram.model;
+        return model.find(m_id) && model.find(node->id()) && change(model, node->id());
+    });
+}
+
+HRESULT KVynDiagramNode::_AddNode(ZavRelativeNodePosition position, ZavDiagramNodeType type, Node **result)
+{
+    Item item = Item::create();
+    item.setAssistant(type == zavDiagramAssistant);
+    const QString id = item.id();
+    const HRESULT hr = change({ "KDiagramNode", "AddNode" }, [&](Diagram &diagram) {
+        if (!diagram.model.siblings(m_id))
+            return false;
+        insert(diagram.model, item, m_id, position);
+        return true;
+    }, position, type);
+    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+}
+
+HRESULT KVynDiagramNode::Delete()
+{
+    return change({ "KDiagramNode", "Delete" }, [&](Diagram &diagram) { return !diagram.model.remove(m_id).isNull(); });
+}
+
+HRESULT KVynDiagramNode::_MoveNode(Node *target, ZavRelativeNodePosition position)
+{
+    return with("MoveNode", target, [&](DataModel &model, const QString &other) {
+        if (isBelow(*model.find(m_id), other))
+            return false;
+        insert(model, take(model, m_id), other, position);
+        return true;
+    });
+}
+
+HRESULT KVynDiagramNode::_ReplaceNode(Node *target)
+{
+    return with("ReplaceNode", target, [&](DataModel &model, const QString &other) {
+        if (isBelow(*model.find(m_id), other) || isBelow(*model.find(other), m_id))
+            return false;
+        insert(model, take(model, m_id), other, zavBeforeNode);
+        take(model, other);
+        return true;
+    });
+}
+
+HRESULT KVynDiagramNode::_SwapNode(Node *target, BOOL swapChildren)
+{
+    return with("SwapNode", target, [&](DataModel &model, const QString &other) {
+        Item *own = model.find(m_id), *its = model.find(other);
+        if (!swapChildren) {
+            std::swap(own->point, its->point);
+            return true;
+        }
+        if (isBelow(*own, other) || isBelow(*its, m_id))
+            return false;
+        std::swap(*own, *its);
+        return true;
+    });
+}
+
+HRESULT KVynDiagramNode::_TransferChildren(Node *receiver)
+{
+    return with("TransferChildren", receiver, [&](DataModel &model, const QString &other) {
+        if (isBelow(*model.find(m_id), other))
+            return false;
+        std::vector<Item> children = std::move(model.find(m_id)->children);
+        model.find(m_id)->children.clear();
+        Item *to = model.find(other);
+        std::move(children.begin(), children.end(), std::back_inserter(to->children));
+        return true;
+    });
+}
+
+HRESULT KVynDiagramNode::beside(int step, Node **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = nullptr;
+    Diagram diagram(group());
+    int index = 0;
+    const std::vector<Item> *list = diagram.isValid() ? diagram.model.siblings(m_id, &index) : nullptr;
+    const int next = index + step;
+    return list && next >= 0 && next < int(list->size()) ? make<KVynDiagramNode>(result, GetParent(), group(), (*list)[size_t(next)].id()) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::_AboveNode(Node **result)
+{
+    Diagram diagram(group());
+    const Item *above = diagram.isValid() ? diagram.model.parent(m_id) : nullptr;
+    return above && above != &diagram.model.root ? make<KVynDiagramNode>(result, GetParent(), group(), above->id()) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::_UnderNode(Node **result)
+{
+    Diagram diagram(group());
+    const Item *own = diagram.isValid() ? diagram.model.find(m_id) : nullptr;
+    return own && !own->children.empty() ? make<KVynDiagramNode>(result, GetParent(), group(), own->children.front().id()) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::_MoveToSubNode(Node *target)
+{
+    return with("MoveToSubNode", target, [&](DataModel &model, const QString &other) {
+        if (isBelow(*model.find(m_id), other))
+            return false;
+        Item item = take(model, m_id);
+        model.find(other)->children.push_back(std::move(item));
+        return true;
+    });
+}
+
+HRESULT KVynDiagramNode::get__Children(_ZavDiagramNodeChildren **result)
+{
+    return group() ? make<KVynDiagramNodeChildren>(result, GetParent(), group(), m_id) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::get__Shape(ZavShape **result)
+{
+    const Diagram diagram(group());
+    AbstractShape *shape = diagram.isValid() ? diagram.shapeOf(m_id) : nullptr;
+    vynoldapi::Shape *object = nullptr;
+    const HRESULT hr = result && shape ? createShape(GetParent(), shape, &object) : E_FAIL;
+    if (result)
+        *result = object;
+    return hr;
+}
+
+HRESULT KVynDiagramNode::get__Diagram(_ZavDiagram **result)
+{
+    return group() ? make<KVynDiagram>(result, GetParent(), group()) : E_FAIL;
+}
+
+HRESULT KVynDiagramNode::get_Layout(ZavOrgChartLayoutType *result)
+{
+    return result ? *result = zavOrgChartLayoutMixed, S_OK : E_INVALIDARG;
+}
+
+HRESULT KVynDiagramNode::put_Layout(ZavOrgChartLayoutType)
+{
+    return E_NOTIMPL; // The layout of the diagram decides.
+}
+
+// ---- Children ----
+
+void KVynDiagramNodeChildren::init(IKCoreObject *parent, drawing::GroupShape *group, const QString &above)
+{
+    m_above = above;
+    KDiagramObject::init(parent, group);
+}
+
+QStringList KVynDiagramNodeChildren::ids() const
+{
+    Diagram diagram(group());
+    QStringList ids;
+    const Item *above = !diagram.isValid() ? nullptr : m_above.isNull() ? &diagram.model.root : diagram.model.find(m_above);
+    for (const Item &child : above ? above->children : std::vector<Item>())
+        ids.append(child.id());
+    return ids;
+}
+
+HRESULT KVynDiagramNodeChildren::get_Count(int32_t *result)
+{
+    if (!result || !group())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = ids().size();
+    return S_OK;
+}
+
+HRESULT KVynDiagramNodeChildren::_Item(VARIANT index, Node **result)
+{
+    const QString id = ids().value(VariantArg(index).toLong() - 1);
+    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(result, GetParent(), group(), id);
+}
+
+HRESULT KVynDiagramNodeChildren::makeItem(int index, IKCoreObject **out)
+{
+    return make<KVynDiagramNode>(out, GetParent(), group(), ids().value(index));
+}
+
+HRESULT KVynDiagramNodeChildren::_AddNode(VARIANT index, ZavDiagramNodeType type, Node **result)
+{
+    Item item = Item::create();
+    item.setAssistant(type == zavDiagramAssistant);
+    const QString id = item.id();
+    const VariantArg place(index);
+    const HRESULT hr = change({ "KDiagramNodeChildren", "AddNode" }, [&](Diagram &diagram) {
+        Item *above = m_above.isNull() ? &diagram.model.root : diagram.model.find(m_above);
+        const int count = above ? int(above->children.size()) : 0, at = place.isMissing() ? count : place.toLong() - 1;
+        if (!above || at < 0 || at > count)
+            return false;
+        above->children.insert(above->children.begin() + at, item);
+        return true;
+    });
+    return FAILED(hr) || !result ? hr : make<KVynDiagramNode>(result, GetParent(), group(), id);
+}
+
+HRESULT KVynDiagramNodeChildren::get__FirstChild(Node **result)
+{
+    return _Item(KVariant(1), result);
+}
+
+HRESULT KVynDiagramNodeChildren::get__LastChild(Node **result)
+{
+    return _Item(KVariant(int32_t(ids().size())), result);
+}
+
+// ---- New ones ----
+
+HRESULT createDiagram(IKCoreObject *parent, AbstractShape *shape, _ZavDiagram **out)
+{
+    auto *group = shape && shape->hasSmartArt() ? dynamic_cast<GroupShape *>(shape) : nullptr;
+    return group ? make<KVynDiagram>(out, parent, group) : E_FAIL;
+}
+
+HRESULT createDiagramNode(IKCoreObject *parent, AbstractShape *shape, _ZavDiagramNode **out)
+{
+    GroupShape *group = shape ? diagramAround(shape) : nullptr;
+    const QString id = group && group != shape ? Diagram(group).pointOf(shape) : QString();
+    return id.isNull() ? E_FAIL : make<KVynDiagramNode>(out, parent, group, id);
+}

@@ -1,0 +1,130 @@
+#include "vyn/automation/services/application_ex.h"
+
+#include "core/base/filter_medium.h"
+#include "core/base/notify_records.h"
+#include "core/base/strings.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/services.h"
+#include "vyn/application/application.h"
+#include "vyn/view/printing/print_agent.h"
+
+#include <QFileInfo>
+#include <QSet>
+
+namespace {
+
+class KVApplicationEx : public KCoreObject<oldapi::_ApplicationEx> {
+    Z_MAP_BEGIN(KVApplicationEx)
+    Z_ITEM(oldapi::_ApplicationEx)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(KVApplication *application)
+    {
+        m_application = application;
+        _Create(application, static_cast<vynoldapi::_Application *>(application));
+    }
+
+    // Nothing stored: backups are as people want them.
+    HRESULT get_ForceAutoBackup(BOOL *result) override { return answer<BOOL>(result, isOn(Setting::ForceAutoBackupEnabled, false)); }
+    HRESULT get_AutoBackup(BOOL *result) override { return answer<BOOL>(result, isOn(Setting::AutoBackupEnabled, true)); }
+    HRESULT put_ForceAutoBackup(BOOL value) override { return store(Setting::ForceAutoBackupEnabled, value); }
+    HRESULT put_AutoBackup(BOOL value) override { return store(Setting::AutoBackupEnabled, value); }
+
+    HRESULT CreateCustomTaskPane(int32_t id, BSTR title, IKCoreObject **result) override
+    {
+        if (!result)
+            return E_INVALIDARG;
+        zavCustomTaskPaneExNotify question(sender(), id, bstrToQString(title));
+        const bool isHeard = sender()->FireCoreNotify(&question);
+        const auto pane = zbase::queryInterface<IKCoreObject>(isHeard ? question.pane : nullptr);
+        *result = pane.get();
+        if (pane)
+            pane->AddRef();
+        return pane ? S_OK : E_FAIL;
+    }
+
+    HRESULT IsNameAllowed(BSTR name, BOOL *result) override { return answer<BOOL>(result, !m_blocked.contains(bstrToQString(name))); }
+    HRESULT SetNameAllowed(BSTR name, BOOL allowed) override { return put(&m_blocked, name, !allowed); }
+    HRESULT IsNameMarked(BSTR name, BOOL *result) override { return answer<BOOL>(result, m_marked.contains(bstrToQString(name))); }
+    HRESULT SetNameMarked(BSTR name, BOOL marked) override { return put(&m_marked, name, marked); }
+    HRESULT PushValue(int32_t value) override
+    {
+        if (value)
+            m_values.append(value);
+        else if (!m_values.isEmpty())
+            m_values.removeLast();
+        return S_OK;
+    }
+    HRESULT get_TopValue(int32_t *result) override { return m_values.isEmpty() ? E_FAIL : answer(result, m_values.last()); }
+    HRESULT get_StoredValue(int32_t *result) override { return answer(result, m_stored); }
+    HRESULT put_StoredValue(int32_t value) override
+    {
+        m_stored = value;
+        return S_OK;
+    }
+    HRESULT get_HostValue(int32_t *result) override { return answer(result, m_hostValue); }
+    HRESULT put_HostValue(int32_t value) override
+    {
+        m_hostValue = value;
+        return S_OK;
+    }
+    HRESULT SetAPIWatermarkInfo(BSTR text) override
+    {
+        ::SetAPIWatermarkInfo(bstrToQString(text));
+        return S_OK;
+    }
+    HRESULT CreateMedium(BSTR path, IUnknown **result) override
+    {
+        if (!result || !QFileInfo::exists(bstrToQString(path)))
+            return E_INVALIDARG;
+        zbase::tv_stdptr<IKFilterMedium> medium;
+        const HRESULT hr = _zav_CreateMedium(medium.put(), m_application, nullptr, MediumFile, KVariant(bstrToQString(path)), 0);
+        *result = medium.detach();
+        return hr;
+    }
+
+private:
+    template <class T> static HRESULT answer(T *result, T value)
+    {
+        if (!result)
+            return E_INVALIDARG;
+        *result = value;
+        return S_OK;
+    }
+    static HRESULT put(QSet<QString> *names, BSTR name, BOOL in)
+    {
+        if (in)
+            names->insert(bstrToQString(name));
+        else
+            names->remove(bstrToQString(name));
+        return S_OK;
+    }
+    IKCoreObject *sender() const { return static_cast<vynoldapi::_Application *>(m_application); }
+    bool isOn(Setting::Id setting, bool usual) const
+    {
+        const QString text = m_application->settings()->text(setting).trimmed();
+        return text.isEmpty() ? usual : text == QLatin1String("1") || text == QLatin1String("true");
+    }
+    HRESULT store(Setting::Id setting, BOOL value)
+    {
+        m_application->settings()->setText(setting, value ? QStringLiteral("1") : QStringLiteral("0"));
+        zavBackupParamChangeNotify notice(sender(), isOn(Setting::ForceAutoBackupEnabled, false), isOn(Setting::AutoBackupEnabled, true));
+        sender()->FireCoreNotify(&notice);
+        return S_OK;
+    }
+
+    KVApplication *m_application = nullptr;
+    QSet<QString> m_blocked, m_marked;
+    QVector<int32_t> m_values;
+    int32_t m_stored = 0, m_hostValue = 0;
+};
+
+}
+
+IKCoreObject *createApplicationEx(KVApplication *application)
+{
+    auto *object = zbase::KComObject<KVApplicationEx>::create();
+    object->init(application);
+    return object;
+}

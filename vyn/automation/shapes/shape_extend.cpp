@@ -1,0 +1,32 @@
+#include "vyn/automation/shapes/shape_extend.h"
+
+#include "core/api/shape.h"
+#include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+
+void KVynShapeExtend::init(IKCoreObject *parent, oldapi::ZavShape *shape)
+{
+    m_shape = shape;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT KVynShapeExtend::ConvertSvgToShape(oldapi::ZavShapeRange **result)
+{
+    return !result ? E_INVALIDARG : m_shape ? m_shape->ConvertSvgToShape(result) : E_FAIL;
+}
+
+HRESULT KVynShapeExtend::ExportImage(BSTR fileName, VARIANT filter, double scale)
+{
+    drawing::AbstractShape *shape = m_shape ? shapeBehind(m_shape.get()) : nullptr;
+    if (!shape)
+        return E_ACCESSDENIED;
+    const VariantArg wanted(filter);
+    const QString path = bstrToQString(fileName);
+    if (!wanted.isNumber())
+        return exportPicture({ shape }, path, scale);
+    const QSizeF size = pageRectOf(shape).size() * scale;
+    return exportAs({ shape }, path, wanted.toLong(), int(size.width()), int(size.height()));
+}

@@ -1,0 +1,56 @@
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/tables/table_faces.h"
+
+#include "core/api/text_frame.h"
+#include "core/api/text_range2.h"
+#include "vyn/api/interfaces/table.h"
+
+using zbase::tv_stdptr;
+using Range = KObjTableCellRange;
+
+using TableFaces = ShapesTest;
+
+TEST_F(TableFaces, addInsWorkWithCells)
+{
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<vynoldapi::Table> object;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 10, 10, 300, 60, shape.put()));
+    ASSERT_EQ(S_OK, shape->get_Table(object.put()));
+    const tv_stdptr<IKObjTable> table = zbase::queryInterface<IKObjTable>(object.get());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(E_INVALIDARG, table->SetRowHeight(2, 1));
+    EXPECT_EQ(E_FAIL, table->DeleteRows({ 0, 2, 0, 3 })) << "nothing would be left";
+    ASSERT_TRUE(table->CanBeMerged({ 0, 1, 0, 2 }));
+    ASSERT_EQ(S_OK, table->Merge({ 0, 1, 0, 2 }));
+
+    tv_stdptr<IKObjTableCellEnum> cells;
+    const Range none;
+    EXPECT_EQ(E_INVALIDARG, table->CreateCellEnum(cells.put(), &none));
+    ASSERT_EQ(S_OK, table->CreateCellEnum(cells.put(), nullptr));
+    ASSERT_EQ(5, cells->Count());
+    Range area;
+    ASSERT_EQ(S_OK, cells->Current()->GetRange(area));
+    EXPECT_EQ((Range { 0, 1, 0, 2 }), area);
+    EXPECT_TRUE(cells->Current()->IsEmptyText());
+    tv_stdptr<oldapi::ZavTextRange2> text;
+    ASSERT_EQ(S_OK, cells->Current()->GetTextRange2(text.put()));
+    text->put_Text(zbase::tv_bstr(u"x").get());
+    EXPECT_FALSE(cells->Current()->IsEmptyText());
+
+    tv_stdptr<IKObjTableCell> first, last;
+    ASSERT_EQ(S_OK, table->GetCell(0, 1, first.put()));
+    ASSERT_EQ(S_OK, table->GetCell(1, 2, last.put()));
+    EXPECT_TRUE(first->IsEqual(cells->Current()));
+    int rows = 0, columns = 0;
+    ASSERT_TRUE(first->GetDistance(last.get(), rows, columns));
+    EXPECT_EQ(1, rows);
+    EXPECT_EQ(2, columns);
+    ASSERT_EQ(S_OK, last->SetFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000))));
+    EXPECT_EQ(drawing::Color::fromRgb(0xFF0000), last->GetFill().color());
+
+    const unsigned width = table->GetColWidth(0);
+    ASSERT_EQ(S_OK, table->ScaleTable(0.5, 1));
+    EXPECT_NEAR(width / 2, table->GetColWidth(0), 1000);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(width, table->GetColWidth(0));
+}

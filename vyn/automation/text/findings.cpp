@@ -1,0 +1,165 @@
+#include "vyn/automation/text/findings.h"
+
+#include "core/text/spelling/spell_checker.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_target.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/interfaces/services.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/automation/services/value_list.h"
+#include "vyn/automation/text/text_range.h"
+#include "vyn/model/text/find_text.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Place {
+    TextPiece text;
+    int language; ///< of a misspelt word; else 0
+};
+
+class Finding : public KCoreObject<vynoldapi::Finding> {
+    Z_MAP_BEGIN(Finding)
+    Z_ITEM(vynoldapi::Finding)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const Place &place)
+    {
+        m_place = std::make_unique<Place>(place);
+        _Create(parent->GetApplication(), parent);
+    }
+    HRESULT get_Text(BSTR *result) override
+    {
+        if (!result || !isAlive())
+            return result ? E_FAIL : E_INVALIDARG;
+        *result = bstrFrom(m_place->text.text());
+        return S_OK;
+    }
+    HRESULT get_TextRange(vynoldapi::TextRange **result) override
+    {
+        return isAlive() ? createTextRange(this, TextTarget({ m_place->text }), result) : E_FAIL;
+    }
+    HRESULT get_Suggestions(VARIANT *result) override
+    {
+        if (!isAlive())
+            return E_FAIL;
+        return listOf(m_place->language ? SpellChecker::instance()->suggestions(m_place->text.text(), m_place->language) : QStringList(), result);
+    }
+    HRESULT Replace(BSTR text) override
+    {
+        tv_stdptr<vynoldapi::TextRange> range;
+        const HRESULT hr = get_TextRange(range.put());
+        return SUCCEEDED(hr) ? range->put_Text(text) : hr;
+    }
+    HRESULT Select() override
+    {
+        tv_stdptr<vynoldapi::TextRange> range;
+        const HRESULT hr = get_TextRange(range.put());
+        return SUCCEEDED(hr) ? range->Select() : hr;
+    }
+
+private:
+    bool isAlive() const { return m_place->text.isAlive(); }
+
+    std::unique_ptr<Place> m_place;
+};
+
+class Findings : public KMadeItems<vynoldapi::Findings> {
+    Z_MAP_BEGIN(Findings)
+    Z_ITEM(vynoldapi::Findings)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void add(drawing::AbstractTextFrame *frame, const TxBeanGCPRange &range, int language = 0)
+    {
+        tv_stdptr<IKTextRange> place;
+        if (SUCCEEDED(_TxCreateTextRange(frame->textstream(), range, place.put())))
+            m_places.push_back({ TextPiece(place.get()), language });
+    }
+    HRESULT get_Count(int32_t *result) override
+    {
+        if (!result)
+            return E_INVALIDARG;
+        *result = int32_t(m_places.size());
+        return S_OK;
+    }
+    HRESULT Item(int32_t index, vynoldapi::Finding **result) override
+    {
+        if (!result || index < 1 || index > int32_t(m_places.size()))
+            return result ? DISP_E_BADINDEX : E_INVALIDARG;
+        auto *finding = zbase::KComObject<Finding>::create();
+        finding->init(this, m_places[size_t(index - 1)]);
+        *result = finding;
+        return S_OK;
+    }
+    HRESULT ReplaceAll(BSTR text, int32_t *result) override
+    {
+        IKDocument *document = m_places.empty() ? nullptr : documentOf(m_places.front().text.frame());
+        if (!result)
+            return E_INVALIDARG;
+        *result = 0;
+        if (!document)
+            return S_FALSE;
+        const auto replace = [&] {
+            for (int32_t i = 1; i <= int32_t(m_places.size()); ++i) {
+                tv_stdptr<vynoldapi::Finding> finding;
+                *result += SUCCEEDED(Item(i, finding.put())) && SUCCEEDED(finding->Replace(text));
+            }
+            return S_OK;
+        };
+        return apiCall(this, document, { "Findings", "ReplaceAll" }, replace, text);
+    }
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        vynoldapi::Finding *finding = nullptr;
+        const HRESULT hr = Item(index + 1, &finding);
+        *out = finding;
+        return hr;
+    }
+
+private:
+    std::vector<Place> m_places;
+};
+
+tv_stdptr<Findings> makeFindings(IKCoreObject *parent)
+{
+    tv_stdptr<Findings> findings;
+    findings.attach(zbase::KComObject<Findings>::create());
+    findings->_Create(parent->GetApplication(), parent);
+    return findings;
+}
+
+}
+
+HRESULT findTexts(IKCoreObject *parent, IPresentation *presentation, const KFindTextMatcher &what, vynoldapi::Findings **out)
+{
+    if (!out || what.text.isEmpty())
+        return E_INVALIDARG;
+    tv_stdptr<Findings> findings = makeFindings(parent);
+    for (drawing::AbstractTextFrame *frame : textsOf(presentation)) {
+        const auto *stream = dynamic_cast<KTextStreamBase *>(frame->textstream());
+        for (const TxBeanGCPRange &range : stream ? what.matchesIn(stream->data().text) : std::vector<TxBeanGCPRange>())
+            findings->add(frame, range);
+    }
+    *out = findings.detach();
+    return S_OK;
+}
+
+HRESULT findMistakes(IKCoreObject *parent, IPresentation *presentation, vynoldapi::Findings **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    tv_stdptr<Findings> findings = makeFindings(parent);
+    for (drawing::AbstractTextFrame *frame : textsOf(presentation)) {
+        for (const SpellChecker::Mistake &mistake : SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait))
+            findings->add(frame, mistake.range, mistake.language);
+    }
+    *out = findings.detach();
+    return S_OK;
+}

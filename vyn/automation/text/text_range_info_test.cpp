@@ -1,0 +1,131 @@
+#include "vyn/automation/text/text_range.h"
+
+#include "core/base/stream.h"
+#include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// The texts of boxes as parts of the program reach them.
+class TextRangeInfo : public ShapesTest {
+protected:
+    tv_stdptr<vynoldapi::TextRange> text(const char *words, int start = -1, int length = -1)
+    {
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> all, part;
+        box()->get_TextFrame(frame.put());
+        frame->get_TextRange(all.put());
+        all->put_Text(zbase::tv_bstr(words).get());
+        all->Characters(start, length, part.put());
+        return part;
+    }
+    static IKTextRangeInfo *info(const tv_stdptr<vynoldapi::TextRange> &range)
+    {
+        return zbase::queryInterface<IKTextRangeInfo>(range.get()).get();
+    }
+    /// Within a step, as commands do.
+    template <class Edit> HRESULT edit(Edit &&change)
+    {
+        KTransToolGuard step(&presentation->undo(), u"edit");
+        const HRESULT hr = change();
+        step.done = SUCCEEDED(hr);
+        return hr;
+    }
+};
+
+}
+
+TEST_F(TextRangeInfo, symbolsBringTheirPartners)
+{
+    const struct {
+        uint32_t symbol;
+        const char *text;
+        int caret;
+    } cases[] = { { 0x300A, "a\u300A\u300Bb", 2 }, { 0x2014, "a\u2014b", 2 }, { 0x1F600, "a\U0001F600b", 3 } };
+    for (const auto &c : cases) {
+        const auto place = text("ab", 2, 0);
+        EXPECT_EQ(S_OK, edit([&] { return info(place)->InsertSymbolChar({}, c.symbol); }));
+        EXPECT_EQ(QString::fromUtf8(c.text), info(place)->GetTexts().stream()->text().chopped(1));
+        EXPECT_EQ(c.caret, info(place)->GetSpan().start);
+    }
+}
+
+TEST_F(TextRangeInfo, caretsTakeTheirWordForAWhile)
+{
+    const auto place = text("one two", 6, 0);
+    EXPECT_TRUE(info(place)->SelectWordAtCaret());
+    EXPECT_EQ("two", info(place)->GetTexts().text());
+    EXPECT_EQ(S_OK, edit([&] { return info(place)->ReplaceText(QStringLiteral("three")); }));
+    info(place)->RestoreSavedSpan();
+    EXPECT_EQ(9, info(place)->GetSpan().start);
+    EXPECT_EQ(0, info(place)->GetSpan().length);
+}
+
+TEST_F(TextRangeInfo, fontsAreListedAndReplacedByName)
+{
+    const auto words = text("one two three");
+    tv_stdptr<vynoldapi::TextRange> middle;
+    tv_stdptr<vynoldapi::Font> font;
+    words->Characters(5, 3, middle.put());
+    words->get_Font(font.put());
+    font->put_Name(zbase::tv_bstr("Liberation Mono").get());
+    middle->get_Font(font.put());
+    font->put_Name(zbase::tv_bstr("Liberation Serif").get());
+    EXPECT_EQ(QStringList({ "Liberation Mono", "Liberation Serif" }), info(words)->GetFontNames());
+    EXPECT_EQ(S_OK, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
+    EXPECT_EQ(QStringList({ "Liberation Sans", "Liberation Serif" }), info(words)->GetFontNames());
+    EXPECT_EQ(S_FALSE, edit([&] { return info(words)->ReplaceFontName("Liberation Mono", "Liberation Sans"); }));
+}
+
+TEST_F(TextRangeInfo, levelsMoveTogetherOrNotAtAll)
+{
+    const auto all = text("one\rtwo");
+    tv_stdptr<vynoldapi::TextRange> second;
+    all->Paragraphs(2, 1, second.put());
+    second->put_IndentLevel(9);
+    EXPECT_FALSE(info(all)->CanChangeIndentLevel(IKTextRangeInfo::Raise));
+    EXPECT_EQ(S_FALSE, info(all)->ChangeIndentLevel(IKTextRangeInfo::Raise));
+    EXPECT_EQ(S_OK, info(second)->ChangeIndentLevel(IKTextRangeInfo::Lower));
+    EXPECT_EQ(S_OK, info(all)->ChangeIndentLevel(IKTextRangeInfo::Raise));
+    EXPECT_EQ("Increase Indent", lastStep());
+    int32_t level = 0;
+    second->get_IndentLevel(&level);
+    EXPECT_EQ(9, level);
+}
+
+TEST_F(TextRangeInfo, formatsGoFromTextToText)
+{
+    const auto from = text("title\rpoint"), to = text("A\rB\rC");
+    tv_stdptr<vynoldapi::TextRange> part;
+    tv_stdptr<vynoldapi::Font> font;
+    tv_stdptr<vynoldapi::ParagraphFormat> paragraph;
+    from->Paragraphs(1, 1, part.put());
+    part->get_Font(font.put());
+    font->put_Size(40);
+    from->Paragraphs(2, 1, part.put());
+    part->get_ParagraphFormat(paragraph.put());
+    paragraph->put_Alignment(3);
+    info(from)->GetTexts().frame()->setTextInsetLeft(12345);
+
+    tv_stdptr<IStream> format;
+    ASSERT_EQ(S_OK, createStreamOnBytes({}, format.put()));
+    ASSERT_EQ(S_OK, info(from)->CopyTextFormat(format.get()));
+    ASSERT_EQ(S_OK, info(to)->ApplyTextFormat(format.get()));
+    const float sizes[] = { 40, 18, 18 };
+    const int alignments[] = { 2, 3, 3 };
+    for (int i = 0; i < 3; ++i) {
+        float size = 0;
+        int32_t alignment = 0;
+        to->Paragraphs(i + 1, 1, part.put());
+        part->get_Font(font.put());
+        part->get_ParagraphFormat(paragraph.put());
+        font->get_Size(&size);
+        paragraph->get_Alignment(&alignment);
+        EXPECT_EQ(sizes[i], size) << i;
+        EXPECT_EQ(alignments[i], alignment) << i;
+    }
+    EXPECT_EQ(12345, info(to)->GetTexts().frame()->textInsetLeft());
+    EXPECT_EQ("A\rB\rC", info(to)->GetTexts().text());
+}

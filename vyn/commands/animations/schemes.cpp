@@ -1,0 +1,138 @@
+#include "vyn/commands/animations/schemes.h"
+
+#include "core/layer/command_ids.h"
+#include "core/layer/input.h"
+#include "core/runtime/texts.h"
+#include "vyn/animation/presets/animation_schemes.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/application/designs/apply_design.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+namespace {
+
+const NamedText schemesStep { "vyn_vyncore", "Animation Schemes", "VyAnimSchema" };
+
+std::vector<ISlideBase *> selectedPages()
+{
+    const std::vector<ISlide *> slides = selection::slides();
+    if (showsSlides() || !selection::info())
+        return { slides.begin(), slides.end() };
+    const std::vector<IMasterBase *> masters = selection::info()->GetSelectedMasters();
+    return { masters.begin(), masters.end() };
+}
+
+/// The page moves as its master says from now on.
+HRESULT follow(ISlideBase *page, const SlideTransition &transition)
+{
+    const HRESULT hr = applyAnimationScheme(page, 0);
+    return SUCCEEDED(hr) ? setSlideTransition(page, transition) : hr;
+}
+
+/// slides: those that follow it then.
+HRESULT applyToMaster(IMaster *master, int scheme, const std::vector<ISlide *> &slides)
+{
+    HRESULT hr = applyAnimationScheme(master, scheme);
+    const SlideTransition transition = slideTransition(master);
+    for (int i = 0; SUCCEEDED(hr) && i < master->followLayoutCount(); ++i)
+        hr = follow(master->followLayout(i), transition);
+    for (auto slide = slides.begin(); SUCCEEDED(hr) && slide != slides.end(); ++slide) {
+        if (masterOf(*slide) == master)
+            hr = follow(*slide, transition);
+    }
+    return hr;
+}
+
+std::vector<ISlide *> allSlides()
+{
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = selection::presentation()->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
+HRESULT change(const std::function<HRESULT()> &edit)
+{
+    return CommandCall::here(CmdSelAnimationSchemes).change(schemesStep, edit);
+}
+
+class KCommand_AnimationScheme final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const int scheme = call.number(StateIndex, call.number(StateValue, -1));
+        return scheme < 0 ? S_FALSE : animations::applyScheme(scheme);
+    }
+};
+
+}
+
+int animations::selectedScheme()
+{
+    const std::vector<ISlideBase *> pages = selectedPages();
+    const int scheme = pages.empty() ? -1 : recognizeAnimationScheme(pages.front());
+    const bool isCommon = std::all_of(
+        pages.begin(), pages.end(), [=](ISlideBase *page) { return recognizeAnimationScheme(page) == scheme; });
+    return isCommon ? scheme : -1;
+}
+
+HRESULT animations::applyScheme(int scheme)
+{
+    return change([scheme] {
+        // Pages without a title or text stay as they are.
+        HRESULT result = S_FALSE;
+        for (ISlideBase *page : selectedPages()) {
+            const HRESULT hr = applyAnimationScheme(page, scheme);
+            if (FAILED(hr) && hr != E_FAIL)
+                return hr;
+            result = SUCCEEDED(hr) ? S_OK : result;
+        }
+        return result;
+    });
+}
+
+HRESULT animations::applySchemeToMaster()
+{
+    return change([] {
+        HRESULT result = S_FALSE;
+        for (ISlideBase *page : selectedPages()) {
+            const int scheme = recognizeAnimationScheme(page);
+            IMaster *master = masterOf(page);
+            result = scheme < 0 || !master ? S_FALSE : applyToMaster(master, scheme, allSlides());
+            if (result != S_OK)
+                return result;
+        }
+        return result;
+    });
+}
+
+HRESULT animations::applySchemeToAll()
+{
+    return change([] {
+        const std::vector<ISlideBase *> pages = selectedPages();
+        const int scheme = pages.empty() ? -1 : recognizeAnimationScheme(pages.front());
+        HRESULT result = S_FALSE;
+        for (int i = 0; IMaster *master = scheme < 0 ? nullptr : selection::presentation()->designs()->masterItem(i);
+             ++i) {
+            result = applyToMaster(master, scheme, allSlides());
+            if (FAILED(result))
+                return result;
+        }
+        return result;
+    });
+}
+
+CommandRows animationSchemeCommands()
+{
+    static KCommand_AnimationScheme scheme(NeedsChange | NeedsPage);
+    return { { CommandRow::Document, CmdSelAnimationSchemes, { StateEnabled }, &scheme } };
+}

@@ -1,0 +1,309 @@
+#include "vyn/commands/insert/ink_drawing.h"
+
+#include "core/base/com_object.h"
+#include "core/drawing/ink.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/rubber_tool.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/controls/view_options.h"
+
+using drawing::AbstractShape;
+
+namespace {
+
+constexpr double TwipsPerPoint = 20, EmuPerTwip = 635;
+
+DrawInkShareInfo *toolIn(const GlobalFilterMgr *manager)
+{
+    return manager ? static_cast<DrawInkShareInfo *>(manager->getShareInfo(ShareDrawInk)) : nullptr;
+}
+
+/// Twips.
+double widthOf(const DrawInkShareInfo *tool)
+{
+    constexpr double usual[] = { 2.25, 4.5, 15 };
+    return (tool->width > 0 ? tool->width : usual[tool->pen]) * TwipsPerPoint;
+}
+
+class InkDrawing : public RubberTool<DrawInkShareInfo> {
+public:
+    explicit InkDrawing(AbstractLayerControl *shapes) { setLayerControl(shapes); }
+
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    void OnModelRemoved(AbstractModel *) override { }
+    HRESULT draw(zpt::PainterExt *painter) override;
+
+private:
+    DrawInkShareInfo *tool() override;
+    void abandon() override;
+    void finish();
+    /// All lines that the pointer crossed on its way.
+    void eraseTo(const QPointF &point);
+
+    bool m_busy = false;
+    QPolygonF m_line; ///< twips of the drawing
+};
+
+DrawInkShareInfo *InkDrawing::tool()
+{
+    DrawInkShareInfo *info = toolIn(m_layerControl->getGlobalFilterMgr());
+    if (!info || !info->isActive() || !m_layerControl->canEdit())
+        return nullptr;
+    if (!m_drawing)
+        InitShapeTreeCtrl(m_layerControl);
+    listenTo(info);
+    return m_drawing ? info : nullptr;
+}
+
+HRESULT InkDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
+{
+    const DrawInkShareInfo *active = tool();
+    if (!active)
+        return NotHandled;
+    const QPointF point(x, y);
+    setPointer(x, y);
+    switch (event) {
+    case MousePress:
+        if (m_busy)
+            break;
+        m_busy = true;
+        m_line = QPolygonF({ point });
+        m_drawing->cancelSelection();
+        GetUilControl()->EnterLocalUil(this);
+        active->erases ? eraseTo(point) : beginRubber(this);
+        break;
+    case MouseMove:
+        SetCursor(active->erases ? CursorTableEraser : CursorPen);
+        if (!m_busy)
+            break;
+        if (active->erases) {
+            eraseTo(point);
+        } else {
+            m_line.append(point);
+            doRubber();
+        }
+        break;
+    case MouseDragQuery: return StartLocalDrag;
+    case MouseRelease:
+    case MouseClick:
+        if (m_busy)
+            finish();
+        break;
+    case MouseRightPress: m_tool->clear(); break;
+    default: break;
+    }
+    return S_OK;
+}
+
+HRESULT InkDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+{
+    if (event != KeyDown || key != KeyEscape || !tool())
+        return NotHandled;
+    if (m_busy)
+        abandon();
+    else
+        m_tool->clear();
+    return S_OK;
+}
+
+HRESULT InkDrawing::draw(zpt::PainterExt *painter)
+{
+    const DrawInkShareInfo *active = m_busy ? tool() : nullptr;
+    if (!active || m_line.size() < 2)
+        return S_OK;
+    QPainterPath path;
+    path.addPolygon(m_line);
+    QColor color = QColor::fromRgba(active->color);
+    if (active->pen == DrawInkShareInfo::Highlighter)
+        color.setAlphaF(0.5);
+    zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(m_drawing->getLayerTransform(), true);
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->strokePath(path, QPen(color, widthOf(active), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    return S_OK;
+}
+
+void InkDrawing::abandon()
+{
+    if (!std::exchange(m_busy, false))
+        return;
+    m_line.clear();
+    endRubber(this);
+    LayerUilControl *uil = GetUilControl();
+    if (uil->GetLocalUil() == static_cast<IKMsgHandler *>(this))
+        uil->LeaveLocalUil();
+}
+
+void InkDrawing::finish()
+{
+    static const NamedText name { "vyn_vynuil", "Ink", "VyInk" };
+    // Leaving may drop the last other reference.
+    const zbase::tv_stdptr<IKMsgHandler> self(this);
+    const DrawInkShareInfo *active = tool();
+    QPolygonF line = m_line;
+    abandon();
+    if (!active || active->erases || line.isEmpty())
+        return;
+    const double width = widthOf(active);
+    if (line.size() == 1) // a dot
+        line.append(line.first() + QPointF(1, 0));
+    const QRectF box = line.boundingRect().adjusted(0, 0, 1, 1);
+    drawing::ink::Trace trace;
+    for (const QPointF &point : line)
+        trace.append({ (point - box.topLeft()) * EmuPerTwip });
+    drawing::ink::Ink ink;
+    ink.setTraces({ trace }, box.size() * EmuPerTwip);
+    ink.setHighlighter(active->pen == DrawInkShareInfo::Highlighter);
+    ink.setLineWidth(width * EmuPerTwip, drawing::ink::Emu);
+    ink.setColor(drawing::Color::fromQColor(QColor::fromRgba(active->color)));
+
+    KTransToolGuard step(m_drawing->getTransactionTool(), name);
+    AbstractShape *shape = m_drawing->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+    if (!shape)
+        return;
+    shape->mutableInk() = ink;
+    shape->setOffset(box.topLeft() * EmuPerTwip);
+    shape->setExtents(box.size() * EmuPerTwip);
+    step.done = true;
+}
+
+/// Where the ink lies in the drawing, as broad as a hand hits it.
+static QPainterPath reachOf(const AbstractShape *shape)
+{
+    constexpr double Reach = 6 * TwipsPerPoint;
+    const drawing::ink::Ink ink = shape->ink();
+    const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
+    const QSizeF extents = ink.extents();
+    QPainterPath lines;
+    for (const drawing::ink::Trace &trace : ink.traces()) {
+        QPolygonF points;
+        for (const drawing::ink::InkPoint &one : trace)
+            points.append({ place.x() + one.pos.x() / std::max(1.0, extents.width()) * place.width(),
+                place.y() + one.pos.y() / std::max(1.0, extents.height()) * place.height() });
+        lines.addPolygon(points);
+    }
+    QPainterPathStroker stroker;
+    stroker.setWidth(ink.getLineWidthBy(drawing::ink::Emu) / EmuPerTwip + 2 * Reach);
+    return stroker.createStroke(lines);
+}
+
+void InkDrawing::eraseTo(const QPointF &point)
+{
+    static const NamedText name { "vyn_vynuil", "Erase Ink", "VyEraseInk" };
+    constexpr double Step = 3 * TwipsPerPoint;
+    const QLineF way(std::exchange(m_line.last(), point), point);
+    const int steps = int(way.length() / Step) + 1;
+    drawing::ShapeTree *tree = m_drawing->getShapeTree();
+    for (int i = tree->childCount() - 1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        const QPainterPath reach = shape->hasInk() ? reachOf(shape) : QPainterPath();
+        bool isHit = false;
+        for (int s = 0; s <= steps && !isHit; ++s)
+            isHit = reach.contains(way.pointAt(double(s) / steps));
+        if (!isHit)
+            continue;
+        KTransToolGuard step(m_drawing->getTransactionTool(), name);
+        deleteShape(shape);
+        step.done = true;
+    }
+}
+
+// ------------------------------------------------------------------------------------------------------------ commands
+
+class InkCommand final : public KCommandPresentation {
+    static DrawInkShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
+
+    /// On again: off, as with other tools.
+    static void toggle(bool erases)
+    {
+        const bool isOn = tool()->isActive() && tool()->erases == erases;
+        tool()->clear();
+        tool()->erases = erases;
+        if (isOn)
+            return;
+        tool()->setActive();
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (presentation && !ViewOptions::get().showComments) // nobody would see the lines
+            presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const CommandCall *call = CommandCall::current();
+        const int value = call ? call->number(StateValue, -1) : -1;
+        switch (id) {
+        case CmdInkDrawEnter:
+        case CmdInkDrawRibbonEnter: toggle(false); return S_OK;
+        case CmdInkDrawEraser: toggle(true); return S_OK;
+        case CmdInkDrawPenTool:
+            if (value < DrawInkShareInfo::Ballpoint || value > DrawInkShareInfo::Highlighter)
+                return E_INVALIDARG;
+            tool()->pen = DrawInkShareInfo::Pen(value);
+            break;
+        case CmdInkDrawPenWidthItem: // twentieths of a point
+            if (value < 1 || value > 100 * TwipsPerPoint)
+                return E_INVALIDARG;
+            tool()->width = value / TwipsPerPoint;
+            break;
+        case CmdInkDrawColorItem: // red in the lowest byte
+            tool()->color = qRgb(value & 0xFF, value >> 8 & 0xFF, value >> 16 & 0xFF);
+            break;
+        default: tool()->clear(); return S_OK;
+        }
+        tool()->erases = false;
+        tool()->setActive();
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const IKVynView *view = selection::view();
+        const DrawInkShareInfo *ink = tool();
+        const bool isPen = id == CmdInkDrawEnter || id == CmdInkDrawRibbonEnter;
+        const bool leaves = id == CmdInkDrawSelectMode || id == CmdInkDrawExit || id == CmdInkDrawRibbonLeave;
+        item->setEnabled(view && const_cast<IKVynView *>(view)->GetKind() == SlideView && selection::slide() && !isActiveDocumentReadOnly()
+            && (!leaves || ink->isActive()));
+        item->setChecked(ink->isActive() && (id == CmdInkDrawEraser ? ink->erases : isPen && !ink->erases));
+        if (id == CmdInkDrawColorItem)
+            item->setValue(int(qRed(ink->color) | qGreen(ink->color) << 8 | qBlue(ink->color) << 16));
+        else if (id == CmdInkDrawPenTool)
+            item->setValue(ink->pen);
+        else if (id == CmdInkDrawPenWidthItem)
+            item->setValue(int(widthOf(ink)));
+        return S_OK;
+    }
+};
+
+}
+
+IKMsgHandler *createInkDrawing(AbstractLayerControl *shapes)
+{
+    return zbase::KComObject<InkDrawing>::create(shapes);
+}
+
+CommandRows inkDrawingCommands()
+{
+    static InkCommand command;
+    CommandRows rows;
+    for (const ULONG id : { CmdInkDrawEnter, CmdInkDrawSelectMode, CmdInkDrawPenTool, CmdInkDrawEraser, CmdInkDrawPenWidthItem,
+             CmdInkDrawColorItem, CmdInkDrawExit, CmdInkDrawRibbonEnter, CmdInkDrawRibbonLeave })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked, StateValue }, &command });
+    return rows;
+}

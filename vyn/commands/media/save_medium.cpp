@@ -1,0 +1,63 @@
+// Films that lie in the presentation become files again.
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
+#include "core/runtime/texts.h"
+#include "core/base/files.h"
+#include "vyn/application/application.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/media/playback.h"
+
+#include <QFileInfo>
+
+namespace {
+
+class KCommand_SaveAsMovie final : public KCommandPresentation {
+    /// The only selected film, if the presentation has all of it.
+    static IKExObjAtom *film()
+    {
+        const drawing::AbstractShape *shape = selection::singleShape();
+        IKExObjAtom *medium = shape && shape->hasMedia() && media::isVideo(shape) ? shape->media() : nullptr;
+        return medium && medium->data() ? medium : nullptr;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        static const NamedText title { "zav_zavcomm", "Save As Video", "_zav_SaveToFileDialogName" },
+            base { "zav_dguil", "Video", "DgUil_Cmd_SaveAsMovieNameBase" }, format { "zav_dguil", "Format", "DgUil_Cmd_SaveAsMovieFormat" },
+            failure { "zav_dguil", "Failed to save the file as video!Please check whether you have access to the save path.", "DgUil_Cmd_SaveAsMovieFailure" };
+        IKExObjAtom *medium = film();
+        if (!medium)
+            return E_FAIL;
+        const zbase::ByteSourcePtr data = medium->data();
+        const QString own = QFileInfo(medium->text(MediaLink)).suffix(), extension = own.isEmpty() ? QStringLiteral("mp4") : own;
+        const QString proposed = base.text() + QString::number(m_number);
+        const QString path = askForPlace(nullptr, title.text(), proposed + QLatin1Char('.') + extension,
+            QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
+        if (path.isEmpty())
+            return S_FALSE;
+        const HRESULT hr = writeWholeFile(path, data->read());
+        if (FAILED(hr))
+            KVApplication::getInstance()->showMessage(failure.text(), BoxError);
+        else if (QFileInfo(path).completeBaseName() == proposed)
+            ++m_number;
+        return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(film());
+        item->setEnabled(film());
+        return S_OK;
+    }
+
+    int m_number = 1; ///< of the next film without a name
+};
+
+}
+
+CommandRows savedMediaCommands()
+{
+    static KCommand_SaveAsMovie movie;
+    return { { CommandRow::Document, CmdSaveAsMovie, { StateEnabled, StateVisible }, &movie } };
+}

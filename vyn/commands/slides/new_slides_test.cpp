@@ -1,0 +1,135 @@
+// New slides where and as somebody wants them, and formats for texts that are still to come.
+#include "core/api/enums.h"
+#include "core/drawing/data_mgr.h"
+#include "core/layer/command_ids.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct NewSlidesTest : Commands, WindowTest {
+    /// By the kind of each value.
+    struct Arguments : zbase::KFakeUnknown<IDataPump> {
+        std::map<uint32_t, int> values;
+        HRESULT Get(const GUID *, ULONG code, void *, void *out) override
+        {
+            const auto found = values.find(code >> 16);
+            if (found == values.end())
+                return E_FAIL;
+            *static_cast<ZVALUE *>(out) = found->second;
+            return S_OK;
+        }
+    };
+    HRESULT run(uint32_t id, const std::map<uint32_t, int> &values = {})
+    {
+        Arguments arguments;
+        arguments.values = values;
+        return runCommand(CommandCall::here(id, &arguments));
+    }
+    ISlides *slides() { return second->coreDocument()->slides(); }
+    static int typeOf(ISlide *slide) { return dynamic_cast<ISlideLayout *>(slide->getFollowedSlide())->slideLayoutType(); }
+    int count()
+    {
+        int count = 0;
+        slides()->getCount(&count);
+        return count;
+    }
+};
+
+}
+
+TEST_F(NewSlidesTest, comeWithALayoutWhereSomebodyWantsThem)
+{
+    constexpr int Given = 0x10000, Blank = 12;
+    const int before = count();
+    EXPECT_EQ(S_FALSE, run(CmdNewSlideSpecial, { { StateArgument, Blank } }));
+    EXPECT_EQ(count(), before);
+    ASSERT_EQ(S_OK, run(CmdNewSlideSpecial, { { StateArgument, Given | Blank }, { StateIndex, 0 } }));
+    EXPECT_EQ(typeOf(slides()->item(0)), Blank);
+    ASSERT_EQ(S_OK, run(CmdNewSlideSpecial, { { StateArgument, Given }, { StateIndex, 1 } }));
+    EXPECT_EQ(typeOf(slides()->item(1)), Blank); // like the one before
+    EXPECT_EQ(count(), before + 2);
+}
+
+TEST_F(NewSlidesTest, contentsFollowWhatATemplateCallsAnOpening)
+{
+    constexpr int Blank = 12, Content = 16;
+    ASSERT_EQ(S_OK, run(CmdNewSlideSpecial, { { StateArgument, 0x10000 | Blank }, { StateIndex, 0 } }));
+    const struct {
+        const char *purpose;
+        int next;
+    } cases[] = { { "", Blank }, { "sectionTitle", Content }, { "endPage", Content }, { "chart", Blank } };
+    for (const auto &c : cases) {
+        ISlide *slide = slides()->item(0);
+        tv_stdptr<IKTags> tags;
+        ASSERT_EQ(S_OK, slide->getTags(tags.put(), true));
+        tags->setValue("ZAV_WM_SLIDE_TYPE", c.purpose);
+        auto *chosen = dynamic_cast<ISlideLayout *>(chooseNewSlideLayout(second->coreDocument(), slide));
+        ASSERT_TRUE(chosen);
+        EXPECT_EQ(chosen->slideLayoutType(), c.next) << c.purpose;
+    }
+}
+
+TEST_F(NewSlidesTest, formatsWithoutASelectionAreThoseOfTextsToCome)
+{
+    const auto look = [this] {
+        tv_stdptr<vynoldapi::_Master> master;
+        tv_stdptr<vynoldapi::TextStyles> styles;
+        tv_stdptr<vynoldapi::TextStyle> style;
+        tv_stdptr<vynoldapi::TextStyleLevels> levels;
+        tv_stdptr<vynoldapi::TextStyleLevel> level;
+        tv_stdptr<vynoldapi::Font> font;
+        float size = 0;
+        oldapi::ZavTriState bold = oldapi::zavFalse;
+        second->get_SlideMaster(master.put());
+        master->get_TextStyles(styles.put());
+        styles->Item(1, style.put());
+        style->get_Levels(levels.put());
+        levels->Item(1, level.put());
+        level->get_Font(font.put());
+        font->get_Size(&size);
+        font->get_Bold(&bold);
+        return QStringLiteral("%1 %2").arg(size).arg(int(bold));
+    };
+    const QString usual = look();
+    ASSERT_EQ(S_OK, run(CmdFontSize, { { StateValue, 21 * 20 + 10 } }));
+    ASSERT_EQ(S_OK, run(CmdBold));
+    EXPECT_EQ(look(), "21 -1");
+    second->undo().Undo(0, 2);
+    EXPECT_EQ(look(), usual);
+}
+
+TEST_F(NewSlidesTest, takeALayoutWithRoomForANewObjectWherePeopleWantThat)
+{
+    constexpr int OnlyTitle = 11, Content = 16;
+    for (const bool wanted : { false, true }) {
+        program->application->settings()->SetValue(Setting::PictureAutoLayout, wanted);
+        ASSERT_EQ(S_OK, run(CmdNewSlideSpecial, { { StateArgument, 0x10000 | OnlyTitle }, { StateIndex, 0 } }));
+        ISlide *slide = slides()->item(0);
+        ASSERT_EQ(typeOf(slide), OnlyTitle);
+        ASSERT_EQ(S_OK, tables::insert(2, 2));
+        EXPECT_EQ(typeOf(slide), wanted ? Content : OnlyTitle);
+        EXPECT_EQ(slide->getShapeTree()->childCount(), 2); // and no empty placeholder beside them
+    }
+    program->application->settings()->SetValue(Setting::PictureAutoLayout, 0);
+}

@@ -1,0 +1,64 @@
+#include "core/layer/command_ids.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/tables/interaction/table_control.h"
+
+namespace {
+
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct TableCommands : Commands, WindowTest {
+    static HRESULT run(uint32_t id, int value)
+    {
+        CommandValue argument(value);
+        return runCommand(CommandCall::here(id, &argument));
+    }
+    static HRESULT run(uint32_t id) { return runCommand(CommandCall::here(id)); }
+    static bool isOn(uint32_t id) { return stateOf(CommandCall::here(id)).checked; }
+};
+
+}
+
+TEST_F(TableCommands, bordersComeAndGo)
+{
+    tables::insert(2, 2);
+    tables::active()->selectCells({ 0, 2, 0, 2 });
+    run(CmdNoBorders);
+    EXPECT_TRUE(isOn(CmdNoBorders));
+    EXPECT_EQ(S_FALSE, run(CmdNoBorders));
+    for (const uint32_t id : { CmdAllBorders, CmdOutsideBorders, CmdInsideBorders, CmdTopBorders, CmdBottomBorders, CmdLeftBorders,
+             CmdInsideVerticalBorders, CmdDiagonalUpBorders }) {
+        for (const bool on : { true, false }) {
+            run(id);
+            EXPECT_EQ(on, isOn(id)) << id;
+            EXPECT_NE(on, isOn(CmdNoBorders)) << id;
+        }
+    }
+    // A line below in another width is a wish for that width.
+    run(CmdBottomBorders);
+    run(CmdTableBorderWidth, 6);
+    run(CmdBottomBorders);
+    EXPECT_TRUE(isOn(CmdBottomBorders));
+    run(CmdBottomBorders);
+    EXPECT_FALSE(isOn(CmdBottomBorders));
+    EXPECT_EQ(E_INVALIDARG, run(CmdTableBorderWidth, 9));
+}
+
+TEST_F(TableCommands, marginsAreThoseOfAllSelectedCells)
+{
+    tables::insert(2, 2);
+    EXPECT_TRUE(isOn(CmdTextMarginNormalEvenly));
+    EXPECT_EQ(S_FALSE, run(CmdTextMarginNormalEvenly));
+    EXPECT_EQ(S_OK, run(CmdTextMarginWideEvenly));
+    EXPECT_TRUE(isOn(CmdTextMarginWideEvenly));
+    EXPECT_FALSE(isOn(CmdTextMarginNormalEvenly));
+    second->Undo(1);
+    EXPECT_TRUE(isOn(CmdTextMarginNormalEvenly));
+}

@@ -1,0 +1,104 @@
+// With nothing selected on a slide, formats are meant for texts that are still to come.
+#include "core/api/enums.h"
+#include "core/base/strings.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/dispatch/selection.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// What plain texts of the first design begin with.
+HRESULT defaultLevel(vynoldapi::TextStyleLevel **out)
+{
+    tv_stdptr<vynoldapi::_Master> master;
+    tv_stdptr<vynoldapi::TextStyles> styles;
+    tv_stdptr<vynoldapi::TextStyle> style;
+    tv_stdptr<vynoldapi::TextStyleLevels> levels;
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    HRESULT hr = presentation ? presentation->get_SlideMaster(master.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        hr = master->get_TextStyles(styles.put());
+    if (SUCCEEDED(hr))
+        hr = styles->Item(1, style.put());
+    if (SUCCEEDED(hr))
+        hr = style->get_Levels(levels.put());
+    return SUCCEEDED(hr) ? levels->Item(1, out) : hr;
+}
+
+using Font = vynoldapi::Font;
+constexpr struct {
+    CommandId id;
+    HRESULT (Font::*read)(oldapi::ZavTriState *);
+    HRESULT (Font::*write)(oldapi::ZavTriState);
+    NamedText step;
+} kToggles[] = {
+    { CmdBold, &Font::get_Bold, &Font::put_Bold, { "vyn_vynuil", "Bold", "VyFONTBOLD" } },
+    { CmdItalic, &Font::get_Italic, &Font::put_Italic, { "vyn_vynuil", "Italic", "VyFONTITALIC" } },
+    { CmdUnderline, &Font::get_Underline, &Font::put_Underline, { "vyn_vynuil", "Underline", "VyFONTUNDERLINE" } },
+    { CmdShadow, &Font::get_Shadow, &Font::put_Shadow, { "vyn_vynuil", "Text Shadow", "VyFONTSHADOW" } },
+};
+constexpr CommandId kAlignments[] = { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify,
+    CmdFormatAlignDistributed };
+
+class KCommand_DefaultTextStyle final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        static const NamedText fontStep { "vyn_vynuil", "Font", "VyFONT" }, sizeStep { "vyn_vynuil", "Font Size", "VyFONTSIZE" },
+            alignStep { "vyn_vynuil", "Alignment", "VyALIGNMENT" };
+        const IKVynView *view = selection::view();
+        const int kind = view ? const_cast<IKVynView *>(view)->GetKind() : NotesView;
+        tv_stdptr<vynoldapi::TextStyleLevel> level;
+        tv_stdptr<Font> font;
+        if (!selection::shapes().isEmpty() || selection::editedText() || (kind != SlideView && kind != MasterView)
+            || FAILED(defaultLevel(level.put())) || FAILED(level->get_Font(font.put())))
+            return E_FAIL;
+        for (const auto &toggle : kToggles) {
+            if (toggle.id == call.id) {
+                oldapi::ZavTriState now = oldapi::zavFalse;
+                (font.get()->*toggle.read)(&now);
+                return call.change(toggle.step, [&] { return (font.get()->*toggle.write)(now == oldapi::zavTrue ? oldapi::zavFalse : oldapi::zavTrue); });
+            }
+        }
+        if (call.id == CmdFontName)
+            return call.text().isEmpty() ? S_FALSE : call.change(fontStep, [&] { return font->put_Name(zbase::tv_bstr(call.text()).get()); });
+        if (call.id == CmdFontSize) {
+            constexpr int MostPoints = 4000, TwipsPerPoint = 20;
+            const int points = qBound(0, call.number(StateValue, 0) / TwipsPerPoint, MostPoints);
+            return points ? call.change(sizeStep, [&] { return font->put_Size(float(points)); }) : HRESULT(S_FALSE);
+        }
+        tv_stdptr<vynoldapi::ParagraphFormat> paragraph;
+        const auto *alignment = std::find(std::begin(kAlignments), std::end(kAlignments), call.id);
+        return FAILED(level->get_ParagraphFormat(paragraph.put()))
+            ? E_FAIL
+            : call.change(alignStep, [&] { return paragraph->put_Alignment(int32_t(alignment - std::begin(kAlignments)) + 1); });
+    }
+    /// Buttons show what is selected. Only scripts and recorded work come here.
+    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(false); }
+};
+
+}
+
+CommandRows defaultTextStyleCommands()
+{
+    static KCommand_DefaultTextStyle style(NeedsChange | NeedsPage);
+    CommandRows rows;
+    const auto add = [&](CommandId id) { rows.push_back({ CommandRow::Document, id, { StateEnabled }, &style }); };
+    for (const auto &toggle : kToggles)
+        add(toggle.id);
+    for (const CommandId id : kAlignments)
+        add(id);
+    add(CmdFontName);
+    add(CmdFontSize);
+    return rows;
+}

@@ -1,0 +1,347 @@
+// The printer that the print preview prints on, its paper, and which slides go there.
+#include "core/api/enums.h"
+#include "core/base/parameters.h"
+#include "core/layer/command_ids.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/output/print_helper.h"
+#include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/output/print_usage.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/commands/dispatch/areas.h"
+#include "vyn/commands/dispatch/command_handler.h"
+#include "vyn/commands/view/preview_options.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/slide_scale.h"
+
+namespace {
+
+QString text(const char *source, const char *key = nullptr)
+{
+    return NamedText { "vyn_vynuil", source, key }.text();
+}
+
+KPrintHelper helper()
+{
+    return KPrintHelper(KVApplication::getInstance()->activePresentation());
+}
+
+/// Choices from a list that is made when somebody opens it.
+class ListCommand : public CommandHandler {
+protected:
+    ListCommand()
+        : CommandHandler(NeedsNothing)
+    {
+    }
+    virtual QStringList entries() = 0;
+
+private:
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        m_names.clear();
+        for (const QString &name : entries())
+            m_names.addString(name);
+        item->setStringList(&m_names);
+        return S_OK;
+    }
+    KROStringsImpl m_names;
+};
+
+class KCommand_PrinterName final : public ListCommand {
+    QStringList entries() override { return helper().GetPrinters(); }
+    HRESULT run(const CommandCall &call) override
+    {
+        const PreviewOptions settings;
+        if (!settings || !helper().GetPrinters().contains(call.text()))
+            return S_FALSE;
+        settings.record->setStoredValue(IPrintOption::PaperSource, 0);
+        helper().SetActivePrinter(call.text());
+        showNewPages(call);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(previewOf(call));
+        if (previewOf(call))
+            item.setText(wstr(helper().GetActivePrinter()));
+    }
+};
+
+/// Slides get the size of a paper.
+class KCommand_PaperSize final : public ListCommand {
+    static constexpr int TwipsPerPoint = 20;
+    static QString nameOf(const QPageSize &size)
+    {
+        const QSize paper = size.size(QPageSize::Millimeter).toSize();
+        return size.name() + QStringLiteral("(%1mm x %2mm)").arg(paper.width()).arg(paper.height());
+    }
+    QStringList entries() override
+    {
+        QStringList names;
+        for (const QPageSize &size : helper().GetPaperSizes(helper().GetActivePrinter()))
+            names.append(nameOf(size));
+        return names;
+    }
+    HRESULT run(const CommandCall &call) override
+    {
+        const QList<QPageSize> sizes = helper().GetPaperSizes(helper().GetActivePrinter());
+        const auto wanted = std::find_if(sizes.begin(), sizes.end(), [&](const QPageSize &size) { return nameOf(size) == call.text(); });
+        if (wanted == sizes.end())
+            return S_FALSE;
+        static const NamedText step { "vyn_vynuil", "Page Setup", "VyPAGESETUP" };
+        const HRESULT result = call.change(step, [&] {
+            return resizeSlides(KVApplication::getInstance()->activePresentation()->coreDocument(),
+                wanted->size(QPageSize::Point) * TwipsPerPoint, ScaleSlideMode::EnsureFit);
+        });
+        showNewPages(call);
+        return result;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(previewOf(call));
+        if (!previewOf(call))
+            return;
+        const QString printer = helper().GetActivePrinter();
+        const int found = helper().FindPaperSize(printer, slideSize(KVApplication::getInstance()->activePresentation()->coreDocument()));
+        item.setText(wstr(found < 0 ? text("Custom paper") : nameOf(helper().GetPaperSizes(printer).value(found))));
+    }
+};
+
+/// The first tray is the printer's own choice.
+class KCommand_Print2022PaperSource final : public ListCommand {
+    static QVector<zpt::PaperSource> trays() { return zpt::paperSources(helper().GetActivePrinter()); }
+    QStringList entries() override
+    {
+        QStringList names { text("Use printer setting", "VyUsePrinterSetting") };
+        for (const zpt::PaperSource &tray : trays())
+            names.append(tray.label);
+        return names;
+    }
+    HRESULT run(const CommandCall &call) override
+    {
+        const PreviewOptions settings;
+        const int index = call.number(StateIndex, 0);
+        const QVector<zpt::PaperSource> all = trays();
+        if (!settings || index > all.size())
+            return S_FALSE;
+        return settings.record->setStoredValue(IPrintOption::PaperSource, index < 1 ? 0 : all[index - 1].id);
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const PreviewOptions settings;
+        const int source = settings && previewOf(call) ? settings.record->getStoredValue(IPrintOption::PaperSource) : 0;
+        QString name = source ? QString() : text("Use printer setting", "VyUsePrinterSetting");
+        for (const zpt::PaperSource &tray : source ? trays() : QVector<zpt::PaperSource>())
+            name = tray.id == source ? tray.label : name;
+        item.setEnabled(settings && previewOf(call));
+        item.setText(wstr(name));
+    }
+};
+
+/// One side, both by hand, both turned on the long or on the short edge.
+enum Sides { OneSide, ByHand, LongEdge, ShortEdge };
+
+int sidesOf(const PreviewOptions &settings)
+{
+    const QString printer = helper().GetActivePrinter();
+    const int own = helper().CanDuplex(printer) ? helper().GetPrinterDuplex(printer) : int(KDeviceMode::Simplex);
+    return own != KDeviceMode::Simplex ? own : settings.more->GetDuplex() ? int(ByHand) : int(OneSide);
+}
+
+class KCommand_PrintDuplex final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        const PreviewOptions settings;
+        const QString printer = helper().GetActivePrinter();
+        int sides = call.number(call.id == CmdPrint2022Duplex ? StateValue : StateIndex, OneSide);
+        if (!settings || printer.isEmpty() || sides < OneSide || sides > ShortEdge)
+            return E_FAIL;
+        if (sides > ByHand && !helper().CanDuplex(printer))
+            sides = ByHand;
+        helper().SetPrinterDuplex(printer, sides > ByHand ? sides : int(KDeviceMode::Simplex));
+        settings.more->SetDuplex(sides == ByHand);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const PreviewOptions settings;
+        const QString printer = settings && previewOf(call) ? helper().GetActivePrinter() : QString();
+        item.setEnabled(!printer.isEmpty());
+        if (printer.isEmpty())
+            return;
+        const int sides = sidesOf(settings);
+        item.setIndex(sides);
+        item.setValue(call.id == CmdPrint2022Duplex ? sides : int(helper().CanDuplex(printer)));
+    }
+};
+
+/// In words what else is set for the job.
+class KCommand_Print2022PrintMode final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override { return NotHandled; }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const PreviewOptions settings;
+        item.setEnabled(settings && previewOf(call));
+        if (!settings || !previewOf(call))
+            return;
+        const QStringList names { text("Print one sided"), text("Manual duplex"), text("Flip on long edge"), text("Flip on short edge") };
+        QStringList parts { names.value(sidesOf(settings)) };
+        if (settings.more->GetReversePrint())
+            parts.append(text("Inverse output"));
+        if (settings.more->GetPrintToFile())
+            parts.append(text("Print to file"));
+        item.setText(wstr(parts.join(QLatin1String("; "))));
+    }
+};
+
+class KCommand_PrintAttribute final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &call) override
+    {
+        reportPreviewClick("attributes");
+        const PreviewOptions options;
+        const QString printer = helper().GetActivePrinter();
+        KDeviceMode mode;
+        if (!options || !askForPrinterProperties || FAILED(_zav_GetPrinterSet()->deviceMode(printer, &mode)))
+            return E_FAIL;
+        mode.copies = options.record->getStoredValue(IPrintOption::Copies);
+        mode.collate = options.record->getStoredValue(IPrintOption::Collate) != 0;
+        if (!askForPrinterProperties(printer, &mode, nullptr))
+            return S_FALSE;
+        options.own->put_PrintCopies(mode.copies);
+        options.own->put_Collate(oldapi::ZavTriState(mode.collate ? VARIANT_TRUE : VARIANT_FALSE));
+        showNewPages(call);
+        return S_OK;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setEnabled(previewOf(call) && !helper().GetActivePrinter().isEmpty());
+    }
+};
+
+// ---- Which slides ----
+
+QStringList customShows()
+{
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    zbase::tv_stdptr<INamedSlideShows> shows;
+    QStringList names;
+    int count = 0;
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    if (presentation && SUCCEEDED(presentation->coreDocument()->getSlideShowSettings(settings.put())) && settings
+        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
+        shows->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        zbase::tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
+            names.append(toQString(name));
+    }
+    return names;
+}
+
+bool hasHiddenSlides()
+{
+    ISlides *slides = KVApplication::getInstance()->activePresentation()->coreDocument()->slides();
+    int count = 0, i = 0;
+    slides->getCount(&count);
+    while (i < count && !slides->item(i)->isHidden())
+        ++i;
+    return i < count;
+}
+
+QString chosenShow(const PreviewOptions &settings)
+{
+    const WCHAR *name = nullptr;
+    settings.record->getCustomShowName(&name);
+    return toQString(name);
+}
+
+class KCommand_PrintRangeNamedSlideShows final : public ListCommand {
+    QStringList entries() override { return customShows(); }
+    HRESULT run(const CommandCall &call) override
+    {
+        const PreviewOptions settings;
+        const QStringList shows = customShows();
+        if (!settings || shows.isEmpty())
+            return S_FALSE;
+        const int index = call.number(StateIndex, 0);
+        const HRESULT result = settings.record->setCustomShowName(wstr(shows.value(index, shows.first())));
+        showNewPages(call);
+        return result;
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const PreviewOptions settings;
+        const bool isChosen = settings && settings.number(&IPrintOption::getRangeType) == IPrintOption::PrintNamedShow;
+        item.setVisible(isChosen);
+        item.setEnabled(isChosen && previewOf(call));
+        item.setValue(isChosen);
+        if (isChosen)
+            item.setText(wstr(chosenShow(settings)));
+    }
+};
+
+/// "Specify Slide 2-4; Do Not Print Hidden Slides"
+class KCommand_PrintRangeAndOtherSettings final : public CommandHandler {
+    using CommandHandler::CommandHandler;
+    HRESULT run(const CommandCall &) override { return S_OK; }
+    static QString rangeOf(const PreviewOptions &settings)
+    {
+        switch (settings.number(&IPrintOption::getRangeType)) {
+        case IPrintOption::PrintCurrent: return text("Current Slide", "VyCurrentSlidePrintRange");
+        case IPrintOption::PrintSelection: return text("Select Slide", "VySelectSlidePrintRange");
+        case IPrintOption::PrintNamedShow: return text("Custom Slide", "VyCustomSlidePrintRange") + QLatin1String(": ") + chosenShow(settings);
+        case IPrintOption::PrintSlideRange:
+            return text("Specify Slide", "VySpecifySlidePrintRange") + QLatin1Char(' ') + buildRangeText(settings.record.get());
+        default: return text("All", "VyAllPrintRange");
+        }
+    }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        const PreviewOptions settings;
+        item.setEnabled(settings && previewOf(call));
+        if (!settings)
+            return;
+        QString summary = rangeOf(settings);
+        if (!settings.number(&IPrintOption::getPrintHidden) && hasHiddenSlides())
+            summary += QLatin1String("; ") + text("Do Not Print Hidden Slides", "VyDoNotPrintHiddenSlides");
+        item.setText(wstr(summary));
+    }
+};
+
+}
+
+CommandRows printerCommands()
+{
+    static KCommand_PrinterName name;
+    static KCommand_PaperSize paper;
+    static KCommand_Print2022PaperSource source;
+    static KCommand_PrintDuplex sides(NeedsNothing);
+    static KCommand_Print2022PrintMode mode(NeedsNothing);
+    static KCommand_PrintAttribute own(NeedsNothing);
+    static KCommand_PrintRangeNamedSlideShows shows;
+    static KCommand_PrintRangeAndOtherSettings summary(NeedsNothing);
+    constexpr auto Document = CommandRow::Document;
+    return {
+        { Document, CmdPrinterName, { StateEnabled, StateText, StateList }, &name },
+        { Document, CmdPaperSize, { StateEnabled, StateText, StateList, StateValue }, &paper },
+        { Document, CmdPrint2022PaperSource, { StateIndex, StateText, StateList }, &source },
+        { Document, CmdPrintDuplex, { StateEnabled, StateValue, StateIndex }, &sides },
+        { Document, CmdPrint2022Duplex, { StateEnabled, StateValue }, &sides },
+        { Document, CmdPrint2022DuplexMode, { StateEnabled, StateValue, StateIndex }, &sides },
+        { Document, CmdPrint2022PrintMode, { StateEnabled, StateText }, &mode },
+        { Document, CmdPrintAttribute, { StateEnabled }, &own },
+        { Document, CmdPrintRangeNamedSlideShows, { StateVisible, StateEnabled, StateValue, StateText, StateList }, &shows },
+        { Document, CmdPrintRangeAndOtherSettings, { StateEnabled, StateText }, &summary },
+    };
+}

@@ -1,0 +1,125 @@
+// What add-ins find beside the document: words, languages, sounds, layouts, and notes for each other.
+function same(found, wanted, what) {
+    if (String(found) !== String(wanted)) throw Error(`${what}: ${found} instead of ${wanted}`);
+}
+function fails(work, what) {
+    try { work(); } catch (error) { return; }
+    throw Error(`${what} went through`);
+}
+
+const service = id => Application.Service("{" + id + "}");
+const spelling = service("66AC9E61-23DA-44F5-8CB1-41372CEEA204"), lists = spelling.Dictionaries;
+fails(() => service("00000000-0000-0000-0000-000000000001"), "a service that doesn't exist");
+
+// The user's own words
+const count = lists.Count, list = lists.Add(arguments[0] + "/mine.dic");
+same([lists.Count, list.Name, list.Enabled], [count + 1, "mine.dic", true], "a new list of words");
+fails(() => lists.Add(arguments[0] + "/mine.dic"), "the same list twice");
+list.AddWord("Zavrel");
+same([list.Words, spelling.IsRight("Zavrel", 1033)], ["Zavrel", true], "a word of one's own");
+lists.Active = list;
+same(lists.Active.Name, "mine.dic", "the list for new words");
+list.DeleteWord("Zavrel");
+fails(() => list.DeleteWord("Zavrel"), "deleting a word that is gone");
+list.Delete();
+same(lists.Count, count, "lists after deleting one");
+fails(() => list.AddWord("x"), "a deleted list");
+
+same(service("7E2990D6-E832-4E5F-8BAE-1E1CDD53622B").Words("Don't stop, Ann!"), "Don't,stop,Ann", "words of a text");
+same(service("059CDD47-6DD7-4488-AE5D-26D65F920619").Guess("123"), 0, "language of numbers");
+same(service("F7AB5870-CC6A-4C8A-9574-C2608923A21C").Synonyms("qwrtz", 1033).length, 0, "synonyms of nonsense");
+
+const sounds = service("9FAD2E47-05F3-4AB3-8585-1EA6C4858C02");
+same([sounds.Count, sounds(sounds(3).Name).Id, sounds.FindById(sounds(5).Id).Name], [19, sounds(3).Id, sounds(5).Name], "sounds");
+fails(() => sounds("whisper"), "an unknown sound");
+
+const groups = service("4A5AB84A-CEF0-4656-B7D4-770ACCD32313"), layouts = groups.Layouts, four = layouts.Find(24);
+same([layouts.Count, four.Name, four.Group, four.PlaceholderCount, four.PlaceholderType(5)], [31, "Title and 4 Content", "Content Layouts", 5, 7], "layouts");
+same([layouts.Find(12).PlaceholderCount, layouts.Find(19).PlaceholderPlace(1)], [0, [1080, 866, 19440, 3600]], "places in layouts");
+
+same([groups.GetLayoutGroupCount(), groups.GetLayoutGroupName(3), groups.FindLayout(24), groups.FindLayout(99)],
+    [4, "Other Layouts", [1, 6], [-1, -1]], "groups of layouts");
+same(groups.GetLayoutId(...groups.FindLayout(24)), 24, "a layout in its group");
+same([groups.GetSchemeCount(2), groups.GetSchemeName(3, 6), groups.LocateScheme(20), groups.LocateScheme(20, true)],
+    [13, "Spin", [3, 6], [255, 255]], "animation schemes");
+for (const scheme of [3, 4, 5, 3, 6, 7, 8]) groups.AddRecentScheme(scheme);
+same([groups.GetSchemeCount(0), groups.GetSchemeId(0, 0), groups.GetSchemeTip(0, 3)], [5, 8, "Title: Fade\nBody: Fade"], "recent schemes");
+same(groups.GetSoundNames().slice(0, 2), ["[No Sound]", "[Stop Previous Sound]"], "sounds to choose from");
+for (let type = 1; type <= 7; ++type) groups.AddEffect(1, type, false);
+groups.AddEffect(1, 2, false);
+same(groups.GetEffects(false), [1, 2, 1, 7, 1, 6, 1, 5, 1, 4, 1, 3], "recent effects");
+groups.AddEffect(1, 10, true);
+groups.RemoveFixedEffect(1, 10);
+same(groups.GetEffects(true).length, 0, "pinned effects");
+
+const shared = service("7FF228F6-B2AD-4689-B67E-A38ACC0E7600");
+shared.SetNameAllowed("Secret", false);
+shared.PushValue(7);
+shared.PushValue(8);
+shared.PushValue(0);
+same([shared.IsNameAllowed("Secret"), shared.IsNameAllowed("Open"), shared.TopValue], [false, true, 7], "notes of add-ins");
+shared.AutoBackup = false;
+same([shared.AutoBackup, service("7FF228F6-B2AD-4689-B67E-A38ACC0E7600").IsNameAllowed("Secret")], [false, false], "one object for all");
+shared.AutoBackup = true;
+
+// Places in texts
+const deck = Application.Presentations.Add(0);
+deck.Slides.Add(1, 2);
+const title = deck.Slides(1).Shapes(1).TextFrame.TextRange, found = () => [...deck.FindText("plan", true)].map(one => one.Text);
+title.Text = "A plan, the Plan, a plan";
+same([found(), deck.FindText("plan").Count, deck.FindText("pla", false, true).Count], ["plan,plan", 3, 0], "found words");
+const all = deck.FindText("plan");
+all(1).Replace("project");
+all(3).TextRange.Font.Bold = -1;
+same([title.Text, all(3).Text, title.Characters(title.Length - 1, 1).Font.Bold], ["A project, the Plan, a plan", "plan", -1], "words after one was replaced");
+fails(() => deck.FindText(""), "looking for nothing");
+same([deck.FindMistakes().Count >= 0, deck.HasVBProject], [true, false], "mistakes and macros");
+deck.PageSetup.SetSlideDimensions(400, 300, 1);
+same([deck.PageSetup.SlideWidth, deck.PageSetup.SlideHeight], [400, 300], "both sides of a slide");
+fails(() => deck.PageSetup.SetSlideDimensions(10, 300), "slides that are too narrow");
+
+same([deck.FindText("plan").ReplaceAll("way"), title.Text, deck.FindText("plan").ReplaceAll("way")], [2, "A project, the way, a way", 0], "all at once");
+deck.Undo();
+same(deck.Slides(1).Shapes(1).TextFrame.TextRange.Text, "A project, the Plan, a plan", "one step for all");
+
+// What add-ins ask of a document
+const extra = deck.Service("{4589D371-2ED8-4D7E-B319-8A93487AD623}"), path = arguments[0] + "/first name.pptx";
+fails(() => extra.RenameFile("second"), "renaming what has no file");
+deck.SaveAs(path);
+const stamp = extra.IntegrityCheckValue;
+deck.Save();
+same([stamp.length > 8, extra.IntegrityCheckValue], [true, stamp], "a document stays the same one when it is saved");
+for (const name of ["", "a/b", "a:b"]) fails(() => extra.RenameFile(name), "the name " + name);
+const next = `second ${Date.now()}`; // earlier runs left theirs
+extra.RenameFile(next);
+same([deck.Name, listFolder(arguments[0]).includes("first name.pptx")], [next + ".pptx", false], "a new name for the file");
+same(listFolder(extra.SaveBackupCopy().replace(/[^/]*$/, "")), [next + ".pptx"], "a copy elsewhere");
+same([deck.Name, extra.PrintedPageCount, extra.HasOleControls], [next + ".pptx", 1, false], "the document itself");
+title.Font.Name = "Unheard Of";
+same([extra.UsesMissingFont(1, 1), extra.UsesMissingFont(1, 2), extra.UsesMissingFont(1)], [true, false, true], "shapes with missing fonts");
+same([extra.RegisterObject(title, "Title"), extra.RegisterObject(deck, "Deck"), extra.RegisterObject(title, "Title")],
+    ["Title-1", "Deck-2", "Title-1"], "names of left objects");
+same(extra.RegisteredObject("Title-1").Text, title.Text, "an object that was left");
+extra.ReleaseObject("Title-1");
+fails(() => extra.RegisteredObject("Title-1"), "an object that is gone");
+same(extra.RegisterObject(title, "Title"), "Title-3", "numbers come once");
+
+// Designs for the presentation in front
+const tool = service("3EA819F9-2A61-4C45-AD55-C654E32EFACB"), other = Application.Presentations.Add();
+other.Slides.Add(1, 2);
+other.Slides.Add(2, 2);
+other.SlideMaster.Name = "Plain";
+other.SaveAs(arguments[0] + "/plain.pptx");
+const names = () => [...other.Designs].map(design => design.Name);
+tool.AddDesign(arguments[0] + "/plain.pptx");
+same([other.Designs.Count, other.Designs(2).Preserved, other.Slides(1).Design.Name], [2, -1, "Plain"], "an added design");
+tool.ReplaceDesign(other.Designs(2));
+same([other.Designs.Count, other.Slides(2).Design.Name], [1, names()[0]], "designs after replacing one");
+fails(() => tool.ReplaceDesign(""), "no design at all");
+
+// Files, for scripts that people start
+writeFile(arguments[0] + "/list.csv", "Ärger;1\nFreude;2\n");
+same([readFile(arguments[0] + "/list.csv").split("\n")[1], listFolder(arguments[0]).includes("list.csv")], ["Freude;2", true], "a written file");
+fails(() => readFile(arguments[0] + "/missing"), "reading a file that isn't there");
+
+print("spelling, words, sounds, layouts, shared notes: fine");

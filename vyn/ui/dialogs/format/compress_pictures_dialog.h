@@ -1,0 +1,24 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+
+class QButtonGroup;
+class QCheckBox;
+
+/// The dialog's user data: what people chose.
+struct PictureCompression {
+    double dpi = 0; ///< at most; 0 keeps all pixels
+    bool deletesCropped = false;
+};
+
+/// How much smaller the selected pictures get.
+class KxCompressPicturesDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxCompressPicturesDlg(QWidget *parent = nullptr);
+    int dialogType() const override;
+    void accept() override;
+
+private:
+    QButtonGroup *m_resolution;
+    QCheckBox *m_cropped;
+};

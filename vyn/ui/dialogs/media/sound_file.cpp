@@ -1,0 +1,25 @@
+#include "vyn/ui/dialogs/media/sound_file.h"
+
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+
+#include <QDir>
+#include <QGuiApplication>
+
+bool CheckSoundFile(QWidget *parent, const QString &path)
+{
+    if (path.endsWith(QLatin1String(".wav"), Qt::CaseInsensitive) && soundOfFile(path).kind == SlideSound::Plays)
+        return true;
+    const NamedText text { "vyn_vyncore",
+        "%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.",
+        "VY_CannotPlaySoundFile" };
+    zMessageBox(parent, text.text().arg(QGuiApplication::applicationDisplayName(), QDir::toNativeSeparators(path)), {}, BoxWarning);
+    return false;
+}
+
+SlideSound askForSound(QWidget *parent)
+{
+    const NamedText title { "vyn_vyncore", "Add Sound", "VY_OTHERSOUND" }, kind { "vyn_vyncore", "Sound Files (*.wav)", "VY_SOUNDFILE" };
+    const QString path = askForFile(parent, title.text(), { kind.text() });
+    return path.isEmpty() || !CheckSoundFile(parent, path) ? SlideSound() : soundOfFile(path);
+}

@@ -1,0 +1,606 @@
+#include "vyn/ui/dialogs/print/print_settings.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/app/widgets/widgets.h"
+#include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_out.h"
+#include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/ui/dialogs/print/printer_properties.h"
+#include "vyn/ui/dialogs/print/slide_picker.h"
+#include "vyn/view/printing/print_sheets.h"
+
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QPainter>
+#include <QRegularExpressionValidator>
+#include <QTimer>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum What { Slides, Handouts, Notes, Outline };
+/// What stands on a page, and how many of it.
+constexpr struct {
+    int type;
+    What what;
+    int slides;
+} kContents[] = { { 1, Slides, 0 }, { 10, Handouts, 1 }, { 2, Handouts, 2 }, { 3, Handouts, 3 }, { 8, Handouts, 4 },
+    { 4, Handouts, 6 }, { 9, Handouts, 9 }, { 5, Notes, 1 }, { 11, Notes, 3 }, { 6, Outline, 0 } };
+const QString Unknown = QStringLiteral("?"); ///< in place of a printer while they are looked for
+constexpr int ByHand = 0; // beside KDeviceMode::Duplex
+constexpr double TwipsPerPoint = 20;
+
+KComboBoxEx *combo(const char *name)
+{
+    auto *box = new KComboBoxEx;
+    box->setObjectName(QLatin1String(name));
+    box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    box->setMinimumContentsLength(14);
+    box->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    return box;
+}
+
+template <class Button> Button *button(const QString &text, const char *name)
+{
+    auto *made = new Button(text);
+    made->setObjectName(QLatin1String(name));
+    return made;
+}
+
+QLabel *labelOf(QWidget *buddy, const QString &text)
+{
+    auto *label = new QLabel(text);
+    label->setBuddy(buddy);
+    return label;
+}
+
+QHBoxLayout *row(std::initializer_list<QWidget *> widgets, bool stretches = false)
+{
+    auto *layout = new QHBoxLayout;
+    for (QWidget *widget : widgets)
+        layout->addWidget(widget);
+    if (stretches)
+        layout->addStretch(1);
+    return layout;
+}
+
+void choose(QComboBox *box, int value)
+{
+    box->setCurrentIndex(qMax(0, box->findData(value)));
+}
+
+oldapi::ZavTriState triState(const QAbstractButton *box)
+{
+    return oldapi::ZavTriState(-int(box->isChecked()));
+}
+
+}
+
+QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
+{
+    HandoutSheet sheet;
+    sheet.paper = size;
+    sheet.slide = QSizeF(4, 3);
+    sheet.slidesPerPage = slides;
+    sheet.rowsFirst = rowsFirst;
+    sheet.fillPage = true;
+    QPixmap picture(size);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    painter.setPen(QColor(110, 110, 110));
+    QFont small = painter.font();
+    small.setPixelSize(size.height() / 7);
+    painter.setFont(small);
+    const std::vector<QRectF> places = layoutHandoutPage(sheet);
+    for (int i = 0; i < slides; ++i) {
+        painter.drawRect(places[size_t(i)].adjusted(1, 1, -1, -1));
+        painter.drawText(places[size_t(i)], Qt::AlignCenter, QString::number(i + 1));
+    }
+    painter.drawRect(0, 0, size.width() - 1, size.height() - 1);
+    return picture;
+}
+
+KPrintSettings::KPrintSettings(KVPresentation *presentation, Shape shape, QWidget *parent)
+    : QWidget(parent)
+    , m_presentation(presentation)
+    , m_helper(presentation)
+    , m_shape(shape)
+{
+    presentation->get_PrintOptions(m_options.put());
+    presentation->coreDocument()->getPrintOptions(m_record.put());
+    auto *grid = new QGridLayout(this);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setVerticalSpacing(px(12));
+    const bool isWide = shape == Wide;
+    grid->addWidget(printerGroup(), 0, 0, 1, 2);
+    grid->addWidget(rangeGroup(), 1, 0, 1, isWide ? 1 : 2);
+    grid->addWidget(copiesGroup(), isWide ? 1 : 2, isWide ? 1 : 0, 1, isWide ? 1 : 2);
+    grid->addWidget(contentGroup(), 3, 0, 1, 2);
+    grid->setRowStretch(4, 1);
+    readOptions();
+    connectControls();
+    KThreadingPrint::getInstance()->start();
+    fillPrinters();
+}
+
+// ---- Controls ----
+
+QGroupBox *KPrintSettings::printerGroup()
+{
+    auto *group = new QGroupBox(tr("Printer"));
+    m_printerCombo = combo("printer");
+    m_properties = button<QPushButton>(tr("&Properties..."), "properties");
+    m_properties->setAutoDefault(false);
+    m_printerState = new QLabel;
+    m_printerState->setObjectName(QStringLiteral("printerState"));
+    m_printerState->setWordWrap(true);
+    m_sidesCombo = combo("sides");
+    m_paperCombo = combo("paper");
+    m_pageSrcCombo = combo("source");
+    m_orientationCombo = combo("orientation");
+    m_orientationCombo->addItem(tr("Portrait"), IPageSetup::Portrait);
+    m_orientationCombo->addItem(tr("Landscape"), IPageSetup::Landscape);
+    auto *form = new QGridLayout(group);
+    form->setColumnStretch(1, 1);
+    int line = 0;
+    const auto add = [&](QComboBox *box, const QString &text) {
+        const int place = m_shape == Wide ? line % 2 * 2 : 0, at = (m_shape == Wide ? line / 2 : line) + 2;
+        form->addWidget(labelOf(box, text), at, place);
+        form->addWidget(box, at, place + 1, 1, m_shape == Wide ? 1 : 3);
+        ++line;
+    };
+    form->addWidget(labelOf(m_printerCombo, tr("&Name:")), 0, 0);
+    form->addLayout(row({ m_printerCombo, m_properties }), 0, 1, 1, 3);
+    form->addWidget(m_printerState, 1, 1, 1, 3);
+    add(m_sidesCombo, tr("S&ides:"));
+    add(m_paperCombo, tr("P&aper:"));
+    add(m_pageSrcCombo, tr("Paper so&urce:"));
+    add(m_orientationCombo, tr("Or&ientation:"));
+    return group;
+}
+
+QGroupBox *KPrintSettings::rangeGroup()
+{
+    auto *group = new QGroupBox(tr("Print range"));
+    m_allRadio = button<KRadioButton>(tr("&All"), "m_allRadio");
+    m_curSlideRadio = button<KRadioButton>(tr("&Current slide"), "m_curSlideRadio");
+    m_selectionRadio = button<KRadioButton>(tr("Selectio&n"), "m_selectionRadio");
+    m_customShowRadio = button<KRadioButton>(tr("Cust&om show:"), "m_customShowRadio");
+    m_slidesRadio = button<KRadioButton>(tr("Sli&des:"), "m_slidesRadio");
+    m_ranges = new QButtonGroup(this);
+    m_ranges->addButton(m_allRadio, IPrintOption::PrintAll);
+    m_ranges->addButton(m_selectionRadio, IPrintOption::PrintSelection);
+    m_ranges->addButton(m_curSlideRadio, IPrintOption::PrintCurrent);
+    m_ranges->addButton(m_slidesRadio, IPrintOption::PrintSlideRange);
+    m_ranges->addButton(m_customShowRadio, IPrintOption::PrintNamedShow);
+    m_customShowCombo = combo("m_customShowCombo");
+    m_slidesLine = new QLineEdit;
+    m_slidesLine->setObjectName(QStringLiteral("m_slidesLine"));
+    static const QRegularExpression rangeSigns(QStringLiteral("[0-9, \\-\uFF0C\uFF0D]*"));
+    m_slidesLine->setValidator(new QRegularExpressionValidator(rangeSigns, m_slidesLine));
+    m_pick = button<QPushButton>(tr("Choose..."), "pick");
+    m_pick->setAutoDefault(false);
+    auto *hint = new QLabel(tr("Enter slide numbers or slide ranges. For example, 1,3,5-12"));
+    hint->setWordWrap(true);
+    auto *column = new QVBoxLayout(group);
+    column->addLayout(row({ m_allRadio, m_curSlideRadio, m_selectionRadio }, true));
+    column->addLayout(row({ m_customShowRadio, m_customShowCombo }));
+    column->addLayout(row({ m_slidesRadio, m_slidesLine, m_pick }));
+    column->addWidget(hint);
+    column->addStretch(1);
+    return group;
+}
+
+QGroupBox *KPrintSettings::copiesGroup()
+{
+    auto *group = new QGroupBox(tr("Copies"));
+    m_numOfCopiesSpin = new KxHexSpinBox;
+    m_numOfCopiesSpin->setObjectName(QStringLiteral("m_numOfCopiesSpin"));
+    m_numOfCopiesSpin->setRange(1, 32767);
+    m_collateChk = button<QCheckBox>(tr("Colla&te"), "m_collateChk");
+    m_inverseChk = button<QCheckBox>(tr("&Last page first"), "inverseOutput");
+    auto *column = new QVBoxLayout(group);
+    column->addLayout(row({ labelOf(m_numOfCopiesSpin, tr("Num&ber of copies:")), m_numOfCopiesSpin }, true));
+    column->addWidget(m_collateChk);
+    column->addWidget(m_inverseChk);
+    column->addStretch(1);
+    return group;
+}
+
+QGroupBox *KPrintSettings::contentGroup()
+{
+    auto *group = new QGroupBox(tr("Print what"));
+    m_printWhatCombo = combo("m_printWhatCombo");
+    m_printWhatCombo->addItems({ tr("Slides"), tr("Handouts"), tr("Notes pages"), tr("Outline view") });
+    m_colorCombo = combo("m_colorCombo");
+    m_colorCombo->addItem(tr("Color"), 1);
+    m_colorCombo->addItem(tr("Grayscale"), 2);
+    m_colorCombo->addItem(tr("Pure black and white"), 3);
+
+    m_handoutNoteGroup = new QGroupBox;
+    m_handoutNoteGroup->setObjectName(QStringLiteral("m_handoutNoteGroup"));
+    m_slidesPerPageCombo = new KComboBoxEx;
+    m_slidesPerPageCombo->setObjectName(QStringLiteral("m_slidesPerPageCombo"));
+    m_orderLabel = new QLabel(tr("Order:"));
+    m_horRadio = button<QRadioButton>(tr("Hori&zontal"), "m_horRadio");
+    m_vertRadio = button<QRadioButton>(tr("&Vertical"), "m_vertRadio");
+    m_perPageLabel = new QLabel;
+    m_perPageLabel->setFixedSize(KQIVStyle::dpiScaledSize(QSize(44, 57)));
+    auto *choices = new QVBoxLayout;
+    choices->addLayout(row({ labelOf(m_slidesPerPageCombo, tr("Slides per pa&ge:")), m_slidesPerPageCombo }, true));
+    choices->addLayout(row({ m_orderLabel, m_horRadio, m_vertRadio }, true));
+    auto *handouts = new QHBoxLayout(m_handoutNoteGroup);
+    handouts->addLayout(choices, 1);
+    handouts->addWidget(m_perPageLabel);
+
+    m_frameSlidesChk = button<QCheckBox>(tr("&Frame slides"), "m_frameSlidesChk");
+    m_printHiddenChk = button<QCheckBox>(tr("Print &hidden slides"), "m_printHiddenChk");
+    m_fitChk = button<QCheckBox>(tr("Scale to fit paper"), "fitToPage");
+    auto *kinds = new QGridLayout;
+    kinds->setColumnStretch(1, 1);
+    kinds->addWidget(labelOf(m_printWhatCombo, tr("Print &what:")), 0, 0);
+    kinds->addWidget(m_printWhatCombo, 0, 1);
+    kinds->addWidget(labelOf(m_colorCombo, tr("Colo&r:")), 1, 0);
+    kinds->addWidget(m_colorCombo, 1, 1);
+    kinds->setRowStretch(2, 1);
+    auto *grid = new QGridLayout(group);
+    const bool isWide = m_shape == Wide;
+    grid->addLayout(kinds, 0, 0, 1, isWide ? 1 : 2);
+    grid->addWidget(m_handoutNoteGroup, isWide ? 0 : 1, isWide ? 1 : 0, 1, isWide ? 1 : 2);
+    grid->addLayout(row({ m_frameSlidesChk, m_fitChk }, true), 2, 0, 1, 2);
+    grid->addLayout(row({ m_printHiddenChk }, true), 3, 0, 1, 2);
+    return group;
+}
+
+void KPrintSettings::connectControls()
+{
+    const auto tell = [this] { Q_EMIT changed(); };
+    auto *printers = KThreadingPrint::getInstance();
+    connect(printers, &KThreadingPrint::threadingFinished, this, &KPrintSettings::fillPrinters);
+    connect(printers, &KThreadingPrint::fakeTimeout, this,
+        [this] { m_printerState->setText(tr("The print system doesn't answer. You can still save as PDF.")); });
+    connect(m_printerCombo, qOverload<int>(&QComboBox::activated), this, &KPrintSettings::showPrinter);
+    connect(m_properties, &QPushButton::clicked, this, &KPrintSettings::propertBtnClicked);
+    // Written at once, as a paper has no place in the print options.
+    connect(m_paperCombo, qOverload<int>(&QComboBox::activated), this, [this] {
+        m_helper.SetPaperSize(m_paperCombo->currentData().toSizeF());
+        Q_EMIT changed();
+    });
+    connect(m_orientationCombo, qOverload<int>(&QComboBox::activated), this, [this] {
+        tv_stdptr<vynoldapi::PageSetup> setup;
+        m_presentation->get_PageSetup(setup.put());
+        setup->put_NotesOrientation(m_orientationCombo->currentData().toInt());
+        Q_EMIT changed();
+    });
+
+    for (QAbstractButton *range : m_ranges->buttons())
+        connect(static_cast<KRadioButton *>(range), &KRadioButton::doubleClicked, this, &KPrintSettings::confirmed);
+    connect(m_ranges, qOverload<QAbstractButton *>(&QButtonGroup::buttonClicked), this, &KPrintSettings::rangeClicked);
+    connect(m_customShowCombo, qOverload<int>(&QComboBox::activated), this, [this] {
+        m_customShowRadio->setChecked(true);
+        rangeClicked();
+    });
+    connect(m_slidesLine, &QLineEdit::textEdited, this, &KPrintSettings::numbersEdited);
+    connect(m_pick, &QPushButton::clicked, this, &KPrintSettings::pickSlides);
+    connect(m_numOfCopiesSpin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int n) { m_collateChk->setEnabled(n > 1); });
+
+    connect(m_printWhatCombo, qOverload<int>(&QComboBox::activated), this, [this] {
+        contentChanged();
+        m_frameSlidesChk->setChecked(m_printWhatCombo->currentIndex() == Handouts);
+        Q_EMIT changed();
+    });
+    connect(m_slidesPerPageCombo, qOverload<int>(&QComboBox::activated), this, [this] {
+        slidesPerPageChanged();
+        Q_EMIT changed();
+    });
+    connect(m_horRadio, &QRadioButton::toggled, this, [this] {
+        slidesPerPageChanged();
+        Q_EMIT changed();
+    });
+    connect(m_colorCombo, qOverload<int>(&QComboBox::activated), this, tell);
+    for (QCheckBox *box : { m_frameSlidesChk, m_fitChk, m_printHiddenChk })
+        connect(box, &QCheckBox::clicked, this, tell);
+}
+
+void KPrintSettings::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    m_numOfCopiesSpin->setFocus();
+    m_numOfCopiesSpin->selectAll();
+}
+
+// ---- Printers ----
+
+QString KPrintSettings::printer() const
+{
+    return m_printerCombo->currentData().toString();
+}
+
+void KPrintSettings::fillPrinters()
+{
+    const auto *printers = KThreadingPrint::getInstance();
+    // Nothing is asked of the print system before it answered once: that could take long.
+    const bool isWaiting = printers->isThreadRunning(), isChosen = m_printerCombo->count() && printer() != Unknown;
+    const QString chosen = isChosen ? printer() : isWaiting ? Unknown : m_helper.GetDocumentPrinter();
+    m_printerCombo->clear();
+    if (isWaiting)
+        m_printerCombo->addItem(tr("Looking for printers..."), Unknown);
+    else
+        m_printerCombo->addItems(printers->requestAvailablePrinterNames());
+    for (int i = 0; !isWaiting && i < m_printerCombo->count(); ++i)
+        m_printerCombo->setItemData(i, m_printerCombo->itemText(i));
+    m_printerCombo->addItem(tr("Save as PDF"), QString());
+    m_printerCombo->setCurrentIndex(qMax(0, m_printerCombo->findData(chosen)));
+    showPrinter();
+}
+
+void KPrintSettings::showPrinter()
+{
+    const QString name = printer();
+    const bool isKnown = !name.isEmpty() && name != Unknown;
+    m_canPrint = name != Unknown;
+    m_properties->setEnabled(isKnown);
+    m_printerState->setText(isKnown ? KPrintHelper::GetPrinterDetails(name) : QString());
+    m_printerState->setVisible(isKnown || !m_canPrint);
+
+    m_sidesCombo->clear();
+    m_sidesCombo->addItem(tr("Print one sided"), KDeviceMode::Simplex);
+    m_pageSrcCombo->clear();
+    m_pageSrcCombo->addItem(tr("Automatic"), 0);
+    if (isKnown) {
+        if (m_helper.CanDuplex(name)) {
+            m_sidesCombo->addItem(tr("Flip on long edge"), KDeviceMode::Vertical);
+            m_sidesCombo->addItem(tr("Flip on short edge"), KDeviceMode::Horizontal);
+        }
+        m_sidesCombo->addItem(tr("Manual duplex"), ByHand);
+        choose(m_sidesCombo, m_options.query<IKPrintOptionsInfo>()->GetDuplex() ? ByHand : m_helper.GetPrinterDuplex(name));
+        for (const zpt::PaperSource &source : zpt::paperSources(name))
+            m_pageSrcCombo->addItem(source.label, source.id);
+        choose(m_pageSrcCombo, m_record->getStoredValue(IPrintOption::PaperSource));
+    }
+    m_sidesCombo->setEnabled(m_sidesCombo->count() > 1);
+    m_pageSrcCombo->setEnabled(m_pageSrcCombo->count() > 1);
+    showPaper();
+    Q_EMIT canPrintChanged();
+    Q_EMIT changed();
+}
+
+void KPrintSettings::showPaper()
+{
+    const QString name = m_canPrint ? printer() : QString();
+    m_paperCombo->clear();
+    for (const QPageSize &size : m_helper.GetPaperSizes(name))
+        m_paperCombo->addItem(KPrintHelper::paperText(size), size.size(QPageSize::Point) * TwipsPerPoint);
+    const int now = m_helper.FindPaperSize(name, m_helper.GetPaperSize());
+    if (now < 0)
+        m_paperCombo->insertItem(0, tr("Custom paper"), m_helper.GetPaperSize());
+    m_paperCombo->setCurrentIndex(qMax(0, now));
+    int orientation = IPageSetup::Portrait;
+    m_presentation->coreDocument()->pageSetup()->getNotesOrientation(&orientation);
+    choose(m_orientationCombo, orientation);
+}
+
+void KPrintSettings::propertBtnClicked()
+{
+    KDeviceMode mode;
+    const QString name = printer();
+    if (FAILED(_zav_GetPrinterSet()->deviceMode(name, &mode)))
+        return;
+    mode.copies = m_numOfCopiesSpin->value();
+    mode.collate = m_collateChk->isChecked();
+    if (!showPrinterProperties(name, &mode, this))
+        return;
+    m_numOfCopiesSpin->setValue(mode.copies);
+    m_collateChk->setChecked(mode.collate);
+    m_options.query<IKPrintOptionsInfo>()->SetDuplex(false);
+    showPrinter();
+}
+
+// ---- From the presentation ----
+
+void KPrintSettings::readOptions()
+{
+    const auto read = [this](HRESULT (IPrintOption::*get)(int *)) {
+        int value = 0;
+        (m_record.get()->*get)(&value);
+        return value;
+    };
+    const QSignalBlocker quiet(this);
+    const QStringList shows = customShowNames(m_presentation);
+    m_customShowCombo->clear();
+    m_customShowCombo->addItems(shows);
+    m_customShowCombo->setEnabled(!shows.isEmpty());
+    m_customShowRadio->setEnabled(!shows.isEmpty());
+    m_selectionRadio->setEnabled(!printJobOfWindow(m_presentation).choice.selected.empty());
+
+    QAbstractButton *range = m_ranges->button(read(&IPrintOption::getRangeType));
+    if (range == m_customShowRadio) {
+        const WCHAR *name = nullptr;
+        m_record->getCustomShowName(&name);
+        m_customShowCombo->setCurrentIndex(shows.indexOf(toQString(name)));
+        range = m_customShowCombo->currentIndex() < 0 ? m_allRadio : range;
+    }
+    m_lastRange = range && range->isEnabled() ? range : m_allRadio;
+    m_lastRange->setChecked(true);
+    if (m_lastRange == m_slidesRadio) {
+        m_slidesLine->setText(buildRangeText(m_record.get()));
+        m_lastRange = m_allRadio;
+    }
+
+    contentChanged();
+    const int type = read(&IPrintOption::getOutputType);
+    for (const auto &content : kContents) {
+        if (content.type != type)
+            continue;
+        m_printWhatCombo->setCurrentIndex(content.what);
+        contentChanged();
+        m_slidesPerPageCombo->setCurrentIndex(qMax(0, m_slidesPerPageCombo->findData(type)));
+    }
+    const bool isDown = m_record->getStoredValue(IPrintOption::HandoutOrder) == IPrintOption::ColumnsFirst;
+    (isDown ? m_vertRadio : m_horRadio)->setChecked(true);
+    slidesPerPageChanged();
+    choose(m_colorCombo, read(&IPrintOption::getPrintColorType));
+    m_numOfCopiesSpin->setValue(m_record->getStoredValue(IPrintOption::Copies));
+    m_collateChk->setChecked(m_record->getStoredValue(IPrintOption::Collate));
+    m_collateChk->setEnabled(m_numOfCopiesSpin->value() > 1);
+    m_inverseChk->setChecked(m_options.query<IKPrintOptionsInfo>()->GetReversePrint());
+    m_frameSlidesChk->setChecked(read(&IPrintOption::getFrameSlides));
+    m_fitChk->setChecked(read(&IPrintOption::getFitToPage));
+    m_printHiddenChk->setChecked(read(&IPrintOption::getPrintHidden));
+    int hasHidden = 0;
+    m_presentation->HasHiddenSlide(&hasHidden);
+    m_printHiddenChk->setEnabled(hasHidden);
+    limitCopies();
+    if (m_printerCombo->count())
+        showPrinter();
+}
+
+/// Who protects a document may allow a few copies of all of it, and nothing else.
+void KPrintSettings::limitCopies()
+{
+    const int most = KPrintHelper::allowedCopies(m_presentation);
+    if (most <= 0)
+        return;
+    m_numOfCopiesSpin->setMaximum(most);
+    m_allRadio->setChecked(true);
+    for (QWidget *control : std::initializer_list<QWidget *> { m_sidesCombo, m_inverseChk, m_printWhatCombo, m_colorCombo,
+             m_collateChk, m_frameSlidesChk, m_printHiddenChk, m_selectionRadio, m_curSlideRadio, m_customShowRadio,
+             m_customShowCombo, m_slidesRadio, m_slidesLine, m_pick })
+        control->setEnabled(false);
+}
+
+// ---- While people choose ----
+
+void KPrintSettings::rangeClicked()
+{
+    QAbstractButton *now = m_ranges->checkedButton();
+    if (now == m_slidesRadio) {
+        m_slidesLine->setFocus();
+    } else {
+        m_slidesLine->clear();
+        m_lastRange = now;
+    }
+    Q_EMIT changed();
+}
+
+void KPrintSettings::numbersEdited(const QString &text)
+{
+    (text.isEmpty() ? m_lastRange : m_slidesRadio)->setChecked(true);
+    Q_EMIT changed();
+}
+
+void KPrintSettings::pickSlides()
+{
+    const QString picked = pickSlideNumbers(m_presentation, m_slidesLine->text(), this);
+    if (picked.isNull())
+        return;
+    m_slidesLine->setText(picked);
+    numbersEdited(picked);
+}
+
+int KPrintSettings::contentType() const
+{
+    return m_slidesPerPageCombo->currentData().toInt();
+}
+
+void KPrintSettings::contentChanged()
+{
+    const int what = m_printWhatCombo->currentIndex();
+    m_slidesPerPageCombo->clear();
+    for (const auto &content : kContents) {
+        if (content.what == what)
+            m_slidesPerPageCombo->addItem(content.slides ? QString::number(content.slides) : QString(), content.type);
+    }
+    constexpr int SixSlides = 4;
+    m_slidesPerPageCombo->setCurrentIndex(what == Handouts ? SixSlides : 0);
+    m_handoutNoteGroup->setTitle(what == Notes ? tr("Notes") : tr("Handouts"));
+    m_handoutNoteGroup->setVisible(what == Handouts || what == Notes);
+    m_orientationCombo->setEnabled(what != Slides);
+    m_frameSlidesChk->setEnabled(what != Outline);
+    slidesPerPageChanged();
+}
+
+void KPrintSettings::slidesPerPageChanged()
+{
+    const int slides = m_slidesPerPageCombo->currentText().toInt();
+    const bool hasOrder = slides > 3;
+    for (QWidget *control : std::initializer_list<QWidget *> { m_orderLabel, m_horRadio, m_vertRadio })
+        control->setEnabled(hasOrder);
+    m_perPageLabel->setPixmap(handoutPicture(qMax(1, slides), !m_vertRadio->isChecked(), m_perPageLabel->size()));
+}
+
+// ---- Into the presentation ----
+
+void KPrintSettings::applyToPrintOptions()
+{
+    const int range = m_ranges->checkedId();
+    m_options->put_OutputType(contentType());
+    m_options->put_HandoutOrder(m_vertRadio->isChecked() ? IPrintOption::ColumnsFirst : IPrintOption::RowsFirst);
+    m_options->put_PrintColorType(m_colorCombo->currentData().toInt());
+    m_options->put_FrameSlides(triState(m_frameSlidesChk));
+    m_options->put_FitToPage(triState(m_fitChk));
+    m_options->put_PrintHiddenSlides(triState(m_printHiddenChk));
+    m_record->setRangeType(range);
+    if (range == IPrintOption::PrintNamedShow)
+        m_record->setCustomShowName(wstr(m_customShowCombo->currentText()));
+    tv_stdptr<IPrintRanges> ranges;
+    if (range == IPrintOption::PrintSlideRange && !KPrintRangeParser(m_presentation, m_slidesLine->text()).parseAndApply(true)
+        && SUCCEEDED(m_record->getPrintRanges(ranges.put())))
+        ranges->clear();
+}
+
+bool KPrintSettings::complain(const QString &text, QWidget *where)
+{
+    m_presentation->application()->showMessage(text, BoxWarning);
+    where->setFocus();
+    if (auto *line = qobject_cast<QLineEdit *>(where))
+        line->selectAll();
+    return false;
+}
+
+bool KPrintSettings::validateInput()
+{
+    if (m_slidesRadio->isChecked()) {
+        KPrintRangeParser parser(m_presentation, m_slidesLine->text());
+        if (!parser.parseAndApply(false))
+            return complain(tr("Input is invalid."), m_slidesLine);
+        if (!parser.confirmEndPageEmpty())
+            return false;
+    }
+    if (printer().isEmpty() || !zpt::findPrinterByName(printer()).isNull())
+        return true;
+    // Never on another one unasked: others may stand by it.
+    complain(tr("An error occurred on printer %1 !").arg(printer()), m_printerCombo);
+    KThreadingPrint::getInstance()->start();
+    return false;
+}
+
+void KPrintSettings::applyAll()
+{
+    const auto more = m_options.query<IKPrintOptionsInfo>();
+    const int sides = m_sidesCombo->currentData().toInt();
+    if (!printer().isEmpty()) {
+        m_helper.SetActivePrinter(printer());
+        m_helper.SetPrinterDuplex(printer(), sides == ByHand ? int(KDeviceMode::Simplex) : sides);
+        m_record->setStoredValue(IPrintOption::PaperSource, m_pageSrcCombo->currentData().toInt());
+    }
+    more->SetDuplex(sides == ByHand);
+    more->SetPrintToFile(printer().isEmpty());
+    more->SetReversePrint(m_inverseChk->isChecked());
+    m_options->put_PrintCopies(m_numOfCopiesSpin->value());
+    m_options->put_Collate(triState(m_collateChk));
+    applyToPrintOptions();
+}
+
+HRESULT KPrintSettings::print()
+{
+    applyAll();
+    return printWithCurrentSettings(m_presentation);
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include "core/app/command/command.h"
+
+/// The kept sets of print settings: takes one, keeps the present ones under a name, or throws one away.
+class KxVynUserConfigCommand : public KListCommand {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KxVynUserConfigCommand(QObject *host, QObject *parent);
+    void update() override;
+    void beforePopup() override;
+
+Q_SIGNALS:
+    /// The print options are others now.
+    void applied();
+
+private:
+    KCommand *add(KAbstractListCommand *list, const QString &text, const std::function<void()> &run);
+    void apply(const QString &path);
+    void keep();
+};

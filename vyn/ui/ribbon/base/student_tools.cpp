@@ -1,0 +1,97 @@
+// The tab on which people mark up slides that somebody gave them. Whether it is open outlasts the program.
+#include "core/app/command/command_factory.h"
+#include "core/app/application/application.h"
+#include "core/app/command/tab_command.h"
+#include "core/app/dialog/open_outside.h"
+#include "core/app/window/main_window.h"
+#include "core/runtime/services.h"
+#include "core/runtime/settings.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+
+#include <QFileInfo>
+
+namespace {
+
+class StudentCommand : public KTriggerCommand {
+public:
+    StudentCommand(KxMainWindow *window, QObject *parent)
+        : KTriggerCommand(window, parent)
+    {
+        connect(this, &KCommand::triggered, this, [this] { run(); });
+    }
+
+protected:
+    virtual void run() = 0;
+    static void post(const char *action)
+    {
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("feature_scenario_task"),
+            { { QStringLiteral("action"), QLatin1String(action) }, { QStringLiteral("category"), QStringLiteral("student_tools") },
+                { QStringLiteral("from"), QStringLiteral("vyn") } });
+    }
+    void show(bool open, const char *action)
+    {
+        auto *tab = mainWindow() ? dynamic_cast<KxContextCategory *>(mainWindow()->commands()->findCommand(QStringLiteral("CT_StudentTools"))) : nullptr;
+        if (!tab)
+            return;
+        if (open) {
+            tab->setVisible(false); // so that it comes to the front again
+            tab->setVisibleRaise(true);
+        }
+        tab->setProperty("needShow", open);
+        KxSettings().setValue(QStringLiteral("Application Settings/StudentToolsOn"), open);
+        post(action);
+    }
+};
+
+class KxVynStudentToolCommand : public StudentCommand {
+public:
+    using StudentCommand::StudentCommand;
+
+private:
+    void run() override { show(true, "open"); }
+};
+
+class KxVynStudentToolCloseCommand : public StudentCommand {
+public:
+    using StudentCommand::StudentCommand;
+
+private:
+    void run() override { show(false, "remove"); }
+};
+
+/// The pages as others read them, beside the presentation, in the program that shows such documents. An older copy with marks of its own stays.
+class KxVynAnnoteAsPdfCommand : public StudentCommand {
+public:
+    using StudentCommand::StudentCommand;
+    void update() override { setEnabled(KVApplication::getInstance()->activePresentation()); }
+
+private:
+    void run() override
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!presentation || saveByUser(presentation) != S_OK)
+            return;
+        const QFileInfo file(presentation->fullPath());
+        const QString name = file.path() + QLatin1Char('/') + file.completeBaseName();
+        PdfRequest pages;
+        pages.asSlides = true;
+        pages.path = name + QLatin1String(".pdf");
+        for (int i = 2; QFileInfo::exists(pages.path); ++i)
+            pages.path = QStringLiteral("%1 (%2).pdf").arg(name).arg(i);
+        pages.closesItself = true;
+        runDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), &pages);
+        if (!QFileInfo::exists(pages.path) || openOutside(mainWindow(), QUrl::fromLocalFile(pages.path)) == OutsideFailed)
+            return;
+        post("exportpdf_annotate");
+    }
+};
+
+const KCommandRegistration<KxVynStudentToolCommand, KxMainWindow> open(u"KxVynStudentToolCommand");
+const KCommandRegistration<KxVynStudentToolCloseCommand, KxMainWindow> close(u"KxVynStudentToolCloseCommand");
+const KCommandRegistration<KxVynAnnoteAsPdfCommand, KxMainWindow> annotate(u"KxVynAnnoteAsPdfCommand");
+
+}

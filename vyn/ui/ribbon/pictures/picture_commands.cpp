@@ -1,0 +1,88 @@
+// What changes the picture itself, and not its frame.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/command/format_helper.h"
+#include "core/app/gallery/color_snapper.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_tools.h"
+#include "core/drawing/shape.h"
+#include "core/layer/change_hints.h"
+#include "core/runtime/texts.h"
+#include "vyn/commands/design/format_dialogs.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/ui/dialogs/format/compress_pictures_dialog.h"
+
+using namespace drawing;
+
+namespace {
+
+bool hasPictures(const FormatTargetPtr &target)
+{
+    return target && target->read(FormatReach::Members, [](FormatItem &item) { return hasPicture(item.shape()) ? S_FALSE : S_OK; }) == S_FALSE;
+}
+
+class PictureCommand : public KTriggerCommand {
+public:
+    PictureCommand(QObject *host, QObject *parent)
+        : KTriggerCommand(host, parent)
+    {
+        connect(this, &KCommand::triggered, this, [this] { run(); });
+    }
+    void update() override { setEnabled(hasPictures(KxFormatGetter::active().target(FormatOptionShape))); }
+
+protected:
+    virtual void run() = 0;
+    static void change(const NamedText &step, const std::function<void(AbstractShape *)> &edit)
+    {
+        KxFormatGetter::active().change(FormatOptionShape, step.text(), FormatReach::Members, [&](FormatItem &item) {
+            if (hasPicture(item.shape()))
+                edit(item.shape());
+            return S_OK;
+        });
+    }
+};
+
+/// The colour under the next click becomes clear.
+class KxPictureClearColorCommand final : public PictureCommand {
+    using PictureCommand::PictureCommand;
+    void run() override
+    {
+        KxColorSnapperWidget snapper;
+        if (!snapper.exec())
+            return;
+        const Color color = Color::fromQColor(snapper.getSnappedColor());
+        static const NamedText name { "zav_dguil", "Set Transparent Color", "DgUil_SetTransparentColor" };
+        change(name, [&](AbstractShape *shape) {
+            Fill picture = pictureOf(shape);
+            setClearColor(picture.mutableBlip().mutableEffects(), color);
+            shape->notifyModelChanging(ChangeHint::Fill);
+            setPictureOf(shape, picture);
+        });
+    }
+};
+
+class KxCompressPicturesCommand final : public PictureCommand {
+    using PictureCommand::PictureCommand;
+    void run() override
+    {
+        PictureCompression wanted;
+        if (runDialog(CompressPicturesDialog, nullptr, &wanted) != DialogConfirmed)
+            return;
+        static const NamedText name { "zav_dguil", "Compress Pictures", "DgUil_CompressPictures" };
+        const auto compress = [&](AbstractShape *shape) {
+            HRESULT hr = S_OK;
+            if (wanted.deletesCropped)
+                _PicDeleteCroppedSides(shape, &hr);
+            if (wanted.dpi > 0)
+                _PicDecreResolution(shape, wanted.dpi);
+            _PicCompress(shape, &hr);
+        };
+        change(name, compress);
+    }
+};
+
+const KCommandRegistration<KxPictureClearColorCommand, KxMainWindow> clearColor(u"KxPictureClearColorCommand");
+const KCommandRegistration<KxCompressPicturesCommand, KxMainWindow> compress(u"KxCompressPicturesCommand");
+
+}

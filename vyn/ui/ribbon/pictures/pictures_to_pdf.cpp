@@ -1,0 +1,103 @@
+// All that stands on the slides, each on a page of its own.
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "core/paint/pdf_generator.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_order.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QFileInfo>
+#include <QImage>
+#include <QPainter>
+#include <QTemporaryDir>
+
+using drawing::AbstractShape;
+
+namespace {
+
+class KxVynImageToPDFAllCommand : public KTriggerCommand {
+    Q_OBJECT
+public:
+    KxVynImageToPDFAllCommand(KxMainWindow *window, QObject *parent)
+        : KTriggerCommand(window, parent)
+    {
+        connect(this, &KCommand::triggered, this, &KxVynImageToPDFAllCommand::run);
+    }
+    void update() override
+    {
+        const QList<AbstractShape *> shapes = collectDocumentShapes();
+        setEnabled(std::any_of(shapes.begin(), shapes.end(), isPicture));
+    }
+
+private:
+    static bool isPicture(const AbstractShape *shape) { return shape->isPicture() && !shape->hasMedia(); }
+
+    /// Slide by slide.
+    static QList<AbstractShape *> collectDocumentShapes()
+    {
+        QList<AbstractShape *> shapes;
+        IPresentation *presentation = selection::presentation();
+        if (!presentation)
+            return shapes;
+        for (ISlide *slide : slidesOf(presentation)) {
+            for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
+                shapes.append(slide->getShapeTree()->childAt(i));
+        }
+        return shapes;
+    }
+
+    static HRESULT addPage(zpt::ZavPDFGenerator &document, AbstractShape *shape, const QString &file)
+    {
+        constexpr double TwipsPerMetre = 1440 / 0.0254;
+        const HRESULT hr = exportPicture({ shape }, file, 1);
+        const QImage image(file);
+        if (FAILED(hr) || image.isNull())
+            return FAILED(hr) ? hr : E_FAIL;
+        document.startPage(image.width() * TwipsPerMetre / image.dotsPerMeterX(), image.height() * TwipsPerMetre / image.dotsPerMeterY());
+        QPaintDevice *page = document.paintDevice();
+        if (!page)
+            return E_FAIL;
+        QPainter painter(page);
+        painter.drawImage(painter.viewport(), image);
+        painter.end();
+        return document.endPage();
+    }
+
+    void run()
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!presentation)
+            return;
+        const QFileInfo own(presentation->fullPath());
+        const QString path = askForPlace(mainWindow(), tr("Save Pictures as PDF"), own.path() + QLatin1Char('/') + own.completeBaseName() + QLatin1String(".pdf"),
+            tr("PDF Documents (*.pdf)"));
+        if (path.isEmpty())
+            return;
+        const QTemporaryDir pictures;
+        zpt::ZavPDFGenerator document(nullptr, 0);
+        HRESULT hr = document.beginDocument(path, 150, 0);
+        int number = 0;
+        for (AbstractShape *shape : collectDocumentShapes()) {
+            if (SUCCEEDED(hr) && isPicture(shape))
+                hr = addPage(document, shape, pictures.filePath(QStringLiteral("%1.png").arg(++number)));
+        }
+        if (SUCCEEDED(hr))
+            hr = document.endDocument();
+        if (FAILED(hr))
+            KVApplication::getInstance()->showMessage(tr("The pictures can't be written to “%1”.").arg(path), BoxWarning);
+    }
+};
+
+const KCommandRegistration<KxVynImageToPDFAllCommand, KxMainWindow> pictures(u"KxVynImageToPDFAllCommand");
+
+}
+
+#include "pictures_to_pdf.moc"

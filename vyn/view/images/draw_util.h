@@ -1,0 +1,39 @@
+#pragma once
+// Samples of layouts, colours, themes and diagrams, painted without any document.
+#include "core/base/types.h"
+
+#include <QRectF>
+#include <QString>
+
+class QPainter;
+struct IColorSchemeData;
+struct ISlideBase;
+namespace drawing {
+class SchemeColorInterpreter;
+}
+
+namespace KVYN_DrawUtil {
+
+/// As scripts call it: 1 is "vyLayoutTitle". Empty for numbers that aren't in use.
+QString LayoutName(int layout);
+/// Where titles, texts and objects of a layout lie.
+HRESULT DrawLayoutIcon(QPainter *painter, const QRectF &rect, int layout);
+
+/// With a black frame. Without colour it looks switched off.
+HRESULT DrawSlideObjectThumbnail(QPainter *painter, const QRect &rect, ISlideBase *page, bool inColor);
+/// Without a name the picture is called after the page.
+HRESULT ExportThumbnailPng(ISlideBase *page, const QString &folder, const QString &fileName, const QSize &pixels);
+
+/// A slide in the eight colours of an old scheme: title, text, a shape with its shadow, columns.
+HRESULT DrawSchemePreview(QPainter *painter, const QRectF &rect, IColorSchemeData *scheme);
+/// The same for the colours of a theme.
+HRESULT DrawThemePreview(
+    QPainter *painter, const QRectF &rect, const drawing::SchemeColorInterpreter &colors, bool decorated = false);
+
+enum DiagramKind { OrganisationChart = 1, HubAndSpokes, ArrowCycle, Pyramid, OverlappingCircles, Target };
+/// How many styles there are; 0 for other kinds.
+int DiagramStyleCount(int kind);
+/// At the painter's origin.
+HRESULT DrawDiagramStyle(QPainter *painter, const QSizeF &size, int kind, int style, IColorSchemeData *scheme);
+
+}

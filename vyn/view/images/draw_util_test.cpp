@@ -1,0 +1,99 @@
+#include "vyn/view/images/draw_util.h"
+
+#include "core/base/com_object.h"
+#include "core/drawing/theme.h"
+#include "vyn/model/design/color_scheme_data.h"
+
+#include <QPainter>
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+using zbase::KComObject;
+
+static const uint32_t kColors[] = { 0xFFFFFF, 0x101010, 0x808080, 0x202090, 0xE04040, 0x40E040, 0x4040E0, 0xE0E040 };
+
+static zbase::tv_stdptr<KColorSchemeData> scheme(int count = 8)
+{
+    const auto data = zbase::adoptPtr<KColorSchemeData>(KComObject<KColorSchemeData>::create());
+    data->setColors(kColors, count);
+    return data;
+}
+
+static std::set<QRgb> colorsOf(const QImage &picture)
+{
+    std::set<QRgb> colors;
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width(); ++x)
+            colors.insert(picture.pixel(x, y) & 0xFFFFFF);
+    }
+    return colors;
+}
+
+TEST(DrawUtil, layoutsHaveNamesAndTheirOwnIcons)
+{
+    EXPECT_EQ(QStringLiteral("vyLayoutMixed"), KVYN_DrawUtil::LayoutName(-2));
+    EXPECT_EQ(QString(), KVYN_DrawUtil::LayoutName(0));
+    std::set<QString> names;
+    for (int layout = 1; layout <= 31; ++layout) {
+        names.insert(KVYN_DrawUtil::LayoutName(layout));
+        QImage icon(64, 48, QImage::Format_RGB32);
+        icon.fill(Qt::red);
+        QPainter painter(&icon);
+        KVYN_DrawUtil::DrawLayoutIcon(&painter, icon.rect(), layout);
+        EXPECT_EQ(layout != 12, colorsOf(icon).size() > 2) << layout; // all but the blank one show something
+    }
+    EXPECT_EQ(31u, names.size());
+}
+
+TEST(DrawUtil, samplesShowTheColorsOfTheScheme)
+{
+    for (const int width : { 80, 160 }) {
+        QImage picture(width, 120, QImage::Format_RGB32);
+        QPainter painter(&picture);
+        EXPECT_EQ(E_INVALIDARG, KVYN_DrawUtil::DrawSchemePreview(&painter, picture.rect(), scheme(7).get()));
+        ASSERT_EQ(S_OK, KVYN_DrawUtil::DrawSchemePreview(&painter, picture.rect(), scheme().get()));
+        const std::set<QRgb> found = colorsOf(picture);
+        for (const uint32_t color : kColors)
+            EXPECT_TRUE(found.count(color)) << width << ' ' << std::hex << color;
+    }
+
+    drawing::ThemeColorScheme theme;
+    const auto set = [&](drawing::Color::SchemeColor index, QRgb color) { theme.setColor(index, drawing::Color::fromRgb(color)); };
+    set(drawing::Color::Light1, 0xFFFFF0);
+    set(drawing::Color::Dark1, 0x000010);
+    set(drawing::Color::Light2, 0xC0C0D0);
+    set(drawing::Color::Accent1, 0xC00000);
+    set(drawing::Color::Accent2, 0x00C000);
+    set(drawing::Color::Accent3, 0x0000C0);
+    QImage picture(300, 220, QImage::Format_RGB32);
+    QPainter painter(&picture);
+    ASSERT_EQ(S_OK, KVYN_DrawUtil::DrawThemePreview(&painter, picture.rect(), drawing::SchemeColorInterpreter(&theme, nullptr)));
+    const std::set<QRgb> found = colorsOf(picture);
+    for (const QRgb color : { 0xFFFFF0, 0x000010, 0xC0C0D0, 0xC00000, 0x00C000, 0x0000C0 })
+        EXPECT_TRUE(found.count(color)) << std::hex << color;
+    EXPECT_EQ(QRgb(0x000010), picture.pixel(29, 90) & 0xFFFFFF); // the dot before the text, at half the size
+}
+
+TEST(DrawUtil, diagramStylesDifferFromEachOther)
+{
+    EXPECT_EQ(14, KVYN_DrawUtil::DiagramStyleCount(KVYN_DrawUtil::OrganisationChart));
+    EXPECT_EQ(0, KVYN_DrawUtil::DiagramStyleCount(7));
+    for (int kind = KVYN_DrawUtil::OrganisationChart; kind <= KVYN_DrawUtil::Target; ++kind) {
+        std::vector<QImage> pictures;
+        for (int style = 0; style < KVYN_DrawUtil::DiagramStyleCount(kind); ++style) {
+            QImage picture(178, 144, QImage::Format_RGB32);
+            picture.fill(Qt::white);
+            QPainter painter(&picture);
+            ASSERT_EQ(S_OK, KVYN_DrawUtil::DrawDiagramStyle(&painter, picture.size(), kind, style, scheme().get()));
+            painter.end();
+            for (const QImage &other : pictures)
+                EXPECT_FALSE(other == picture) << kind << ' ' << style;
+            pictures.push_back(picture);
+        }
+    }
+    QImage picture(10, 10, QImage::Format_RGB32);
+    QPainter painter(&picture);
+    EXPECT_EQ(E_INVALIDARG, KVYN_DrawUtil::DrawDiagramStyle(&painter, picture.size(), KVYN_DrawUtil::Pyramid, 10, scheme().get()));
+}

@@ -1,0 +1,25 @@
+#pragma once
+// Small pictures that lie in files, such as those of layouts: each is read once.
+#include "core/base/types.h"
+
+#include <QHash>
+#include <QPixmap>
+
+class QPainter;
+
+class KFilePicCache {
+public:
+    /// For the whole program.
+    static KFilePicCache &GetShareInstance();
+
+    /// Null when the file is no picture; nobody reads it again then.
+    QPixmap GetPic(const QString &path);
+    /// Fills the rectangle.
+    void DrawPic(QPainter *painter, const QString &path, const QRectF &rect);
+    void Term() { m_pictures.clear(); }
+
+    static void ShareDrawPic(QPainter *painter, const QString &path, const QRectF &rect);
+
+private:
+    QHash<QString, QPixmap> m_pictures;
+};
