@@ -335,11 +335,11 @@ void writeColorMap(xml::Writer &w, const ColorMap &map)
         w.attribute(kMapped[i], map[i].isEmpty() ? QByteArray(kUsual[i]) : map[i]);
 }
 
-void writeColors(xml::Writer &w, const ColorScheme &colors)
+void writeColors(xml::Writer &w, const ColorScheme &colors, const QString &name)
 {
     static constexpr const char *names[] = { "a:dk1", "a:lt1", "a:dk2", "a:lt2", "a:accent1", "a:accent2", "a:accent3", "a:accent4", "a:accent5", "a:accent6", "a:hlink", "a:folHlink" };
     const std::array<uint32_t, 12> all = themeColorsOf(colors.data());
-    w.start("a:clrScheme").attribute("name", "Colors");
+    w.start("a:clrScheme").attribute("name", name);
     for (size_t i = 0; i < all.size(); ++i) {
         const QRgb rgb = all[i] & 0xFFFFFF;
         w.start(names[i]);

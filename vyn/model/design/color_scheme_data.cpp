@@ -1,5 +1,8 @@
 #include "vyn/model/design/color_scheme_data.h"
 
+#include "core/base/com_object.h"
+#include "core/drawing/theme_agent.h"
+
 #include <QColor>
 
 constexpr int SchemeColorCount = 8;
@@ -32,6 +35,16 @@ HRESULT KColorSchemeData::setColor(int index, uint32_t color)
         m_colors.resize(SchemeColorCount);
     m_colors[static_cast<size_t>(index)] = color;
     return S_OK;
+}
+
+zbase::tv_stdptr<IColorSchemeData> colorSchemeDataOf(const drawing::SchemeColorInterpreter &theme)
+{
+    uint32_t colors[SchemeColorCount];
+    for (int i = 0; i < SchemeColorCount; ++i)
+        colors[i] = theme.toRgb(drawing::Color(drawing::ColorHelper::getSchemeColor(i))).rgb();
+    const auto data = zbase::adoptPtr(zbase::KComObject<KColorSchemeData>::create());
+    data->setColors(colors, SchemeColorCount);
+    return zbase::tv_stdptr<IColorSchemeData>(data.get());
 }
 
 /// As the charts of old programs chose further colours: light ones of the background and fills, darker ones of the others.

@@ -1,8 +1,14 @@
 #pragma once
 #include "core/base/unknown.h"
 
+#include "core/base/ptr.h"
+
 #include <array>
 #include <vector>
+
+namespace drawing {
+class SchemeColorInterpreter;
+}
 
 /// The colours of an old eight-colour scheme, as 0xAARRGGBB.
 struct IColorSchemeData : IUnknown {
@@ -32,6 +38,9 @@ protected:
 private:
     std::vector<uint32_t> m_colors;
 };
+
+/// What the eight are there: background, text, second background, second text, two accents, links, followed links.
+zbase::tv_stdptr<IColorSchemeData> colorSchemeDataOf(const drawing::SchemeColorInterpreter &theme);
 
 /// The twelve colours of a theme, dark 1 first, for the eight of an old scheme.
 std::array<uint32_t, 12> themeColorsOf(const uint32_t *eight);
