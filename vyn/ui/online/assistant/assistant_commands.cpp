@@ -64,12 +64,7 @@ public:
         painter.end();
         setIcon(turned);
         setText(m_turning.isActive() && selection::slides().empty() ? tr("Please select a slide") : tr("Smart PPT"));
-    }
-    /// The same for both texts, or the bar would move under the pointer.
-    QSize sizeHint() const override
-    {
-        const auto widthOf = [this](const QString &text) { return fontMetrics().horizontalAdvance(text); };
-        return KMenuButton::sizeHint() + QSize(qMax(widthOf(tr("Please select a slide")), widthOf(tr("Smart PPT"))) - widthOf(text()), 0);
+        updateGeometry();
     }
 
 protected:
