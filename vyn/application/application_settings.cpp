@@ -6,7 +6,6 @@
 #include "core/text/spelling/spell_checker.h"
 #include "vyn/application/application.h"
 #include "vyn/application/services/settings.h"
-#include "vyn/model/text/text_environment.h"
 #include "vyn/model/shapes/shape_creation.h"
 #include "vyn/view/controls/view_options.h"
 
@@ -38,13 +37,14 @@ void KVApplication::setUpSettings()
 
 void KVApplication::OnSettingChanged(uint32_t)
 {
+    // Some are read where nobody knows this program, and all outlast a crash.
+    saveSettings();
     ViewOptions &options = ViewOptions::get();
     options.showGrid = m_settings->number(Setting::ShowGridLine);
     options.snapToGrid = m_settings->number(Setting::SnapToGrid);
     options.showGuides = m_settings->number(Setting::ShowGuideLine);
     options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
     options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);
-    KTextEnv::setAutoFit(m_settings->number(Setting::AutoFitTitleText), m_settings->number(Setting::AutoFitBodyText));
     VynDynamicShapeCreatorFactory::textBoxFit
         = drawing::TextAutoFit(qBound(0, int(m_settings->number(Setting::AutoFitDefault)), int(drawing::TextAutoFit::ShapeToText)));
     SpellChecker::instance()->setRules({ m_settings->number(Setting::SplChkWhileTyping) > 0,

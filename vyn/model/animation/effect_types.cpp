@@ -43,36 +43,6 @@ bool CanApplyEffect(int effect, unsigned allowedClasses)
     return !isMediaCommand && (GetAnimationTypeByEffect(effect) & allowedClasses);
 }
 
-/// By the effect's number.
-static constexpr const char *kEffectNames[] = {
-    "", "Appear", "Fly", "Blinds", "Box", "Checkerboard", "Circle", "Crawl", "Diamond", "Dissolve", "Fade", "FlashOnce", "Peek", "Plus", "RandomBars",
-    "Spiral", "Split", "Stretch", "Strips", "Swivel", "Wedge", "Wheel", "Wipe", "Zoom", "RandomEffects", "Boomerang", "Bounce", "ColorReveal",
-    "Credits", "EaseIn", "Float", "GrowAndTurn", "LightSpeed", "Pinwheel", "RiseUp", "Swish", "ThinLine", "Unfold", "Whip", "Ascend", "CenterRevolve",
-    "FadedSwivel", "Descend", "Sling", "Spinner", "Stretchy", "Zip", "ArcUp", "FadedZoom", "Glide", "Expand", "Flip", "Shimmer", "Fold",
-    "ChangeFillColor", "ChangeFont", "ChangeFontColor", "ChangeFontSize", "ChangeFontStyle", "GrowShrink", "ChangeLineColor", "Spin", "Transparency",
-    "BoldFlash", "Blast", "BoldReveal", "BrushOnColor", "BrushOnUnderline", "ColorBlend", "ColorWave", "ComplementaryColor", "ComplementaryColor2",
-    "ContrastingColor", "Darken", "Desaturate", "FlashBulb", "Flicker", "GrowWithColor", "Lighten", "StyleEmphasis", "Teeter", "VerticalGrow", "Wave",
-    "MediaPlay", "MediaPause", "MediaStop", "PathCircle", "PathRightTriangle", "PathDiamond", "PathHexagon", "Path5PointStar", "PathCrescentMoon",
-    "PathSquare", "PathTrapezoid", "PathHeart", "PathOctagon", "Path6PointStar", "PathFootball", "PathEqualTriangle", "PathParallelogram",
-    "PathPentagon", "Path4PointStar", "Path8PointStar", "PathTeardrop", "PathPointyStar", "PathCurvedSquare", "PathCurvedX", "PathVerticalFigure8",
-    "PathCurvyStar", "PathLoopdeLoop", "PathBuzzsaw", "PathHorizontalFigure8", "PathPeanut", "PathFigure8Four", "PathNeutron", "PathSwoosh",
-    "PathBean", "PathPlus", "PathInvertedTriangle", "PathInvertedSquare", "PathLeft", "PathTurnRight", "PathArcDown", "PathZigzag", "PathSCurve2",
-    "PathSineWave", "PathBounceLeft", "PathDown", "PathTurnUp", "PathArcUp", "PathHeartbeat", "PathSpiralRight", "PathWave", "PathCurvyLeft",
-    "PathDiagonalDownRight", "PathTurnDown", "PathArcLeft", "PathFunnel", "PathSpring", "PathBounceRight", "PathSpiralLeft", "PathDiagonalUpRight",
-    "PathTurnUpRight", "PathArcRight", "PathSCurve1", "PathDecayingWave", "PathCurvyRight", "PathStairsDown", "PathUp", "PathRight", "Wink", "Flash",
-    "PathCustom", "Dynamic Digital",
-};
-static constexpr const char *kOwnPathNames[] = { "MotionPathConvert2Path", "MotionPathLine", "MotionPathCurve", "MotionPathFreeform", "MotionPathScribble" };
-
-QString transAnimationTypeToStr(int effect)
-{
-    static_assert(std::size(kEffectNames) == kLastEffect + 1, "each effect has a name");
-    const char *name = effect >= 0 && effect <= kLastEffect           ? kEffectNames[effect]
-        : effect >= kFirstOwnPath && effect <= kLastOwnPath ? kOwnPathNames[effect - kFirstOwnPath]
-                                                            : "";
-    return QLatin1String(name);
-}
-
 // --- Shapes
 
 /// The classes that suit a shape of this kind.
@@ -101,6 +71,12 @@ static unsigned suitableClasses(const AbstractShape *shape)
     if (shape->IsCommentShape() || shape->isBackground() || shape->isInk())
         return 0;
     return text && (text->hasText() || shape->isPlaceholder()) ? All : withoutText;
+}
+
+void AddShapeAnimationType(IKShape *shape, unsigned *mask)
+{
+    if (shape && shape->coreShape())
+        *mask &= suitableClasses(shape->coreShape());
 }
 
 static bool isAnimatedByItself(int shapeType)

@@ -30,11 +30,10 @@ unsigned GetAnimationTypeByEffect(int effect);
 /// False for the media commands, which have a way of their own.
 bool CanApplyEffect(int effect, unsigned allowedClasses);
 
-/// The same in all languages, for the operation log; empty for an effect that doesn't exist.
-QString transAnimationTypeToStr(int effect);
-
 /// The classes that suit the shape.
 unsigned GetShapeAnimationType(IKShape *shape);
+/// Takes those out of the mask that don't: for several shapes, one after the other.
+void AddShapeAnimationType(IKShape *shape, unsigned *mask);
 /// False for ink, controls and what contains them.
 bool AllowAddAnimation(IKShape *shape);
 

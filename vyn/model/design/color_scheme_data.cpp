@@ -1,9 +1,17 @@
 #include "vyn/model/design/color_scheme_data.h"
 
-#include "core/base/com_object.h"
+#include "core/drawing/shape_tree.h"
 #include "core/drawing/theme_agent.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
 
 #include <QColor>
+
+#include <algorithm>
+
+using zbase::adoptPtr;
+using zbase::KComObject;
+using zbase::tv_stdptr;
 
 constexpr int SchemeColorCount = 8;
 
@@ -37,14 +45,19 @@ HRESULT KColorSchemeData::setColor(int index, uint32_t color)
     return S_OK;
 }
 
-zbase::tv_stdptr<IColorSchemeData> colorSchemeDataOf(const drawing::SchemeColorInterpreter &theme)
+tv_stdptr<IColorSchemeData> colorSchemeDataOf(const drawing::SchemeColorInterpreter &theme)
 {
     uint32_t colors[SchemeColorCount];
     for (int i = 0; i < SchemeColorCount; ++i)
         colors[i] = theme.toRgb(drawing::Color(drawing::ColorHelper::getSchemeColor(i))).rgb();
-    const auto data = zbase::adoptPtr(zbase::KComObject<KColorSchemeData>::create());
+    if (IColorSchemeDataPool *shared = getColorSchemeDataPool()) {
+        tv_stdptr<IColorSchemeData> known;
+        shared->getOrCreate(colors, SchemeColorCount, known.put());
+        return known;
+    }
+    const auto data = adoptPtr(KComObject<KColorSchemeData>::create());
     data->setColors(colors, SchemeColorCount);
-    return zbase::tv_stdptr<IColorSchemeData>(data.get());
+    return tv_stdptr<IColorSchemeData>(data.get());
 }
 
 /// As the charts of old programs chose further colours: light ones of the background and fills, darker ones of the others.
@@ -61,4 +74,71 @@ std::array<uint32_t, 12> themeColorsOf(const uint32_t *eight)
 {
     return { eight[1], eight[0], eight[3], eight[2], eight[4], eight[5], derived(eight[0], true, 0, 0), derived(eight[1], false, 0.87, 2),
         derived(eight[4], true, 0, 0), derived(eight[5], false, 0.9, 1), eight[6], eight[7] };
+}
+
+HRESULT KColorSchemeDataPool::getOrCreate(const uint32_t *colors, int count, IColorSchemeData **out)
+{
+    tv_stdptr<IColorSchemeData> found;
+    for (const auto &pooled : m_pool) {
+        int n = 0;
+        const uint32_t *mine = nullptr;
+        pooled->getCount(&n);
+        pooled->getColors(&mine);
+        if (n == count && std::equal(mine, mine + n, colors)) {
+            found = pooled;
+            break;
+        }
+    }
+    if (!found) {
+        const auto fresh = adoptPtr(KComObject<KColorSchemeData>::create());
+        fresh->setColors(colors, count);
+        found = fresh.get();
+        m_pool.push_back(found);
+    }
+    if (*out)
+        (*out)->Release();
+    *out = found.detach();
+    return S_OK;
+}
+
+static tv_stdptr<IColorSchemeDataPool> &sharedPool()
+{
+    static tv_stdptr<IColorSchemeDataPool> pool;
+    return pool;
+}
+
+IColorSchemeDataPool *getColorSchemeDataPool()
+{
+    return sharedPool().get();
+}
+
+HRESULT setColorSchemeDataPool(IColorSchemeDataPool *pool)
+{
+    sharedPool() = pool;
+    return S_OK;
+}
+
+HRESULT clearColorSchemeDataPool()
+{
+    return setColorSchemeDataPool(nullptr);
+}
+
+static ISlideBase *slideOf(IKDrawingCanvas *canvas)
+{
+    const auto *drawing = dynamic_cast<drawing::AbstractCanvas *>(canvas);
+    IUnknown *parent = drawing ? drawing->canvasParent() : nullptr;
+    // The page owns its canvas, so it outlives the reference given back here.
+    return parent ? zbase::queryInterface<ISlideBase>(parent).get() : nullptr;
+}
+
+int KVynDrawingCanvasTool::isMasterCanvas(IKDrawingCanvas *canvas)
+{
+    ISlideBase *slide = slideOf(canvas);
+    return slide && slide->isMasterKind();
+}
+
+HRESULT KVynDrawingCanvasTool::getCanvasSlideId(IKDrawingCanvas *canvas, int *out)
+{
+    ISlideBase *slide = slideOf(canvas);
+    return slide ? slide->getSlideId(out) : E_FAIL;
 }

@@ -50,22 +50,19 @@ HRESULT KTextEnv::GetTextResource2(IUnknown **out, int flag)
     return give(flag ? DKDocument::Part20 : DKDocument::Part18, out);
 }
 
-static bool s_titlesFit = true, s_bodiesFit = true;
-
-void KTextEnv::setAutoFit(bool titles, bool bodies)
+static int isWanted(const WCHAR *fitting)
 {
-    s_titlesFit = titles;
-    s_bodiesFit = bodies;
+    return _zav_RegQueryValueI(RootVyn, u"Application Settings", fitting, 1);
 }
 
 int KTextEnv::GetAutoFitTitle()
 {
-    return s_titlesFit;
+    return isWanted(u"AutoFitTitleText");
 }
 
 int KTextEnv::GetAutoFitBody()
 {
-    return s_bodiesFit;
+    return isWanted(u"AutoFitBodyText");
 }
 
 HRESULT KTextEnv::GetRights(int *first, int *second)

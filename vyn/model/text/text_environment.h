@@ -32,9 +32,6 @@ public:
     int GetDefaultLanguage() override;
     HRESULT GetSchemeColor(uint32_t color, uint32_t *out) override;
 
-    /// What the user wants of texts that outgrow their placeholders; for all presentations.
-    static void setAutoFit(bool titles, bool bodies);
-
 protected:
     ~KTextEnv() = default;
 

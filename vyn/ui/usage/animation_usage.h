@@ -1,12 +1,5 @@
 #pragma once
-// What people use of animations, for the operation log (see ZDcInfoC).
-#include <QList>
-
-namespace drawing {
-class AbstractShape;
-}
-
-/// Variants of one control follow each other.
+// What people use of animations, for the operation log (see ZDcInfoC). Variants of one control follow each other.
 
 enum AnimationUsage {
     RibbonDuration,
@@ -39,17 +32,3 @@ enum AnimationUsage {
 };
 
 void postAnimationUsageEvent(int usage);
-
-/// What an effect was chosen for.
-struct AnimationObjectProp {
-    enum ObjdectType {
-        Title, Content, AutoShape, TextBox, Picture, Table, Video, Sound, OleObject, WordArt, SmartArt, Ink, Chart, Formula, Control, Group, Other
-    };
-    enum TextType { NoText, OneParagraph, OneLevel, SeveralLevels };
-    ObjdectType objectType = Other;
-    TextType textType = NoText;
-};
-AnimationObjectProp animationObjectProp(const drawing::AbstractShape *shape);
-
-/// effect: as scripts count them; 0 takes the effects away.
-void postAnimationChosen(int effect, const QList<drawing::AbstractShape *> &shapes);
