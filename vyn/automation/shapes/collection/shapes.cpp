@@ -505,7 +505,7 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
             fillEmptyPlaceholder(static_cast<VynIndividualShape *>(shape), PlaceholderMedia);
         else
             fillSelectedPlaceholder(shape);
-        stepAside(m_tree.get(), { shape });
+        offsetInsertedShapes(m_tree.get(), { shape });
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -671,7 +671,7 @@ HRESULT KVynShapes::paste(const char *method, const PasteWish &wish, vynoldapi::
     ShapeList added;
     const HRESULT hr = apiCall(this, document(), { "KShapes", method }, [&] {
         const HRESULT pasted = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), wish, &added);
-        stepAside(m_tree.get(), added);
+        offsetInsertedShapes(m_tree.get(), added);
         return pasted;
     });
     return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), rangeOf(added).get(), result);
