@@ -296,6 +296,23 @@ TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)
     EXPECT_EQ(S_FALSE, range<vynoldapi::GeneralMasterRange>({})->Delete());
 }
 
+TEST_F(SlidesApi, copiesOfMastersStandBehindTheFirst)
+{
+    IDesigns *designs = presentation->coreDocument()->designs();
+    int before = 0, after = 0;
+    designs->getCount(&before);
+    IMaster *first = designs->masterItem(0), *second = designs->masterItem(1);
+    const int steps = stepCount();
+    tv_stdptr<vynoldapi::GeneralMasterRange> copies;
+    ASSERT_EQ(S_OK, range<vynoldapi::MasterRange>({ first })->Duplicate(copies.put()));
+    designs->getCount(&after);
+    EXPECT_EQ(before + 1, after);
+    EXPECT_EQ(designs->masterItem(1), zbase::queryInterface<IMaster>(copies->GetItem(0)).get());
+    EXPECT_EQ(second, designs->masterItem(2));
+    EXPECT_EQ(steps + 1, stepCount());
+    EXPECT_EQ(E_FAIL, range<vynoldapi::GeneralMasterRange>({ first, first->followLayout(0) })->Duplicate(copies.put()));
+}
+
 TEST_F(SlidesApi, whatFailsChangesNothing)
 {
     const tv_bstr missing(u"/nowhere.pptx"), empty(u"");

@@ -248,7 +248,16 @@ void KExportClient::writeShapeAttributes(AbstractShape *shape, KAttributes &list
     flag(shape->isTextBox(), content::IsTextBox);
     flag(shape->isGroupShape(), content::IsGroup);
     flag(shape->hasTable(), content::IsTable);
+    flag(shape->hasDiagram(), content::IsOldDiagram);
     list.addInt(content::ShapeId, int(shape->id())).addInt(content::ShapeFlags, flags);
+    if (shape->hasStartConnection()) {
+        const ConnectionInfo start = shape->startConnection();
+        list.addInt(content::StartShape, int(start.shapeId)).addInt(content::StartSite, int(start.site));
+    }
+    if (shape->hasEndConnection()) {
+        const ConnectionInfo end = shape->endConnection();
+        list.addInt(content::EndShape, int(end.shapeId)).addInt(content::EndSite, int(end.site));
+    }
     if (shape->hasCustomName())
         list.addString(content::ShapeName, shape->nameValue());
     if (!shape->description().isEmpty())

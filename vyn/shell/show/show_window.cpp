@@ -40,7 +40,10 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
     setFocusProxy(m_view);
 }
 
-KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen() = default;
+KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen()
+{
+    delete m_countDown;
+}
 
 void KxVynShowWindowFullScreen::showOnDisplay()
 {
@@ -71,12 +74,9 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     raise();
     activateWindow();
     int slide = 0, total = 0;
-    bool isPaused = false;
     const auto progress = zbase::queryInterface<IKShowProgress>(m_core->GetActiveShowView());
-    if (!m_rehearsal && progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total, &isPaused))) {
-        m_rehearsal = new KxRehearsalToolbar(this, m_core);
-        m_rehearsal->show();
-    }
+    if (progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total)))
+        m_core->GetRehearsalToolBar()->SetVisible(1);
 }
 
 void KxVynShowWindowFullScreen::leaveDisplay(const QString &name)
@@ -173,7 +173,12 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
     case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
-    case NotifyCountDownBar: showCountDown(); break;
+    case NotifyCountDownBar: addCoreObject(m_core->GetCountDownToolBar()); break;
+    case NotifyCountDownBarVisible: followCountDown(); break;
+    case NotifyShowRehearsalBar: addCoreObject(m_core->GetRehearsalToolBar()); break;
+    case NotifyRehearsalBarVisible:
+    case NotifyRehearsalBarState:
+    case NotifyRehearsalBarRefresh: followRehearsal(); break;
     case NotifyPlayerMediaBarFirst: {
         const auto *bar = static_cast<zavPlayerMediaBarNotify *>(notify);
         const double ratio = devicePixelRatioF();
@@ -191,12 +196,29 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     return true;
 }
 
-void KxVynShowWindowFullScreen::showCountDown()
+void KxVynShowWindowFullScreen::followCountDown()
 {
-    if (!m_countDown)
+    if (!m_core->GetCountDownToolBar()->IsVisible()) {
+        delete m_countDown;
+        return;
+    }
+    if (!m_countDown) {
         m_countDown = new kxVynCountDownWidget(this);
+        connect(m_countDown, &QObject::destroyed, this, [this] {
+            if (m_core)
+                m_core->GetCountDownToolBar()->SetVisible(0);
+        });
+    }
     m_countDown->show();
     m_countDown->raise();
+}
+
+void KxVynShowWindowFullScreen::followRehearsal()
+{
+    if (!m_rehearsal)
+        m_rehearsal = new KxRehearsalToolbar(this, m_core);
+    m_rehearsal->setVisible(m_core->GetRehearsalToolBar()->IsVisible());
+    m_rehearsal->refresh();
 }
 
 void KxVynShowWindowFullScreen::openLink(const QString &address)

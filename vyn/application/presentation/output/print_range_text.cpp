@@ -139,3 +139,17 @@ bool KPrintRangeParser::confirmEndPageEmpty() const
                BoxOkCancel | BoxQuestion, { text("Print"), text("Cancel") })
         == AnswerOk;
 }
+
+void forgetLostPrintRange(KVPresentation *presentation)
+{
+    tv_stdptr<IPrintOption> options;
+    int range = IPrintOption::PrintAll;
+    if (FAILED(presentation->coreDocument()->getPrintOptions(options.put())) || FAILED(options->getRangeType(&range)))
+        return;
+    const WCHAR *show = nullptr;
+    const bool isLost = range == IPrintOption::PrintNamedShow
+        ? FAILED(options->getCustomShowName(&show)) || !customShowNames(presentation).contains(toQString(show))
+        : range == IPrintOption::PrintSlideRange && !KPrintRangeParser(presentation, buildRangeText(options.get())).parseAndApply(false);
+    if (isLost)
+        options->setRangeType(IPrintOption::PrintAll);
+}
