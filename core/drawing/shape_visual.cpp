@@ -271,6 +271,8 @@ FillArea ShapeVisual::fillArea() const
 
 AbstractVisual *ShapeVisual::textVisual() const
 {
+    if (coreShape())
+        coreShape()->textFrame(); // prompts of empty placeholders come only when somebody asks
     for (AbstractModel *child : getModel()->children()) {
         if (child->getModelType() == ModelType::TextFrame)
             return child->getVisual(getContext());

@@ -58,7 +58,11 @@ AlignTo s_alignTo = AlignTo::Selection;
 /// What a command works on: looked up once for each call.
 struct Target {
     explicit Target(ICommandHandle *handler)
-        : control(activeShapeTreeControl(handler))
+        : Target(activeShapeTreeControl(handler))
+    {
+    }
+    explicit Target(ShapeTreeControl *drawing)
+        : control(drawing)
     {
         if (!control)
             return;
@@ -704,6 +708,19 @@ ICommandHandle *unavailable()
     return &handler;
 }
 
+}
+
+HRESULT scaleSelected(ShapeTreeControl *control, double x, double y)
+{
+    return resize(Target(control), [=](AbstractShape *shape, const QSizeF &now) {
+        const bool both = shape->testLock(LockAspect);
+        return QSizeF(now.width() * (both && x == 1 ? y : x), now.height() * (both && y == 1 ? x : y));
+    });
+}
+
+HRESULT turnSelected(ShapeTreeControl *control, double degrees)
+{
+    return turn(Target(control), degrees);
 }
 
 ICommandHandle *getCmdShapeSelection()

@@ -14,6 +14,10 @@ drawing::ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler);
 /// Asked before somebody deletes the selected shapes; false keeps them. Set once by the program.
 void setDeleteQuestion(bool (*mayDelete)());
 
+/// The selected shapes, where they aren't locked, as one undo step.
+HRESULT scaleSelected(drawing::ShapeTreeControl *control, double x, double y);
+HRESULT turnSelected(drawing::ShapeTreeControl *control, double degrees);
+
 /// Whether the user can write into the shape.
 bool takesText(drawing::AbstractShape *shape);
 

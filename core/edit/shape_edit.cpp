@@ -51,6 +51,8 @@ const WCHAR *menuOf(const QList<AbstractShape *> &shapes)
         bool (AbstractShape::*is)() const;
         const WCHAR *menu;
     } Kinds[] = {
+        { &AbstractShape::isInk, u"Ink Popup Menu" },
+        { &AbstractShape::hasSvg, u"Svg Popup Menu" },
         { &AbstractShape::isOleObjectShape, u"OLE Object" },
         { &AbstractShape::isControlShape, u"ActiveX Control" },
         { &AbstractShape::hasTable, u"Tables Popup Menu" },
@@ -368,7 +370,7 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     case KeyUpArrow:
     case KeyRight:
     case KeyDownArrow:
-        return nudge(key, shift);
+        return onArrow(key, shift);
     case KeyDelete:
     case KeyBackspace:
         return m_drawing->exec(nullptr, DeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
@@ -434,24 +436,49 @@ HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
         : key == KeyRight              ? QPointF(step, 0)
         : key == KeyUpArrow            ? QPointF(0, -step)
                                        : QPointF(0, step);
-    zbase::tv_stdptr<IKShapeTransformOp> mover;
-    m_drawing->getShapeOp()->GetTransformOp(mover.put());
-    // A run of nudges is one step: a held key would push all else out of the history.
+    static const NamedText name { "vyn_vyncore", "Move Object", "VY_SHAPE_MOVE" };
+    return changeByKey(name, [&] {
+        zbase::tv_stdptr<IKShapeTransformOp> mover;
+        m_drawing->getShapeOp()->GetTransformOp(mover.put());
+        return mover->Move(m_drawing->shapeSelection()->getShapeSelection(), qRound(way.x()), qRound(way.y()));
+    });
+}
+
+HRESULT KShapeEdit::onArrow(ULONG key, ZAV_ShiftState shift)
+{
+    static const NamedText resizing { "zav_dguil", "Resize Object", "DgUil_ResizeObject" },
+        turning { "zav_dguil", "Rotate Object", "DgUil_RotateObject" };
+    const bool isAcross = key == KeyLeft || key == KeyRight, isFine = shift & CtrlKey;
+    if (shift & AltKey) {
+        if (!isAcross)
+            return NotHandled;
+        const double angle = (isFine ? 1 : 15) * (key == KeyLeft ? -1 : 1);
+        return changeByKey(turning, [&] { return turnSelected(m_drawing, angle); });
+    }
+    if (shift & ShiftKey) {
+        const double factor = isFine ? 1.01 : 1.1, scale = key == KeyRight || key == KeyUpArrow ? factor : 1 / factor;
+        return changeByKey(resizing, [&] { return scaleSelected(m_drawing, isAcross ? scale : 1, isAcross ? 1 : scale); });
+    }
+    return nudge(key, shift);
+}
+
+HRESULT KShapeEdit::changeByKey(const NamedText &name, const std::function<HRESULT()> &change)
+{
     AbstractRootModel *root = m_drawing->getLayer()->getRootModel();
     KTransactionTool *history = root ? root->transactionTool() : nullptr;
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
-    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount()
-        && m_nudges.step == history->newestSerial() && m_nudges.shapes == shapes && !m_nudges.last.hasExpired(PauseAfterRun);
+    const bool goesOn = history && !history->GetRedoCount() && history->GetUndoCount() && m_run.name == &name
+        && m_run.step == history->newestSerial() && m_run.shapes == shapes && !m_run.last.hasExpired(PauseAfterRun);
     HRESULT result = S_OK;
     {
-        KTransToolGuard step(m_drawing->getTransactionTool(),
-            zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"), goesOn ? CommitMerge : CommitStep);
-        result = mover->Move(m_drawing->shapeSelection()->getShapeSelection(), qRound(way.x()), qRound(way.y()));
+        KTransToolGuard step(m_drawing->getTransactionTool(), name, goesOn ? CommitMerge : CommitStep);
+        result = change();
         step.done = SUCCEEDED(result);
     }
-    m_nudges.step = history ? history->newestSerial() : 0;
-    m_nudges.shapes = shapes;
-    m_nudges.last.start();
+    m_run.step = history ? history->newestSerial() : 0;
+    m_run.name = &name;
+    m_run.shapes = shapes;
+    m_run.last.start();
     return result;
 }
 

@@ -5,6 +5,10 @@
 #include <QElapsedTimer>
 #include <QList>
 
+#include <functional>
+
+struct NamedText;
+
 namespace drawing {
 class AbstractTextframeVisual;
 }
@@ -55,7 +59,10 @@ private:
     /// Goes on with the text under the pointer. S_FALSE when there is none.
     HRESULT editTextAt(drawing::AbstractShape *shape, int x, int y, ZAV_ShiftState shift);
     HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
+    HRESULT onArrow(ULONG key, ZAV_ShiftState shift);
     HRESULT nudge(ULONG key, ZAV_ShiftState shift);
+    /// A run of the same changes is one step: a held key would push all else out of the history.
+    HRESULT changeByKey(const NamedText &name, const std::function<HRESULT()> &change);
     HRESULT selectNext(bool backwards);
     HRESULT leaveGroup();
     HRESULT showMenu();
@@ -63,7 +70,8 @@ private:
     drawing::AbstractShape *m_pressed = nullptr; ///< selected before the press, so the click decides
     struct {
         uint32_t step = 0; ///< that the last one went into
+        const NamedText *name = nullptr;
         QList<drawing::AbstractShape *> shapes; ///< only compared
         QElapsedTimer last;
-    } m_nudges;
+    } m_run; ///< of changes by key
 };

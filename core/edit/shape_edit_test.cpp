@@ -182,6 +182,18 @@ TEST_F(ShapeEditing, keysNudgeAndWalk)
     EXPECT_TRUE(near({ 1015, 1000, 3000, 2000 }, seen(below)));
 }
 
+TEST_F(ShapeEditing, keysStretchAndTurn)
+{
+    click(1500, 1500);
+    pane->onKeyboard(KeyDown, KeyRight, ShiftKey);
+    EXPECT_TRUE(near({ 1000, 1000, 3300, 2000 }, seen(below)));
+    pane->onKeyboard(KeyDown, KeyDownArrow, ShiftKey | CtrlKey);
+    EXPECT_TRUE(near({ 1000, 1000, 3300, 1980 }, seen(below)));
+    pane->onKeyboard(KeyDown, KeyRight, AltKey);
+    pane->onKeyboard(KeyDown, KeyUpArrow, AltKey);
+    EXPECT_EQ(below->rotation().degree(), 15);
+}
+
 TEST_F(ShapeEditing, aRunOfNudgesIsOneStep)
 {
     click(1500, 1500);

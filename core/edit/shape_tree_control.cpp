@@ -3,11 +3,14 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/selected_formats.h"
+#include "core/edit/shape_commands.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_mode.h"
 #include "core/layer/context.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_frame_visual.h"
 
@@ -321,9 +324,17 @@ HRESULT ShapeTreeControl::onDropText(const QPointF &point, const QMimeData *data
     DefaultLayerControl::hitTest(point.x(), point.y(), 0, &hit);
     AbstractShape *shape = hit.kind == HitShape ? shapeOf(static_cast<IKShape *>(hit.object)) : nullptr;
     const ShapeVisual *visual = visualOf(shape);
-    const AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    if (!visual)
+        return NotHandled;
+    // A form from a file may never have had a text.
+    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+    if (!visual->textFrameVisual() && takesText(shape))
+        shape->makeTextFrame();
+    const AbstractTextframeVisual *text = visual->textFrameVisual();
     AbstractLayerControl *control = text ? text->getLayerControl() : nullptr;
-    return control ? control->onDropText(mapPt2DestLayer(control, point), data) : NotHandled;
+    const HRESULT hr = control ? control->onDropText(mapPt2DestLayer(control, point), data) : NotHandled;
+    step.done = hr == S_OK;
+    return hr;
 }
 
 }

@@ -35,8 +35,6 @@ struct KDrawingEnvParam {
     bool tellFields = false; ///< uses the handler
     bool noHeaderFooter = false; ///< leaves out date, number and footer
     bool rubber = false; ///< shapes draw how they look while dragged
-    bool noMediaButton = false;
-    bool noMediaButtonInShow = false;
     bool noWebExtensionFrame = false;
     drawing::IThemeAgent *themeOverride = nullptr;
     bool pdf = false;

@@ -36,7 +36,8 @@ constexpr struct {
 };
 
 struct ColorSet {
-    const char *id, *title, *category, *colors;
+    const char *id, *title, *category;
+    const char *colors; ///< names of the theme's, or six hexadecimal digits each
     bool isOutlined;
 };
 constexpr ColorSet kColorSets[] = {
@@ -55,7 +56,8 @@ constexpr ColorSet kColorSets[] = {
 
 Element colorElement(const QString &name, const char *change = nullptr, int value = 0)
 {
-    Element color("a:schemeClr", { { "val", name } });
+    const bool isNumber = name.size() == 6 && name.toUpper() == name;
+    Element color(isNumber ? "a:srgbClr" : "a:schemeClr", { { "val", name } });
     if (change)
         color.children.push_back(Element(change, { { "val", QString::number(value) } }));
     return color;
@@ -159,6 +161,31 @@ Element styleLabel(const QString &name, Role role, const QuickStyle &style)
                     reference("a:effectRef", isSolid ? style.effect : 0), font }) });
 }
 
+// ---- Organisation charts ----
+
+struct OrganisationLook {
+    const char *title, *colors;
+    bool isOutlined;
+    int line, fill, effect;
+    bool isRaised;
+};
+constexpr OrganisationLook kOrganisationLooks[] = {
+    { "Default", "accent1", false, 2, 1, 0, false },
+    { "Primary Colors", "C00000 0070C0 BF9000", false, 0, 1, 0, false },
+    { "Blue Gradient", "1F4E9E 2E75B6 5B9BD5", false, 0, 2, 0, false },
+    { "Fire", "9C0006 D9480F E8890C", false, 0, 3, 0, false },
+    { "Square Shadows", "accent1", false, 1, 1, 3, false },
+    { "Black Gradient", "262626 404040 595959", false, 0, 3, 0, false },
+    { "Style Stripes", "accent1 accent3", false, 1, 2, 0, false },
+    { "Braces", "dk1", true, 1, 1, 0, false },
+    { "Thick Outline", "accent1", true, 3, 1, 0, false },
+    { "Outline", "accent1", true, 1, 1, 0, false },
+    { "3-D Color", "accent2 accent3 accent4 accent5", false, 0, 1, 0, true },
+    { "Bookend Fills", "dk2 accent1", false, 2, 1, 0, false },
+    { "Classics", "dk2", true, 2, 1, 2, false },
+    { "Double Outline", "dk1", true, 3, 1, 1, false },
+};
+
 CatalogueEntry entry(const Element &definition)
 {
     const auto value = [&](const char *name) {
@@ -171,6 +198,30 @@ CatalogueEntry entry(const Element &definition)
         first ? first->attribute("type") : QString(), definition };
 }
 
+CatalogueEntry colorEntry(const QString &id, const ColorSet &set)
+{
+    Element definition =
+        headed("dgm:colorsDef", QStringLiteral("urn:vyn:diagram:colors:") + id, set.title, set.category);
+    forEachLabel([&](const QString &name, Role role) { definition.children.push_back(label(name, role, set)); });
+    return entry(definition);
+}
+
+CatalogueEntry styleEntry(const QString &id, const QuickStyle &style)
+{
+    Element definition =
+        headed("dgm:styleDef", QStringLiteral("urn:vyn:diagram:style:") + id, style.title, style.category);
+    forEachLabel([&](const QString &name, Role role) { definition.children.push_back(styleLabel(name, role, style)); });
+    return entry(definition);
+}
+
+template <class Row, size_t Count, class Make>
+std::vector<CatalogueEntry> entriesOf(const Row (&rows)[Count], Make &&make)
+{
+    std::vector<CatalogueEntry> entries;
+    for (size_t i = 0; i < Count; ++i)
+        entries.push_back(make(rows[i], i));
+    return entries;
+}
 }
 
 const std::vector<CatalogueEntry> &layouts()
@@ -189,29 +240,33 @@ const std::vector<CatalogueEntry> &layouts()
 
 const std::vector<CatalogueEntry> &colorSets()
 {
-    static const std::vector<CatalogueEntry> all = [] {
-        std::vector<CatalogueEntry> entries;
-        for (const ColorSet &set : kColorSets) {
-            Element definition = headed("dgm:colorsDef", QStringLiteral("urn:vyn:diagram:colors:") + QLatin1String(set.id), set.title, set.category);
-            forEachLabel([&](const QString &name, Role role) { definition.children.push_back(label(name, role, set)); });
-            entries.push_back(entry(definition));
-        }
-        return entries;
-    }();
+    static const auto all =
+        entriesOf(kColorSets, [](const ColorSet &set, size_t) { return colorEntry(QLatin1String(set.id), set); });
     return all;
 }
 
 const std::vector<CatalogueEntry> &quickStyles()
 {
-    static const std::vector<CatalogueEntry> all = [] {
-        std::vector<CatalogueEntry> entries;
-        for (const QuickStyle &style : kQuickStyles) {
-            Element definition = headed("dgm:styleDef", QStringLiteral("urn:vyn:diagram:style:") + QLatin1String(style.id), style.title, style.category);
-            forEachLabel([&](const QString &name, Role role) { definition.children.push_back(styleLabel(name, role, style)); });
-            entries.push_back(entry(definition));
-        }
-        return entries;
-    }();
+    static const auto all = entriesOf(
+        kQuickStyles, [](const QuickStyle &style, size_t) { return styleEntry(QLatin1String(style.id), style); });
+    return all;
+}
+
+const std::vector<CatalogueEntry> &organisationColors()
+{
+    static const auto all = entriesOf(kOrganisationLooks, [](const OrganisationLook &look, size_t i) {
+        return colorEntry(
+            QStringLiteral("organisation%1").arg(i), { "", look.title, "organisation", look.colors, look.isOutlined });
+    });
+    return all;
+}
+
+const std::vector<CatalogueEntry> &organisationStyles()
+{
+    static const auto all = entriesOf(kOrganisationLooks, [](const OrganisationLook &look, size_t i) {
+        return styleEntry(QStringLiteral("organisation%1").arg(i),
+            { "", look.title, "organisation", look.line, look.fill, look.effect, look.isRaised });
+    });
     return all;
 }
 

@@ -14,6 +14,9 @@ struct CatalogueEntry {
 const std::vector<CatalogueEntry> &layouts();
 const std::vector<CatalogueEntry> &colorSets();
 const std::vector<CatalogueEntry> &quickStyles();
+/// Whole looks for organisation charts: the colours, and in the same order the styles that go with them.
+const std::vector<CatalogueEntry> &organisationColors();
+const std::vector<CatalogueEntry> &organisationStyles();
 /// Null when there is none.
 const CatalogueEntry *findEntry(const std::vector<CatalogueEntry> &list, const QString &id);
 

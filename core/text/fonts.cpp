@@ -320,4 +320,24 @@ const TxFontMetrics &metrics(const QString &family, bool bold, bool italic)
     return *found;
 }
 
+// ---- Another family for a while ----
+
+static thread_local QString s_instead;
+
+Instead::Instead(const QString &name)
+{
+    const QString own = installedFamily(name);
+    s_instead = own.isEmpty() ? substitute(name) : own;
+}
+
+Instead::~Instead()
+{
+    s_instead.clear();
+}
+
+QString familyInstead()
+{
+    return s_instead;
+}
+
 }

@@ -41,6 +41,17 @@ QString substitute(const QString &name, Kind kind = AnyKind);
 /// The name asks for more weight than a substitute has by itself, as "Arial Black" does.
 bool isHeavy(const QString &name);
 
+/// As long as it lives, this thread lays all texts out in that family.
+class Instead {
+public:
+    explicit Instead(const QString &name);
+    ~Instead();
+    Instead(const Instead &) = delete;
+    Instead &operator=(const Instead &) = delete;
+};
+/// Null: each text has its own.
+QString familyInstead();
+
 bool isSymbolFont(const QString &name);
 /// The Unicode character for a code of a symbol font (0x20 to 0xFF); 0 when there is none.
 uint32_t symbolCharacter(const QString &font, uint32_t code);

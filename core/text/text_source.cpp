@@ -188,6 +188,9 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     if (symbol >= 0 && !f.symbolText)
         f.symbolFont = face(symbol, style, f.language).name;
 
+    if (const QString instead = TxFonts::familyInstead(); !instead.isEmpty() && !f.symbolText)
+        f.latin = f.asian = f.complex = instead;
+
     int size = 0;
     font->GetSize(&size);
     // Shrunk text takes whole points.

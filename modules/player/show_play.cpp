@@ -148,7 +148,11 @@ void KShowView::playStep(int sequence, int step)
     m_played.push_back({ sequence, step, 0 });
     for (SlideCue &cue : m_scene->timeLine().cues(sequence, step))
         m_cues.push_back({ std::move(cue), sequence });
-    startClock(FrameTime);
+    // A clock that nothing needs would ring for the slide's own time, and take it away.
+    if (isMoving() || !m_cues.empty())
+        startClock(FrameTime);
+    else
+        settle();
     InvalidateRect(nullptr);
     announce(NotifyShowAnimation);
 }

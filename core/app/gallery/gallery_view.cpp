@@ -465,13 +465,16 @@ void KFixedScrollGalleryView::insertFixedViewItem(int index, KGalleryModelAbstra
         m_fixedModel->insertElement(index, item);
 }
 
-KGallery::KGallery(KGalleryCommand *command, QWidget *parent)
+KGallery::KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items)
     : QWidget(parent)
 {
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
-    if (command->dataSource()) {
+    if (items) {
+        layout->addWidget(items, 1);
+        setFocusProxy(items);
+    } else if (command->dataSource()) {
         m_view = new KScrollGalleryView(command->dataSource(), KGalleryViewType(), this);
         layout->addWidget(m_view, 1);
         setFocusProxy(m_view);

@@ -106,7 +106,8 @@ private:
 class KGallery : public QWidget {
     Q_OBJECT
 public:
-    KGallery(KGalleryCommand *command, QWidget *parent);
+    /// items: a widget that shows the choice in its own way.
+    KGallery(KGalleryCommand *command, QWidget *parent, QWidget *items = nullptr);
     KScrollGalleryView *getView() const { return m_view; }
     QWidget *getMenu() const { return m_menu; }
     void setGalleryViewWidth(int width);

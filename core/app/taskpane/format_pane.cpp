@@ -288,6 +288,8 @@ void KxFormatProperty::addShadow(KxFormattingTp *pane)
 
 void KxFormatProperty::addReflection(KxFormattingTp *pane)
 {
+    if (m_option == FormatOptionChart)
+        return; // parts of charts have none
     useGroup(pane, GroupContentType::Reflection, QT_TR_NOOP("Reflection"), FormatContent::Reflection,
         "KxFormatGroup_REFLECTION",
         [this](KxFormatGroupContent *content) { return new KxReflectionCombobox(isTextPage(), content, this); });
@@ -586,7 +588,10 @@ bool KxFormattingTp::fits(const KxFormatOption *option) const
     switch (option->type()) {
     case FormatOptionBackground: return background;
     case FormatOptionChart:
-    case FormatOptionChartText: return chart;
+        return chart;
+    // Of the selected part: columns have no words.
+    case FormatOptionChartText:
+        return chart && const_cast<KxFormattingTp *>(this)->target(FormatOptionChartText, false);
     case FormatOptionShape: return !background && !chart;
     // Something among the selection can hold text.
     case FormatOptionText:

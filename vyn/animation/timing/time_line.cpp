@@ -165,6 +165,8 @@ void SlideTimeLine::moveAlong(ObjectLook *look, const QRectF &place, const Objec
     look->rotation += shape.rotation;
     look->shear += shape.shear;
     look->textScale *= shape.textScale;
+    if (!shape.font.isEmpty())
+        look->font = shape.font;
     look->isBold |= shape.isBold;
     look->isItalic |= shape.isItalic;
     look->isUnderlined |= shape.isUnderlined;

@@ -77,6 +77,7 @@ struct ObjectLook {
     double rotation = 0; ///< degrees, clockwise
     double shear = 0; ///< how far the top leans to the right, in parts of the height
     double textScale = 1;
+    QString font {}; ///< family in the place of its own; null: its own
     bool isBold = false, isItalic = false, isUnderlined = false; ///< also of letters that aren't by themselves
     double opacity = 1;
     double counted = 1; ///< what part of its numbers has been reached

@@ -11,7 +11,7 @@ struct SlideTimeLine::Node {
     enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Color, Sound, Command };
     /// What stays behind an effect comes when it is over, or with the next click.
     enum Begin { WithParent, AfterParent, WithNextStep };
-    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, FontSize, Bold,
+    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, FontSize, Font, Bold,
         Italic, Underline, Number, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
@@ -45,6 +45,7 @@ struct SlideTimeLine::Node {
     bool isOut = false; ///< a filter that takes away
     ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
     QPainterPath path;
+    QString font;
     QColor color;
     int colorTurn = 0; ///< as ObjectLook::Tint has it
     ObjectLook::Shade shade;

@@ -313,6 +313,8 @@ private:
                     node->color = readColor(part);
                 else if (isSet)
                     node->keys.push_back({ 0, readValue(part), {} });
+                if (const MarkupElement *text = node->property == Node::Font ? part.find("p:strVal") : nullptr)
+                    node->font = text->value("val");
                 else
                     node->to = pairOf(part);
             } else if (part.name == "p:from") {
@@ -452,7 +454,7 @@ private:
             { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
             { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown },
             { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor }, { "stroke.color", Node::LineColor },
-            { "ppt_c", Node::AllColors }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontWeight", Node::Bold },
+            { "ppt_c", Node::AllColors }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontFamily", Node::Font }, { "style.fontWeight", Node::Bold },
             { "style.fontStyle", Node::Italic }, { "style.textDecorationUnderline", Node::Underline } };
         Node::Property found = Node::OtherProperty;
         for (const MarkupElement &child : list.children) {

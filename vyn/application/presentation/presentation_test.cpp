@@ -239,15 +239,12 @@ TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
         KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
         EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
         step.done = 1;
-        program.shell.answer = answer;
-        program.shell.told.clear();
+        // As people said before, without a question.
+        presentation->application()->settings()->SetValue(Setting::SaveEmbedFontsRemind, false);
+        presentation->application()->settings()->SetValue(Setting::SaveEmbedFontsDefaultOpt, answer == AnswerYes);
         program.shell.chosen = program.file(answer == AnswerYes ? "with.pptx" : "without.pptx");
         EXPECT_EQ(saveByUser(presentation), S_OK);
-        ASSERT_EQ(program.shell.told.size(), 1);
-        EXPECT_TRUE(program.shell.told[0].contains("Qarlito"));
         EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, answer == AnswerYes);
-        EXPECT_EQ(saveByUser(presentation), S_OK);
-        EXPECT_EQ(program.shell.told.size(), 1) << "nobody is asked twice";
     }
 }
 

@@ -121,6 +121,9 @@ AbstractShape *textOfSelection()
 
 class KCommand_AnimationText final : public KCommandPresentation {
 public:
+    /// Of all levels that a text has.
+    static constexpr auto Deepest = TextBuild(-1);
+
     KCommand_AnimationText(TextBuild build, bool byLetter)
         : m_build(build)
         , m_byLetter(byLetter)
@@ -138,7 +141,7 @@ public:
                 AbstractShape *shape = animations::slide()->getShapeTree()->find(effect->target().shape);
                 if (paragraphsOf(shape).empty())
                     continue;
-                for (const int made : setTextBuild(&timing, id, shape, m_build)) {
+                for (const int made : setTextBuild(&timing, id, shape, buildFor(shape))) {
                     constexpr double AfterEachOther = 0.2;
                     timing.find(made)->setTextUnit(m_byLetter ? AnimationEffect::ByLetter : AnimationEffect::AllAtOnce, AfterEachOther);
                     done.push_back(made);
@@ -163,11 +166,20 @@ public:
         const auto slide = animations::slide();
         SlideTiming timing(slide.get());
         const AnimationEffect *effect = timing.find(animations::selected().front());
-        item->setChecked(effect && textBuild(timing, *effect) == m_build && (effect->textUnit() != AnimationEffect::AllAtOnce) == m_byLetter);
+        item->setChecked(effect && textBuild(timing, *effect) == buildFor(shape) && (effect->textUnit() != AnimationEffect::AllAtOnce) == m_byLetter);
         return S_OK;
     }
 
 private:
+    TextBuild buildFor(const AbstractShape *shape) const
+    {
+        if (m_build != Deepest)
+            return m_build;
+        int deepest = 0;
+        for (const auto &paragraph : paragraphsOf(shape))
+            deepest = std::max(deepest, paragraph.level);
+        return TextBuild(int(TextBuild::ByParagraph) + deepest);
+    }
     const TextBuild m_build;
     const bool m_byLetter;
 };
@@ -600,15 +612,15 @@ HRESULT animations::move(int by)
 
 CommandRows animationCommands()
 {
-    static KCommand_AnimationText whole(TextBuild::AsOneObject, false), atOnce(TextBuild::AllAtOnce, false),
-        paragraphs(TextBuild::ByParagraph, false), letters(TextBuild::ByParagraph, true);
+    static KCommand_AnimationText atOnce(TextBuild::AllAtOnce, false), paragraphs(TextBuild::ByParagraph, false),
+        smallest(KCommand_AnimationText::Deepest, false), letters(KCommand_AnimationText::Deepest, true);
     static KCommand_AnimationDelete ofObjects(KCommand_AnimationDelete::Objects), ofSlides(KCommand_AnimationDelete::Slides),
         ofAll(KCommand_AnimationDelete::Presentation);
     static KCommand_AnimaAutoPreview autoPreview;
     return {
-        { CommandRow::Document, CmdAnimationTextMixed, { StateEnabled, StateChecked }, &whole },
-        { CommandRow::Document, CmdAnimationTextParagraphs, { StateEnabled, StateChecked }, &atOnce },
-        { CommandRow::Document, CmdAnimationTextMinParagraph, { StateEnabled, StateChecked }, &paragraphs },
+        { CommandRow::Document, CmdAnimationTextMixed, { StateEnabled, StateChecked }, &atOnce },
+        { CommandRow::Document, CmdAnimationTextParagraphs, { StateEnabled, StateChecked }, &paragraphs },
+        { CommandRow::Document, CmdAnimationTextMinParagraph, { StateEnabled, StateChecked }, &smallest },
         { CommandRow::Document, CmdAnimationTextWord, { StateEnabled, StateChecked }, &letters },
         { CommandRow::Document, CmdAnimationDeleteSelect, { StateEnabled }, &ofObjects },
         { CommandRow::Document, CmdAnimationDeleteSlide, { StateEnabled }, &ofSlides },

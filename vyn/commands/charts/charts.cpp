@@ -16,7 +16,10 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/charts/new_chart.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -26,7 +29,10 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QApplication>
+#include <QDesktopServices>
+#include <QFileInfo>
 #include <QTimer>
+#include <QUrl>
 
 using namespace chart;
 
@@ -275,6 +281,7 @@ HRESULT charts::insert(const Choice &choice)
         if (!step.done)
             return E_FAIL;
     }
+    makeRoomFor(frame);
     drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
@@ -295,6 +302,15 @@ bool charts::editData()
 {
     if (!canChange() || !s_windows.editData)
         return false;
+    // A workbook of its own is changed where it lies; the chart follows when its link is updated.
+    if (const QString link = active()->chart()->linkedFile(); !link.isEmpty() && !active()->chart()->workbook()) {
+        static const NamedText missing { "zav_chart", "The linked file is not available.", "CHART_UnavailableChartLinkPath" };
+        const QString path = links::fileOf(KVApplication::getInstance()->activePresentation(), link);
+        const bool isThere = QFileInfo(path).isFile();
+        if (!isThere)
+            zMessageBox(nullptr, missing.text(), QString(), BoxWarning);
+        return isThere && QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+    }
     s_windows.editData(active()->chart());
     return true;
 }

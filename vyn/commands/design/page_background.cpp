@@ -151,14 +151,17 @@ void page_background::applyToAll()
         return;
     const Family family = familyOf(document, source->getCategory());
     const int graphics = source->displayMasterShapes();
-    if (const VynBackground *look = source->getBackground(0)) {
+    const VynBackground *look = source->getBackground(0);
+    if (look) {
         for (ISlideBase *master : family.masters) {
             if (master && master != source.get())
                 master->getBackground(1)->copyDataFrom(*look);
         }
     }
     for (ISlideBase *page : family.followers) {
-        page->setFollowMasterBackground(1);
+        // Layouts go on showing theirs when the page only shows what it follows.
+        if (look || page->getCategory() != CategoryLayout)
+            page->setFollowMasterBackground(1);
         page->setDisplayMasterShapes(graphics);
     }
 }

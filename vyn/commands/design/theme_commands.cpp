@@ -3,6 +3,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -11,6 +12,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 
 namespace {
@@ -18,7 +20,7 @@ namespace {
 const NamedText kColors { "vyn_vynuil", "Color Scheme", "VyCOLORSCHEME" };
 const NamedText kFonts { "vyn_vynuil", "Theme Fonts", "VyTHEMEFONTS" };
 
-enum Target { OfClick, SelectedSlides, SelectedMasters, AllMasters };
+enum Target { OfClick, SelectedSlides, SelectedMasters, AllMasters, ShownPage, AllNotes };
 
 bool amongMasters()
 {
@@ -36,6 +38,17 @@ std::vector<ISlideBase *> pagesOf(Target target, bool colors)
         return { slides.begin(), slides.end() };
     if (target == SelectedMasters)
         return selectedMasters();
+    if (target == ShownPage)
+        return { selection::page().get() }; // the document keeps it
+    if (target == AllNotes) {
+        std::vector<ISlideBase *> notes;
+        ISlides *all = selection::presentation()->slides();
+        for (int i = 0; ISlide *slide = all->item(i); ++i) {
+            if (INotesPage *page = slide->getNotesPage())
+                notes.push_back(page);
+        }
+        return notes;
+    }
     std::vector<ISlideBase *> masters;
     for (int i = 0; IMaster *master = designs ? designs->masterItem(i) : nullptr; ++i)
         masters.push_back(master);
@@ -60,12 +73,17 @@ constexpr struct ColorCommand {
     ULONG id;
     Target target;
     bool isForMasters; ///< else for slides
+    int view = ViewType::None; ///< the only one where it is offered
 } kCommands[] = {
     { CmdSchemesApplyMaster, SelectedMasters, false },
     { CmdSchemesApplySelect, SelectedSlides, false },
     { CmdSchemesApplyAll, AllMasters, false },
     { CmdSchemesApplyAllMaster, AllMasters, true },
     { CmdSchemesApplySelectMaster, SelectedMasters, true },
+    { CmdApplyHandout, ShownPage, true, ViewType::HandoutMaster },
+    { CmdApplyNotes, ShownPage, true, ViewType::NotesMaster },
+    { CmdApplyAllPages, AllNotes, false, ViewType::NotesPage },
+    { CmdApplyPage, ShownPage, false, ViewType::NotesPage },
     { CmdSelColorScheme, OfClick, false },
 };
 const ColorCommand &rowOf(ULONG id)
@@ -86,8 +104,20 @@ class KCommand_SelColorScheme final : public CommandHandler {
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         const ColorCommand &row = rowOf(call.id);
-        if (row.target == OfClick)
-            return;
+        if (row.target == OfClick) {
+            // Behind the last one for colours that no set has.
+            const std::vector<ThemeSet> sets = colorSets();
+            const auto shown = selection::slide();
+            const auto own = std::find_if(sets.begin(), sets.end(), [&](const ThemeSet &set) { return set.isIn(shown.get()); });
+            return item.setValue(int(own - sets.begin()) << 16);
+        }
+        if (row.view != ViewType::None) {
+            int32_t view = ViewType::None;
+            if (call.window)
+                call.window->get_ViewType(&view);
+            item.setVisible(view == row.view);
+            return item.setEnabled(view == row.view);
+        }
         const IPresentation *presentation = selection::presentation();
         const bool isHere = row.isForMasters == amongMasters();
         const bool hasSeveral = presentation && const_cast<IPresentation *>(presentation)->designs()->masterItem(1);
@@ -123,7 +153,7 @@ CommandRows themeCommands()
     static KCommand_ColorSchemeDlg dialogs(NeedsChange | NeedsPage);
     CommandRows rows;
     for (const ColorCommand &command : kCommands)
-        rows.push_back({ CommandRow::Document, command.id, { StateVisible, StateEnabled }, &schemes });
+        rows.push_back({ CommandRow::Document, command.id, { StateVisible, StateEnabled, StateValue }, &schemes });
     for (const ULONG id : { CmdEditColorSchemes, CmdCustomThemeColors, CmdCustomThemeFonts })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &dialogs });
     return rows;

@@ -11,6 +11,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/windows/command_route.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -160,11 +162,16 @@ class ConvertTextCommand final : public KCommandPresentation {
             && shape->textFrame() && shape->textFrame()->hasText();
         return hasText && !isActiveDocumentReadOnly() ? shape : nullptr;
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         if (!source())
             return E_FAIL;
-        const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
+        CommandCall call = CommandCall::here(id);
+        call.arguments = arguments;
+        const size_t chosen = size_t(call.number(StateIndex, -1));
+        const QString layout = chosen < layouts().size() ? layouts()[chosen].id
+            : s_windows.askForLayout                     ? s_windows.askForLayout(QString())
+                                                         : QString();
         AbstractShape *shape = layout.isEmpty() ? nullptr : source();
         if (!shape)
             return S_FALSE;

@@ -4,12 +4,17 @@
 #include "core/app/view/view.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
 
 KVDocumentWindow *activeDocumentWindow()
 {
@@ -26,6 +31,22 @@ void goOnIn(KVPane *pane)
         if (view->coreView() == static_cast<IKVynView *>(pane))
             view->setFocus(Qt::OtherFocusReason);
     }
+}
+
+void makeRoomFor(drawing::AbstractShape *inserted)
+{
+    static const NamedText name { "vyn_vyncore", "Slide Layout", "VY_SETLAYOUT" };
+    auto *object = dynamic_cast<VynIndividualShape *>(inserted);
+    IKSettings *settings = KVApplication::getInstance()->settings();
+    for (const auto wish : { Setting::PictureAutoLayout, Setting::MediaClipAutoLayout, Setting::TableAutoLayout, Setting::ChartAutoLayout,
+             Setting::OrgChartAutoLayout }) {
+        if (!settings->number(wish))
+            return;
+    }
+    if (!object || !(object->isPicture() || object->hasTable() || object->hasChart() || object->hasMedia() || object->isOleObjectShape()))
+        return;
+    KTransToolGuard step(selection::transactionTool(), name);
+    step.done = takeLayoutFor(object) == S_OK;
 }
 
 drawing::ShapeTreeControl *drawingForNewObjects()

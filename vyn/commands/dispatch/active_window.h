@@ -3,6 +3,7 @@
 class KVDocumentWindow;
 class KVPane;
 namespace drawing {
+class AbstractShape;
 class ShapeTreeControl;
 }
 
@@ -11,6 +12,9 @@ KVDocumentWindow *activeDocumentWindow();
 
 /// Makes a pane the active one, which gets the keys as well.
 void goOnIn(KVPane *pane);
+
+/// After an insertion by people: where they want it so, the slide takes a layout that has a place for the object.
+void makeRoomFor(drawing::AbstractShape *inserted);
 
 /// Where new objects are selected and written in. Beside a list of slides or notes this is the slide, which people go on
 /// with: its pane becomes the active one. Null where no shapes are shown.

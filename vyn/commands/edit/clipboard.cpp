@@ -234,6 +234,8 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
     const auto shown = selection::page();
     VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
+    if (!page)
+        return E_FAIL;
     {
         KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = add(page, &added);
@@ -250,6 +252,8 @@ template <class Add> HRESULT addToPage(const NamedText &name, bool evenly, Add &
             stepAside(page, added);
         step.done = 1;
     }
+    if (!evenly && added.size() == 1)
+        makeRoomFor(added.first());
     select(added);
     return S_OK;
 }
@@ -313,12 +317,11 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
         hr = pasteLayouts(data, master, position);
     } else {
         int position = 0;
-        while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position) != master)
-            ++position;
+        while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position++) != master) { }
         int count = 0;
-        hr = pasteMasters(data, presentation, position + 1, &count);
+        hr = pasteMasters(data, presentation, position, &count);
         // Nobody uses them yet, but somebody wanted them.
-        for (int i = 1; SUCCEEDED(hr) && i <= count; ++i)
+        for (int i = 0; SUCCEEDED(hr) && i < count; ++i)
             presentation->designs()->masterItem(position + i)->design()->setPreserved(1);
     }
     step.done = SUCCEEDED(hr);

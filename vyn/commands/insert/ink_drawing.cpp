@@ -16,10 +16,12 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/view/controls/view_options.h"
 
 using drawing::AbstractShape;
 
@@ -234,8 +236,12 @@ class InkCommand final : public KCommandPresentation {
         const bool isOn = tool()->isActive() && tool()->erases == erases;
         tool()->clear();
         tool()->erases = erases;
-        if (!isOn)
-            tool()->setActive();
+        if (isOn)
+            return;
+        tool()->setActive();
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (presentation && !ViewOptions::get().showComments) // nobody would see the lines
+            presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {

@@ -12,8 +12,6 @@ struct IKMsgHandler;
 struct IPresentation;
 struct ISlideBase;
 
-/// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
-IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
 

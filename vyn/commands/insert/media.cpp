@@ -29,6 +29,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/visuals/shape_visual.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -168,6 +169,9 @@ class KCommand_Media final : public KCommandPresentation {
             else if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
+            tv_stdptr<IKTags> tags;
+            if (SUCCEEDED(hr) && kind.isVideo && SUCCEEDED(shapeBehind(added.get())->GetTags(tags.put(), 1)))
+                tags->setValue(QString::fromLatin1(FilmSignTag), QStringLiteral("1"));
             if (SUCCEEDED(hr) && id == CmdLinkBackgroundMusic)
                 hr = playThroughShow(shapeBehind(added.get()));
             else if (SUCCEEDED(hr) && startsByItself)
@@ -176,6 +180,8 @@ class KCommand_Media final : public KCommandPresentation {
         }
         if (FAILED(hr))
             KVApplication::getInstance()->showMessage(kind.failure.text(), BoxInformation);
+        if (SUCCEEDED(hr) && !isMusicCommand(id))
+            makeRoomFor(shapeBehind(added.get()));
         if (SUCCEEDED(hr) && drawingForNewObjects())
             (music ? music.get() : added.get())->Select(KVariant(true));
         return hr;

@@ -108,6 +108,21 @@ class KCommand_EditObject final : public KCommandPresentation {
 };
 
 class KCommand_SaveObject final : public KCommandPresentation {
+    /// The first selected one, unless its file lies elsewhere anyway.
+    static AbstractShape *object()
+    {
+        AbstractShape *shape = selection::shapes().value(0);
+        return KVynOleCoreObject::isObject(shape) && links::kindOf(shape) == links::Kind::None ? shape : nullptr;
+    }
+    /// Documents that came without a name of their own get one that tells people more.
+    static QString nameFor(const QString &name)
+    {
+        const QFileInfo file(name);
+        const bool isNameless = file.completeBaseName() == QLatin1String("object");
+        return !isNameless                                   ? name
+            : file.suffix().startsWith(QLatin1String("xls")) ? text("New Workbook") + QLatin1Char('.') + file.suffix()
+                                                             : text("New Document") + QLatin1Char('.') + file.suffix();
+    }
     static QString askForPlace(const QString &name)
     {
         static const NamedText title { "vyn_vynuil", "Save Object to File", "VySAVEOBJECT" };
@@ -123,12 +138,12 @@ class KCommand_SaveObject final : public KCommandPresentation {
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        AbstractShape *shape = selection::singleShape();
-        const EmbeddedFile object = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
-        const QString path = object.name.isEmpty() || object.isLinked ? QString() : askForPlace(object.name);
+        AbstractShape *shape = object();
+        const EmbeddedFile file = shape ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+        const QString path = file.name.isEmpty() || file.isLinked ? QString() : askForPlace(nameFor(file.name));
         if (path.isEmpty())
             return S_FALSE;
-        const HRESULT hr = writeWholeFile(path, object.bytes);
+        const HRESULT hr = writeWholeFile(path, file.bytes);
         if (FAILED(hr))
             tell(text("“%1” can't be written.").arg(path));
         return hr;
@@ -137,7 +152,7 @@ class KCommand_SaveObject final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(KVynOleCoreObject::isObject(selection::singleShape()));
+        item->setEnabled(object());
         return S_OK;
     }
 };

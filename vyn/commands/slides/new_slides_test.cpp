@@ -3,14 +3,17 @@
 #include "core/drawing/data_mgr.h"
 #include "core/layer/command_ids.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -114,4 +117,19 @@ TEST_F(NewSlidesTest, formatsWithoutASelectionAreThoseOfTextsToCome)
     EXPECT_EQ(look(), "21 -1");
     second->undo().Undo(0, 2);
     EXPECT_EQ(look(), usual);
+}
+
+TEST_F(NewSlidesTest, takeALayoutWithRoomForANewObjectWherePeopleWantThat)
+{
+    constexpr int OnlyTitle = 11, Content = 16;
+    for (const bool wanted : { false, true }) {
+        program->application->settings()->SetValue(Setting::PictureAutoLayout, wanted);
+        ASSERT_EQ(S_OK, run(CmdNewSlideSpecial, { { StateArgument, 0x10000 | OnlyTitle }, { StateIndex, 0 } }));
+        ISlide *slide = slides()->item(0);
+        ASSERT_EQ(typeOf(slide), OnlyTitle);
+        ASSERT_EQ(S_OK, tables::insert(2, 2));
+        EXPECT_EQ(typeOf(slide), wanted ? Content : OnlyTitle);
+        EXPECT_EQ(slide->getShapeTree()->childCount(), 2); // and no empty placeholder beside them
+    }
+    program->application->settings()->SetValue(Setting::PictureAutoLayout, 0);
 }

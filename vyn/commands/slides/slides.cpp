@@ -6,10 +6,10 @@
 #include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/application/application.h"
-#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -65,10 +65,21 @@ public:
     }
 };
 
+HRESULT insertSlideOfLayout(int type)
+{
+    return insertBehindSelection(newSlideStep.text(), [type](IPresentation *presentation, int position) {
+        tv_stdptr<ISlide> added;
+        return newSlide(presentation, position, type, added.put());
+    });
+}
+
 class KCommand_NewSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
-        const HRESULT hr = insertNewSlide(nullptr);
+        CommandCall call = CommandCall::here(id);
+        call.arguments = arguments;
+        const int wanted = call.number(StateValue, 0);
+        const HRESULT hr = wanted > NewSlideOfLayout ? insertSlideOfLayout(wanted & 0xFFFF) : insertNewSlide(nullptr);
         BOOL showsLayouts = 0;
         if (SUCCEEDED(hr) && SUCCEEDED(KVApplication::getInstance()->options()->get_ShowLayoutTaskpaneWhenInsertSlide(&showsLayouts)) && showsLayouts)
             runCommand(CommandCall::here(CmdSlideLayout));

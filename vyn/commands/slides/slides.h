@@ -17,6 +17,9 @@ void joinActiveSection(IPresentation *presentation, int position, int count);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
 HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
 
+/// Argument of the command for new slides, together with a VySlideLayout: the slide gets this layout.
+constexpr int NewSlideOfLayout = 0x10000;
+
 /// A slide behind the selected ones, as one undo step; it is shown then. Null: the layout that suits there.
 HRESULT insertNewSlide(ISlideBase *layout);
 /// The same with a ready-made slide that came with the program, by its file's name.

@@ -355,6 +355,7 @@ HRESULT tables::insert(int rows, int columns)
         frame = makeTable(*factory, rows, columns);
         step.done = frame != nullptr;
     }
+    makeRoomFor(frame);
     drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);

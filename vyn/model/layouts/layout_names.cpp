@@ -13,18 +13,6 @@ static QVector<QString> translated(const NamedText (&names)[Count])
     return texts;
 }
 
-QString layoutGroupName(int group)
-{
-    static const NamedText names[] = {
-        { "vyn_vyncore", "Text Layouts", "VY_LAYOUTGROUP_TEXT" },
-        { "vyn_vyncore", "Content Layouts", "VY_LAYOUTGROUP_OBJECT" },
-        { "vyn_vyncore", "Text and Content Layouts", "VY_LAYOUTGROUP_TEXTANDOBJECT" },
-        { "vyn_vyncore", "Other Layouts", "VY_LAYOUTGROUP_OTHER" },
-    };
-    static const QVector<QString> texts = translated(names);
-    return texts.value(group);
-}
-
 QString layoutTypeName(int type)
 {
     static const NamedText names[] = {

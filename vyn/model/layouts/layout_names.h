@@ -3,5 +3,3 @@
 
 /// In the language of the program. Layout types as files and scripts count them; 0: several. Empty for others.
 QString layoutTypeName(int type);
-/// Text, content, both, and others, from 0.
-QString layoutGroupName(int group);

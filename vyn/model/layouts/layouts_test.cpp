@@ -137,7 +137,6 @@ TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
     ASSERT_EQ(S_OK, made->getName(&name));
     EXPECT_EQ(layoutTypeName(7), QString::fromUtf16(name));
     EXPECT_EQ("Title and Diagram or Organization Chart", layoutTypeName(7));
-    EXPECT_EQ("Text and Content Layouts", layoutGroupName(2));
     EXPECT_TRUE(layoutTypeName(32).isEmpty());
 }
 

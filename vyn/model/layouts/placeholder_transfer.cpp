@@ -107,12 +107,13 @@ void matchShapesToPlaceholders(
     match(canPlaceIntoPlaceholder);
 }
 
-/// As large as there is room, in the middle.
-static QRectF fitted(const QSizeF &size, const QRectF &room)
+/// In the middle, and no larger than there is room.
+static QRectF fitted(const QSizeF &size, const QRectF &room, bool grows)
 {
     if (size.isEmpty())
         return room;
-    QRectF place(QPointF(), size.scaled(room.size(), Qt::KeepAspectRatio));
+    const bool fits = size.width() <= room.width() && size.height() <= room.height();
+    QRectF place(QPointF(), fits && !grows ? size : size.scaled(room.size(), Qt::KeepAspectRatio));
     place.moveCenter(room.center());
     return place;
 }
@@ -131,7 +132,7 @@ void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualSha
         return;
     QRectF place = room->rect();
     if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
-        place = fitted(content->extents(), place);
+        place = fitted(content->extents(), place, content->isPicture() && !content->hasMedia() && !content->isOleObjectShape());
     else if (content->hasTable())
         place.setHeight(content->extents().height()); // its rows know best
     content->setOffset(place.topLeft());
@@ -200,6 +201,42 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     moveShapesToSlideEdge(slide, contents);
     insertPlaceholderCopies(slide, offered);
     return hr;
+}
+
+HRESULT takeLayoutFor(VynIndividualShape *object)
+{
+    auto *slide = dynamic_cast<ISlide *>(getSlideBase(object));
+    auto *now = slide ? dynamic_cast<ISlideLayout *>(slide->getFollowedSlide()) : nullptr;
+    auto *master = now ? dynamic_cast<IMaster *>(now->getFollowedSlide()) : nullptr;
+    if (!master || object->isPlaceholder())
+        return S_FALSE;
+    // How many titles and how many contents a page has, or has room for.
+    const auto countOf = [](const PlaceholderShapes &shapes) {
+        const auto isTitle = [](const VynIndividualShape *shape) {
+            return shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
+        };
+        const int titles = int(std::count_if(shapes.begin(), shapes.end(), isTitle));
+        return std::pair(titles, int(shapes.size()) - titles);
+    };
+    PlaceholderShapes shown;
+    collectContentPlaceholders(slide, shown);
+    const int titles = countOf(shown).first;
+    shown.erase(std::remove_if(shown.begin(), shown.end(), [](VynIndividualShape *shape) { return !hasContent(shape); }), shown.end());
+    const std::pair wanted(titles, countOf(shown).second + 1);
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        ISlideLayout *layout = master->followLayout(i);
+        PlaceholderShapes offered;
+        collectContentPlaceholders(layout, offered);
+        const bool takesObject = std::any_of(offered.begin(), offered.end(),
+            [](const VynIndividualShape *place) { return place->placeholderType() == PlaceholderObject; });
+        if (!takesObject || countOf(offered) != wanted)
+            continue;
+        Placeholder place;
+        place.setType(PlaceholderObject);
+        object->setPlaceholderValue(place);
+        return changeSlideLayout(slide, layout);
+    }
+    return S_FALSE;
 }
 
 ISlideLayout *layoutOfType(IMaster *master, int type)

@@ -17,6 +17,10 @@ using PlaceholderShapes = std::vector<VynIndividualShape *>;
 /// vanish, new ones are made.
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout);
 
+/// A new object that has no placeholder gets one: the slide takes a layout with room for all that it shows and the object.
+/// S_FALSE when there is no such layout.
+HRESULT takeLayoutFor(VynIndividualShape *object);
+
 /// The master's layout of a type (VySlideLayout) or the one that does its job; made where there is none.
 ISlideLayout *layoutOfType(IMaster *master, int type);
 

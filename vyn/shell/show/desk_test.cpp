@@ -2,11 +2,13 @@
 #include "core/app/view/view.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -71,6 +73,23 @@ TEST_F(DeskTest, leadsTheShowAndBack)
     label("");
     EXPECT_EQ(ViewType::Normal, viewType());
     EXPECT_EQ(0u, second->showWindows()->GetCount());
+}
+
+TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
+{
+    auto *slide = second->coreDocument()->slides()->item(0);
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, slide->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    constexpr int ChangeFontStyle = 58;
+    SlideTiming timing(slide);
+    addPreset(&timing, slide->getShapeTree()->childAt(slide->getShapeTree()->childCount() - 1), *findPreset(AnimationEffect::Emphasis, ChangeFontStyle));
+    timing.store();
+    const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
+    EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel"));
 }
 
 TEST_F(DeskTest, scriptsPlaceTheShow)

@@ -133,7 +133,6 @@ int run(KxVynApplication &application)
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
     WindowTools::get().commandDispatcher = createCommandDispatcher;
-    ViewTools::get().shapeFilters.push_back(createPlaceholderSigns);
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
     ViewTools::get().shapeFilters.push_back(createChartOpener);
     ViewTools::get().shapeFilters.push_back(createTableDrawing);

@@ -251,7 +251,12 @@ TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
     changeInStep(application, "All", page_background::applyToAll);
     EXPECT_EQ(color(other.get()), 0xFF0000u);
     EXPECT_TRUE(slide->getFollowMasterBackground()) << "its master has it now";
-    second->undo().Undo(0, 2);
+    ISlideBase *layout = slide->getFollowedSlide();
+    changeInStep(application, "Green",
+        [layout] { layout->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0x00FF00))); });
+    changeInStep(application, "All", page_background::applyToAll);
+    EXPECT_EQ(color(layout), 0x00FF00u) << "the slide has nothing of its own to give";
+    second->undo().Undo(0, 4);
     EXPECT_EQ(color(slide), before);
     EXPECT_EQ(color(other.get()), before);
 }

@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "core/text/fonts.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/show/player/part_painter.h"
 
@@ -22,7 +23,7 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
     m_parts = takeSlideApart(generator, slide, pixels, ratio, m_timeLine->objects(), &m_places);
     for (const SlidePart &part : m_parts)
         m_isStill &= part.object < 0;
-    takeLargeParts(generator);
+    takeOtherParts(generator);
 }
 
 SlideScene::~SlideScene() = default;
@@ -35,19 +36,27 @@ static bool isLarge(const ObjectLook &look)
     return qMax(qMax(std::abs(look.scaleX), std::abs(look.scaleY)), look.textScale) > Larger;
 }
 
-void SlideScene::takeLargeParts(SlideImgGenerator *generator)
+void SlideScene::takeOtherParts(SlideImgGenerator *generator)
 {
     std::vector<bool> grown(m_places.size(), false);
+    std::map<QString, std::vector<bool>> fonts;
     std::vector<PlayedStep> played;
     for (const PlayedStep &step : allSteps()) {
         played.push_back(step);
         const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
-        for (size_t i = 0; i < looks.size(); ++i)
+        for (size_t i = 0; i < looks.size(); ++i) {
             grown[i] = grown[i] || (looks[i].isVisible && isLarge(looks[i]));
+            if (!looks[i].font.isEmpty())
+                fonts.emplace(looks[i].font, std::vector<bool>(m_places.size(), false)).first->second[i] = true;
+        }
+    }
+    std::vector<QRectF> places;
+    for (const auto &font : fonts) {
+        const TxFonts::Instead instead(font.first);
+        m_fontParts[font.first] = takeSlideApart(generator, m_slide.get(), m_pixels, m_ratio, m_timeLine->objects(), &places, font.second);
     }
     if (std::find(grown.begin(), grown.end(), true) == grown.end())
         return;
-    std::vector<QRectF> places;
     m_largeParts = takeSlideApart(generator, m_slide.get(), m_pixels * LargeScale, m_ratio * LargeScale, m_timeLine->objects(), &places, grown);
 }
 
@@ -59,6 +68,20 @@ const SlidePart *SlideScene::largePart(const SlidePart &part) const
     };
     const auto found = std::find_if(m_largeParts.begin(), m_largeParts.end(), isSame);
     return found == m_largeParts.end() ? nullptr : &*found;
+}
+
+/// Null when it looks the same in every font.
+const SlidePart *SlideScene::partIn(const QString &font, const SlidePart &part) const
+{
+    const auto parts = m_fontParts.find(font);
+    const SlidePart *nearest = nullptr;
+    for (size_t i = 0; parts != m_fontParts.end() && part.layer == SlidePart::Text && i < parts->second.size(); ++i) {
+        const SlidePart &other = parts->second[i];
+        const auto distance = [&part](const SlidePart &one) { return (one.place - part.place).manhattanLength(); };
+        if (other.object == part.object && other.layer == part.layer && (!nearest || distance(other) < distance(*nearest)))
+            nearest = &other;
+    }
+    return nearest;
 }
 
 std::vector<PlayedStep> SlideScene::allSteps() const
@@ -138,7 +161,10 @@ void SlideScene::paint(QPainter *painter, const QPoint &corner, const std::vecto
         } else if (counts) {
             changed = countedPart(part, look.counted, page, m_ratio);
         }
-        const bool isChanged = showsFilm || counts;
+        const SlidePart *lettered = look.font.isEmpty() ? nullptr : partIn(look.font, part);
+        if (lettered)
+            changed = *lettered;
+        const bool isChanged = showsFilm || counts || lettered;
         const SlidePart *large = moves && !isChanged && isLarge(look) ? largePart(part) : nullptr;
         paintAnimatedPart(painter, large ? *large : isChanged ? changed : part, look, moves ? m_places[size_t(part.object)] : QRectF(0, 0, 1, 1), page,
             large ? m_ratio * LargeScale : m_ratio);

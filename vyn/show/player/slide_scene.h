@@ -3,9 +3,9 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/show/player/slide_parts.h"
 
-#include <memory>
-
 #include <functional>
+#include <map>
+#include <memory>
 
 class QPainter;
 
@@ -42,14 +42,16 @@ public:
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
 
 private:
-    void takeLargeParts(SlideImgGenerator *generator);
+    void takeOtherParts(SlideImgGenerator *generator);
     const SlidePart *largePart(const SlidePart &part) const;
+    const SlidePart *partIn(const QString &font, const SlidePart &part) const;
 
     zbase::tv_stdptr<ISlideBase> m_slide;
     std::unique_ptr<SlideTimeLine> m_timeLine;
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
     std::vector<SlidePart> m_parts;
     std::vector<SlidePart> m_largeParts {}; ///< of what stays larger than it was, so that it stays sharp
+    std::map<QString, std::vector<SlidePart>> m_fontParts {}; ///< of texts that get another font
     QSize m_pixels;
     double m_ratio;
     bool m_isStill = true;

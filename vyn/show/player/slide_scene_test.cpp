@@ -210,3 +210,15 @@ TEST_F(SlideSceneTest, whatGrowsStaysSharp)
     const QImage grown = scene.picture(scene.allSteps()).copy(QRect(middle - QPoint(blown.width() / 2, blown.height() / 2), blown.size()));
     EXPECT_GT(contrast(grown), 1.2 * contrast(blown));
 }
+
+TEST_F(SlideSceneTest, fontsChange)
+{
+    box(100, 100, 500, 100);
+    auto *text = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1)->makeTextFrame()->ensureTextStream();
+    text->InsertText(0, 0, u"iiiiMMMM", 8, nullptr, 0);
+    constexpr int ChangeFont = 55;
+    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, ChangeFont);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    EXPECT_GT(difference(scene.picture({}), scene.picture(scene.allSteps())), 100);
+}

@@ -8,6 +8,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/texts.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -78,8 +79,10 @@ void KxVynTpFormatting::buildPages()
     const std::vector<FormatPropertyType> text { FormatPropertyFillLine, FormatPropertyEffects, FormatPropertyTextBox };
     const std::pair<FormatOptionType, std::vector<FormatPropertyType>> pages[] = {
         { FormatOptionShape, shape },
-        { FormatOptionChart, { FormatPropertyFillLine, FormatPropertyChart, FormatPropertySize } },
+        { FormatOptionChart,
+            { FormatPropertyFillLine, FormatPropertyEffects, FormatPropertySize, FormatPropertyChart } },
         { FormatOptionText, text },
+        { FormatOptionChartText, text },
         { FormatOptionBackground, { FormatPropertyBackground } },
     };
     for (const auto &[type, properties] : pages) {
@@ -146,10 +149,12 @@ FormatTargetPtr KxVynTpFormatting::target(FormatOptionType option, bool forChang
 
 void KxVynTpFormatting::onBtnApplyAllClicked()
 {
-    changeInStep(KxApplication::coreApplication(), tr("Background"), page_background::applyToAll);
+    static const NamedText step { "vyn_vyncore", "Custom", "CUSTOM" };
+    changeInStep(KxApplication::coreApplication(), step.text(), page_background::applyToAll);
 }
 
 void KxVynTpFormatting::onBtnResetBackground()
 {
-    changeInStep(KxApplication::coreApplication(), tr("Background"), page_background::follow);
+    static const NamedText step { "vyn_vyncore", "Background", "BACKGROUND" };
+    changeInStep(KxApplication::coreApplication(), step.text(), page_background::follow);
 }

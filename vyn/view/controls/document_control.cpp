@@ -208,7 +208,7 @@ bool VynAbstractDocumentControl::isCouldPlayVideoView() const
 
 bool VynAbstractDocumentControl::needDisplayInk()
 {
-    return true;
+    return ViewOptions::get().showComments;
 }
 
 QVector<uint32_t> VynAbstractDocumentControl::getSupportGlobalFilters()

@@ -4,6 +4,8 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/view/painting/slide_painting.h"
 
+#include <QLocale>
+
 #include <cmath>
 
 constexpr char Style[] = "KVynThumbnailspanebase";
@@ -80,12 +82,21 @@ static void drawStar(zpt::PainterExt *painter, QPointF centre, double radius)
     painter->painter()->drawPolygon(star);
 }
 
+/// As clocks of the user's country have it.
+static QChar timeSeparator()
+{
+    const QString format = QLocale().timeFormat(QLocale::ShortFormat);
+    const int minutes = format.indexOf(QLatin1Char('m'));
+    return minutes > 0 && !format.at(minutes - 1).isLetterOrNumber() ? format.at(minutes - 1) : QLatin1Char(':');
+}
+
 void drawThumbnailTime(zpt::PainterExt *painter, const QRect &box, int milliseconds)
 {
     const int seconds = (milliseconds + 500) / 1000, hours = seconds / 3600;
     const auto twoDigits = [](int value) { return QStringLiteral("%1").arg(value, 2, 10, QLatin1Char('0')); };
-    const QString text = (hours ? QString::number(hours) + QLatin1Char(':') : QString()) + twoDigits(seconds / 60 % 60)
-        + QLatin1Char(':') + twoDigits(seconds % 60);
+    const QChar separator = timeSeparator();
+    const QString text = (hours ? QString::number(hours) + separator : QString()) + twoDigits(seconds / 60 % 60) + separator
+        + twoDigits(seconds % 60);
     const zpt::GraphicsStorer state(painter->painter());
     QFont font;
     font.setPointSize(PointSize);
@@ -111,8 +122,10 @@ void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapA
     const zpt::GraphicsStorer state(painter->painter());
     const int middle = layout.center().y(), trunk = layout.left() - layout.width() / 10;
     painter->setRenderHint(QPainter::Antialiasing, false);
-    painter->setPen(getThumbnailColor(InactiveFrameColor));
-    painter->painter()->drawLine(trunk, layout.top() - gapAbove, trunk, last ? middle : layout.bottom());
+    QPen pen(getThumbnailColor(InactiveFrameColor));
+    pen.setDashPattern({ 3, 3 });
+    painter->setPen(pen);
+    painter->painter()->drawLine(trunk, layout.top() - gapAbove, trunk, last ? middle : layout.bottom() + scaled(8));
     painter->painter()->drawLine(trunk, middle, layout.left() - scaled(4), middle);
 }
 

@@ -60,7 +60,7 @@ private:
 void drawRuledLines(const QRectF &frame, zpt::PainterExt *painter)
 {
     constexpr int Lines = 7;
-    painter->setPen(QPen(QColor(128, 128, 128), 10));
+    painter->setPen(QPen(Qt::black, 10));
     for (int i = 1; i <= Lines; ++i) {
         const double y = frame.y() + frame.height() * i / Lines;
         (*painter)->drawLine(QPointF(frame.left(), y), QPointF(frame.right(), y));
@@ -117,6 +117,11 @@ void KPrintPageLayout::frameAround(const QRectF &rect, zpt::PainterExt *painter)
 {
     if (!m_frameSlides)
         return;
+    if (m_sheet == PrintSheet::Slides) {
+        constexpr double Shadow = 75, Begin = 52; // about 5 and 3.5 pixels of a screen
+        (*painter)->fillRect(QRectF(rect.right(), rect.top() + Begin, Shadow, rect.height()), Qt::black);
+        (*painter)->fillRect(QRectF(rect.left() + Begin, rect.bottom(), rect.width(), Shadow), Qt::black);
+    }
     painter->setPen(QPen(Qt::black, 10));
     painter->setBrush(Qt::NoBrush);
     (*painter)->drawRect(rect);

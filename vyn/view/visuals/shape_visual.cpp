@@ -4,6 +4,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/base/notify_records.h"
 #include "core/drawing/rubber.h"
+#include "core/drawing/data_mgr.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
@@ -49,6 +50,10 @@ bool VynIndividualShapeVisual::isPattern() const
 bool VynIndividualShapeVisual::needPaint(const KDrawingEnvParam &environment) const
 {
     if (!visible() || isPattern() || isNothing())
+        return false;
+    // Hidden with the comments; pictures of a slide always have it.
+    const AbstractLayerControl *control = vynShape()->isInk() ? getLayerControl() : nullptr;
+    if (control && !const_cast<AbstractLayerControl *>(control)->needDisplayInk())
         return false;
     const Placeholder *placeholder = vynShape()->placeholder();
     return !environment.noHeaderFooter || !placeholder || !isHeaderFooterType(placeholder->type())
@@ -124,6 +129,8 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
     if (!needPaint(environment) || vynShape()->hasChart() || vynShape()->hasTable())
         return;
     ShapeVisual::paintEvent(event);
+    if (vynShape()->hasMedia() && !environment.output)
+        drawPlaySign(event);
 
     const drawing::AbstractTextframeVisual *text = vynShape()->isPlaceholder() ? textFrameVisual() : nullptr;
     if (!text || environment.output || vynShape()->hasScene3D() || !text->needDrawDashFrame() || outline().isVisible())
@@ -133,6 +140,35 @@ void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());
     drawDashFrame(event->painter());
+}
+
+/// Films that were inserted here look different from pictures while people work on them.
+void VynIndividualShapeVisual::drawPlaySign(VisualPaintEvent *event) const
+{
+    constexpr double Veil = 0.2, Ring = 20, RingWidth = 4, HalfLength = 8, HalfHeight = 9, Shift = 2; // pixels
+    const int view = getContext()->getLayoutType();
+    zbase::tv_stdptr<IKTags> tags;
+    if ((view != SlideView && view != MasterView) || vynShape()->media()->mediaKind() != MediaVideo
+        || FAILED(vynShape()->GetTags(tags.put(), 0)) || !tags || tags->value(QString::fromLatin1(FilmSignTag)).isEmpty())
+        return;
+    zpt::PainterExt *painter = event->painter();
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(event->transStack().top());
+    const QRectF box = rect();
+    painter->painter()->fillRect(box, QColor::fromRgbF(0, 0, 0, Veil));
+    const double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
+    if (Ring * pixel > box.width() && Ring * pixel > box.height())
+        return;
+    const QColor orange(255, 165, 0);
+    const QPointF centre = box.center();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->painter()->setPen(QPen(orange, RingWidth * pixel));
+    painter->painter()->setBrush(Qt::NoBrush);
+    painter->painter()->drawEllipse(centre, Ring * pixel, Ring * pixel);
+    QPainterPath triangle;
+    triangle.addPolygon(QPolygonF({ centre + QPointF(Shift - HalfLength, -HalfHeight) * pixel,
+        centre + QPointF(Shift - HalfLength, HalfHeight) * pixel, centre + QPointF(Shift + HalfLength, 0) * pixel }));
+    painter->painter()->fillPath(triangle, orange);
 }
 
 void VynIndividualShapeVisual::drawDashFrame(zpt::PainterExt *painter) const

@@ -5,6 +5,9 @@
 class VynIndividualShape;
 struct ISlideBase;
 
+/// Shapes that have it, with any value, show a play sign on their film.
+constexpr char FilmSignTag[] = "ZAV_WM_MEDIACOVER_FLAG";
+
 /// A shape of a slide, layout, master or notes page in one pane, with all that it inherits as a placeholder.
 class VynIndividualShapeVisual : public drawing::ShapeVisual {
 public:
@@ -75,6 +78,7 @@ private:
     void resetMediaBar();
     /// Neither form nor contents.
     bool isNothing() const;
+    void drawPlaySign(VisualPaintEvent *event) const;
     void drawDashFrame(zpt::PainterExt *painter) const;
 
     ISlideBase *m_page;

@@ -1,10 +1,13 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
 #include "core/layer/selection.h"
 #include "core/runtime/services.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -64,6 +67,18 @@ TEST_F(ShownSlide, hasWhatItFollowsBehindItUnlessSomebodyHidesThat)
     EXPECT_EQ(squares(), "ls");
     slide->setDisplayMasterShapes(0);
     EXPECT_EQ(squares(), "s");
+}
+
+TEST_F(ShownSlide, placeholdersOfObjectsSayWhatTheyWaitFor)
+{
+    const int selection = p->allotSelDescriptor();
+    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
+    VynIndividualShape *shape = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    shape->setPlaceholderType(PlaceholderChart);
+    const auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()));
+    ASSERT_TRUE(visual && visual->textFrameVisual());
+    EXPECT_FALSE(visual->textFrameVisual()->hasText());
 }
 
 TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)

@@ -14,8 +14,9 @@ enum ShowAction : int {
     LastSlideViewed,
     EndShow,
     OpenLink,
-    RunProgram = 9,
-    CustomShow = 10
+    RunMacro,
+    RunProgram,
+    CustomShow
 };
 
 /// The kinds of links that old files tell apart.

@@ -6,12 +6,15 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "vyn/animation/timing/sound_list.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/ui/dialogs/insert/places.h"
 #include "vyn/ui/dialogs/media/sound_file.h"
+#include "vyn/ui/dialogs/insert/slide_preview.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -53,6 +56,17 @@ const struct {
 
 enum SoundItem { NoSound, StopsSound, OtherSound };
 
+/// Of the presentation, then of the user.
+QStringList knownMacros()
+{
+    auto *application = dynamic_cast<ScriptApplication *>(KVApplication::getInstance());
+    QStringList names;
+    for (const MacroSource &source : application ? application->macros().sources() : QVector<MacroSource>())
+        names += KMacroStore::macros(source.text);
+    names.removeDuplicates();
+    return names;
+}
+
 ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); }
 
 }
@@ -64,6 +78,7 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
     , m_presentation(presentation)
     , m_kind(new QButtonGroup(this))
     , m_target(new QComboBox)
+    , m_macro(new QComboBox)
     , m_sound(new QComboBox)
     , m_program(new QLineEdit)
     , m_returns(new QCheckBox(tr("Show and re&turn")))
@@ -71,7 +86,7 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
     , m_highlights(new QCheckBox(tr("Highlight &click")))
 {
     const std::pair<Kind, const char *> kinds[]
-        = { { Nothing, QT_TR_NOOP("&None") }, { GoesTo, QT_TR_NOOP("&Hyperlink to:") }, { RunsProgram, QT_TR_NOOP("&Run program:") } };
+        = { { Nothing, QT_TR_NOOP("&None") }, { GoesTo, QT_TR_NOOP("&Hyperlink to:") }, { RunsProgram, QT_TR_NOOP("&Run program:") }, { RunsMacro, QT_TR_NOOP("Run &macro:") } };
     auto *grid = new QGridLayout(this);
     grid->setColumnMinimumWidth(0, fontMetrics().height());
     grid->setColumnStretch(1, 1);
@@ -88,6 +103,11 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
         if (kind == RunsProgram) {
             grid->addWidget(m_program, row, 1);
             grid->addWidget(browse, row++, 2);
+        }
+        if (kind == RunsMacro) {
+            m_macro->addItems(knownMacros());
+            button->setEnabled(m_macro->count() > 0);
+            grid->addWidget(m_macro, row++, 1, 1, 2);
         }
     }
     grid->setRowMinimumHeight(row++, fontMetrics().height());
@@ -123,6 +143,7 @@ void KActionPage::refresh()
     m_returns->setVisible(m_link.jump == CustomShow);
     m_returns->setEnabled(m_target->isEnabled());
     m_program->setEnabled(m_kind->checkedId() == RunsProgram);
+    m_macro->setEnabled(m_kind->checkedId() == RunsMacro);
     m_sound->setEnabled(m_plays->isChecked());
 }
 
@@ -167,10 +188,10 @@ void KActionPage::askForTarget(int index)
     switch (target.asks) {
     case AsksNothing: break;
     case AsksForSlide: {
-        for (int i = 0; m_presentation->slides()->item(i); ++i)
-            names.append(nameOfSlide(m_presentation, i));
-        const QString name = QInputDialog::getItem(this, tr("Hyperlink to Slide"), tr("&Slide title:"), names, 0, false, &isChosen);
-        link.place = placeOfSlide(m_presentation, names.indexOf(name));
+        const int slide = askForSlide(this, tr("Hyperlink to Slide"), m_presentation);
+        isChosen = slide >= 0;
+        if (isChosen)
+            link.place = placeOfSlide(m_presentation, slide);
         break;
     }
     case AsksForShow:
@@ -236,8 +257,16 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
     value.show = show.toQString();
     value.returns = returns != triStateOf(false);
     fillTargets(value);
-    m_program->setText(program.toQString());
-    m_kind->button(action <= NoAction ? Nothing : action == RunProgram ? RunsProgram : GoesTo)->setChecked(true);
+    if (action == RunMacro) {
+        // It stays, even where nobody knows this macro.
+        if (m_macro->findText(program.toQString()) < 0)
+            m_macro->addItem(program.toQString());
+        m_macro->setCurrentText(program.toQString());
+        m_kind->button(RunsMacro)->setEnabled(true);
+    } else {
+        m_program->setText(program.toQString());
+    }
+    m_kind->button(action <= NoAction ? Nothing : action == RunProgram ? RunsProgram : action == RunMacro ? RunsMacro : GoesTo)->setChecked(true);
     m_highlights->setChecked(highlights != triStateOf(false));
     if (SUCCEEDED(setting->get_SoundEffect(effect.put()))) {
         effect->get_Type(&soundType);
@@ -274,6 +303,9 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
     if (kind == RunsProgram) {
         hr = setting->put_Action(RunProgram);
         setting->put_Run(zbase::tv_bstr(m_program->text().trimmed()).get());
+    } else if (kind == RunsMacro) {
+        hr = setting->put_Action(RunMacro);
+        setting->put_Run(zbase::tv_bstr(m_macro->currentText()).get());
     } else if (kind == Nothing) {
         int32_t before = 0;
         setting->get_Action(&before);

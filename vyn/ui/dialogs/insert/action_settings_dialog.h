@@ -8,7 +8,7 @@ class QCheckBox;
 class QComboBox;
 class QLineEdit;
 
-/// What one of the two actions does: goes somewhere, starts a program, plays a sound.
+/// What one of the two actions does: goes somewhere, starts a program or macro, plays a sound.
 class KActionPage : public QWidget {
     Q_OBJECT
 public:
@@ -19,7 +19,7 @@ public:
     bool check();
 
 private:
-    enum Kind { Nothing, GoesTo, RunsProgram };
+    enum Kind { Nothing, GoesTo, RunsProgram, RunsMacro };
     void refresh();
     void fillTargets(const LinkValue &link);
     void askForTarget(int index);
@@ -27,7 +27,7 @@ private:
 
     IPresentation *m_presentation;
     QButtonGroup *m_kind;
-    QComboBox *m_target, *m_sound;
+    QComboBox *m_target, *m_macro, *m_sound;
     QLineEdit *m_program;
     QCheckBox *m_returns, *m_plays, *m_highlights;
     LinkValue m_link; ///< chosen

@@ -4,10 +4,11 @@
 #include "vyn/commands/insert/insert.h"
 #include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/insert/places.h"
+#include "vyn/ui/dialogs/insert/slide_preview.h"
 
+#include <QHBoxLayout>
 #include <QLineEdit>
 #include <QTreeWidget>
-#include <QVBoxLayout>
 
 using zbase::tv_stdptr;
 
@@ -19,10 +20,16 @@ public:
         : KHyperlinkWidget(parent)
         , m_tree(new QTreeWidget)
     {
-        auto *layout = new QVBoxLayout(this);
+        auto *layout = new QHBoxLayout(this);
+        auto *preview = new KSlidePreview(this);
         layout->setContentsMargins({});
-        layout->addWidget(m_tree);
+        layout->addWidget(m_tree, 1);
+        layout->addWidget(preview);
         m_tree->setHeaderHidden(true);
+        connect(m_tree, &QTreeWidget::currentItemChanged, preview, [this, preview] {
+            LinkValue place;
+            preview->showSlide(m_target && placeIn(m_tree, &place) ? slideOfLink(m_target->presentation(), place) : nullptr);
+        });
     }
     int initPage(KDialogWrapperBase *wrapper) override
     {

@@ -30,8 +30,8 @@ namespace {
 
 const KCommandRegistration<KxGallerySlideLayoutCommand, KxMainWindow> layouts(u"KxGallerySlideLayoutCommand");
 const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsEx(u"KxGallerySlideLayoutCommandEx");
-const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
-const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
+const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(
+    u"KxVynNewSlidesGalleryCommandOversea");
 
 /// Whether the pane of layouts opens beside a new slide.
 class KxLayoutsWhenInsertingCommand : public KCheckBoxCommand {
@@ -114,7 +114,7 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, c
 QSize KLayoutoutThumbnailItem::sizeHint(ViewType) const
 {
     const QSize picture = pictureSize(px(124));
-    return { picture.width() + px(12), picture.height() + px(32) };
+    return { picture.width() + px(12), picture.height() + px(isCompact() ? 12 : 32) };
 }
 
 void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
@@ -134,16 +134,18 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
         painter->drawPixmap(picture, m_presetPicture.scaled(picture.size() * ratio, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     KDrawHelper::drawBorder(painter, place, c.fieldBorder);
+    if (isCompact())
+        return;
     const QRect line(rect.left() + px(4), place.bottom() + px(3), rect.width() - px(8), px(18));
     KDrawHelpFunc::drawColorText(painter, line, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, line.width()), c.text);
 }
 
-KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Presets presets)
+KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Kind kind)
     : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
-    , m_presets(presets)
+    , m_kind(kind)
 {
     setColumns(3);
-    if (presets == WithPresets) {
+    if (kind == WithPresets) {
         connect(KTemplateStore::instance(), &KTemplateStore::changed, this, [this] {
             setDirty();
             if (m_isShown) {
@@ -195,11 +197,14 @@ bool KLayoutThumbnailModel::prepareItems()
         },
         slides.empty() ? nullptr : slides.back());
     layouts.loadMasterLayout();
-    if (m_presets == WithPresets)
+    if (m_kind == WithPresets)
         layouts.loadPresetCustomLayout(0, 0);
     int marked = -1, page = 0;
     for (const KThumbnailGroup &group : layouts.groups()) {
-        addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
+        if (m_kind != Compact)
+            addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
+        else if (count())
+            addSpacing();
         for (KThumbnailInfo info : group.items) {
             ISlideBase *layout = info.bPresetLayout ? nullptr : pages.value(page++);
             info.bSelect = layout && layout == commonLayout();
@@ -208,7 +213,8 @@ bool KLayoutThumbnailModel::prepareItems()
             addElement(new KLayoutoutThumbnailItem(this, layout, info));
         }
     }
-    const QVector<SlideTemplate> slidesOfPeople = m_presets == WithPresets ? KTemplateStore::instance()->slides() : QVector<SlideTemplate>();
+    const QVector<SlideTemplate> slidesOfPeople =
+        m_kind == WithPresets ? KTemplateStore::instance()->slides() : QVector<SlideTemplate>();
     if (!slidesOfPeople.isEmpty())
         addHeader(QObject::tr("My Slides"));
     for (const SlideTemplate &slide : slidesOfPeople)
@@ -220,7 +226,7 @@ bool KLayoutThumbnailModel::prepareItems()
 void KLayoutThumbnailModel::on_galleryView_show()
 {
     m_isShown = true;
-    if (m_presets == WithPresets)
+    if (m_kind == WithPresets)
         KTemplateStore::instance()->askService();
 }
 
@@ -231,10 +237,11 @@ void KLayoutThumbnailModel::on_galleryView_hide()
     setDirty();
 }
 
-KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand(QObject *host, QObject *parent)
+KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand(
+    QObject *host, QObject *parent, KLayoutThumbnailModel::Kind kind)
     : KxGalleryCommand(host, parent)
 {
-    setDataSource(new KLayoutThumbnailModel(this));
+    setDataSource(new KLayoutThumbnailModel(this, kind));
 }
 
 void KxGallerySlideLayoutCommand::update()
@@ -267,9 +274,8 @@ void KxVynNewSlidesGalleryCommandOversea::applyLayout(ISlideBase *layout)
 }
 
 KxVynNewSlidesGalleryCommandOversea::KxVynNewSlidesGalleryCommandOversea(QObject *host, QObject *parent)
-    : KxGallerySlideLayoutCommand(host, parent)
+    : KxGallerySlideLayoutCommand(host, parent, KLayoutThumbnailModel::WithPresets)
 {
-    setDataSource(new KLayoutThumbnailModel(this, KLayoutThumbnailModel::WithPresets));
 }
 
 void KxVynNewSlidesGalleryCommandOversea::onIndexClicked(int index)

@@ -10,8 +10,13 @@ struct KThumbnailInfo;
 
 class KLayoutThumbnailModel : public KGalleryAbstractModel {
 public:
-    enum Presets { WithoutPresets, WithPresets };
-    explicit KLayoutThumbnailModel(QObject *parent, Presets presets = WithoutPresets);
+    enum Kind {
+        Layouts,
+        WithPresets, ///< ready-made slides, too
+        Compact ///< pictures alone
+    };
+    explicit KLayoutThumbnailModel(QObject *parent, Kind kind = Layouts);
+    Kind kind() const { return m_kind; }
     /// The design of the selected slide comes first.
     bool prepareItems() override;
     void on_galleryView_show() override;
@@ -20,7 +25,7 @@ public:
     void follow();
 
 private:
-    const Presets m_presets;
+    const Kind m_kind;
     QVector<const void *> m_subject; ///< compared, never used
     bool m_isShown = false;
 };
@@ -38,6 +43,11 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
 
 private:
+    bool isCompact() const
+    {
+        return static_cast<const KLayoutThumbnailModel *>(model())->kind() == KLayoutThumbnailModel::Compact;
+    }
+
     ISlideBase *m_layout; ///< the model lets go of it before the document can
     QString m_presetName;
     QPixmap m_presetPicture;
@@ -48,15 +58,28 @@ private:
 class KxGallerySlideLayoutCommand : public KxGalleryCommand {
     Q_OBJECT
 public:
-    KxGallerySlideLayoutCommand(QObject *host, QObject *parent);
+    KxGallerySlideLayoutCommand(QObject *host, QObject *parent)
+        : KxGallerySlideLayoutCommand(host, parent, KLayoutThumbnailModel::Layouts)
+    {
+    }
     void update() override;
     QWidget *createExtendedWidget(QWidget *parent) override;
 
 protected:
+    KxGallerySlideLayoutCommand(QObject *host, QObject *parent, KLayoutThumbnailModel::Kind kind);
     void onIndexClicked(int index) override;
     virtual void applyLayout(ISlideBase *layout);
 };
-using KxGallerySlideLayoutCommandEx = KxGallerySlideLayoutCommand;
+
+/// The same for narrow places.
+class KxGallerySlideLayoutCommandEx : public KxGallerySlideLayoutCommand {
+    Q_OBJECT
+public:
+    KxGallerySlideLayoutCommandEx(QObject *host, QObject *parent)
+        : KxGallerySlideLayoutCommand(host, parent, KLayoutThumbnailModel::Compact)
+    {
+    }
+};
 
 /// Adds a slide behind the selected ones. The face does it with the layout that suits.
 class KxVynNewSlidesGalleryCommandOversea : public KxGallerySlideLayoutCommand {
@@ -69,4 +92,3 @@ protected:
     void onIndexClicked(int index) override;
     void applyLayout(ISlideBase *layout) override;
 };
-using KxVynNewSlidesGalleryCommand = KxVynNewSlidesGalleryCommandOversea;

@@ -2,10 +2,13 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/text_dialogs.h"
+#include "core/app/gallery/colors.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
+#include "core/text/list_format.h"
 #include "core/text/text_commands.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/galleries/text/list_samples.h"
@@ -33,14 +36,16 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         const KSkinColors &c = KAppSkin::instance()->colors();
+        const auto *list = static_cast<const KxVynBulletsNumberingGalleryModel *>(model());
+        const QColor ink = list->color().isValid() ? list->color() : c.text;
         const QRect box = rect.adjusted(px(3), px(3), -px(3), -px(3));
         KDrawHelper::drawBorder(painter, box, c.line);
         if (m_sample.sign < 0)
             KDrawHelpFunc::drawColorText(painter, box, Qt::AlignCenter, detail(), c.text);
         else if (m_number)
-            drawNumberingSample(painter, box, m_sample.sign, 1, c.text);
+            drawNumberingSample(painter, box, m_sample.sign, list->first(), ink);
         else
-            drawBulletSample(painter, box, m_sample, c.text);
+            drawBulletSample(painter, box, m_sample, ink);
     }
 
 private:
@@ -67,11 +72,18 @@ bool KxVynBulletsNumberingGalleryModel::prepareItems()
     return true;
 }
 
-void KxVynBulletsNumberingGalleryModel::markSign(int sign)
+void KxVynBulletsNumberingGalleryModel::showAs(const TxListFormat &list)
 {
-    int found = sign < 0 ? 0 : -1;
-    for (int i = 1; i < count() && found < 0; ++i) {
-        if (static_cast<ListItem *>(element(i))->sample().sign == sign)
+    const drawing::TextBulletColor own = list.color.value_or(drawing::TextBulletColor::followText());
+    m_color = own.hasBuClr() ? KThemeColorItem(own.color()).toQColor() : QColor();
+    // What is white on its slide would not be seen here.
+    if (m_color == QColor(Qt::white))
+        m_color = {};
+    const bool isOwn = list.type == (m_numbers ? TxNumberList : TxBulletList);
+    m_first = m_numbers && isOwn ? qMax(1, list.first) : 1;
+    int found = list.type == TxNoList ? 0 : -1;
+    for (int i = 1; isOwn && i < count() && found < 0; ++i) {
+        if (static_cast<ListItem *>(element(i))->sample().sign == list.sign)
             found = i;
     }
     setCurrentIndex(found);
@@ -93,8 +105,7 @@ void KxVynBulletsNumberingGalleryCommand::zavUpdate(IActionTarget *)
 QWidget *KxVynBulletsNumberingGalleryCommand::createExtendedWidget(QWidget *parent)
 {
     model()->fetchItems();
-    IActionTarget *target = commandTarget();
-    model()->markSign(target && checkedHint() ? qMax(0, askNumber(target, StateValue, 0)) : -1);
+    model()->showAs(txListOf(textsToFormat(nullptr)));
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 

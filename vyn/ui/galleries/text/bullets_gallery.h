@@ -2,16 +2,23 @@
 // Bullets and numbers to choose from. One class for both: the core command that it is bound to tells which it is.
 #include "core/app/gallery/gallery_command.h"
 
+struct TxListFormat;
+
 class KxVynBulletsNumberingGalleryModel : public KGalleryAbstractModel {
 public:
     KxVynBulletsNumberingGalleryModel(bool numbers, QObject *parent);
     bool isNumbering() const { return m_numbers; }
     bool prepareItems() override;
-    /// Marks the entry with this sign; -1: the empty one, others that are not offered: none.
-    void markSign(int sign);
+    /// Marks the entry that the selection has. The samples get its colour and begin with its number.
+    void showAs(const TxListFormat &list);
+    /// Invalid: that of the text.
+    const QColor &color() const { return m_color; }
+    int first() const { return m_first; }
 
 private:
     bool m_numbers;
+    QColor m_color;
+    int m_first = 1;
 };
 
 class KxVynBulletsNumberingGalleryCommand : public KxGalleryCommand {

@@ -106,7 +106,8 @@ void KTemplateStore::readList(const QByteArray &json)
             const QString place = entry[QLatin1String(name)].toString();
             return place.isEmpty() ? QUrl() : address.resolved(QUrl(place));
         };
-        SlideTemplate slide { entry[QLatin1String("name")].toString(), {}, at("file"), at("picture"), entry[QLatin1String("md5")].toString().toLatin1() };
+        SlideTemplate slide { entry[QLatin1String("name")].toString(), {}, at("file"), at("picture"),
+            entry[QLatin1String("md5")].toString().toLatin1(), entry[QLatin1String("kind")].toString() };
         if (slide.name.isEmpty())
             slide.name = QFileInfo(slide.address.path()).completeBaseName();
         if (!localTemplateName(slide.address).isEmpty())
@@ -114,6 +115,8 @@ void KTemplateStore::readList(const QByteArray &json)
     }
     if (!m_offered.isEmpty())
         Q_EMIT changed();
+    if (!m_wantedKind.isEmpty())
+        insertKind(std::exchange(m_wantedKind, {}));
 }
 
 void KTemplateStore::askForMatches(KVPresentation *presentation)
@@ -228,4 +231,19 @@ void KTemplateStore::insert(const SlideTemplate &slide, Design design, const std
         finish(E_FAIL, error.message);
     });
     task->run();
+}
+
+void KTemplateStore::insertKind(const QString &kind)
+{
+    const auto slide = std::find_if(
+        m_offered.begin(), m_offered.end(), [&](const SlideTemplate &offered) { return offered.kind == kind; });
+    if (slide != m_offered.end()) {
+        insert(SlideTemplate(*slide));
+    } else if (!m_hasAsked) {
+        m_wantedKind = kind;
+        askService();
+    } else {
+        KVApplication::getInstance()->showMessage(
+            QCoreApplication::translate("vyn_vynuil", "The service has no slide of this kind."), BoxInformation);
+    }
 }

@@ -17,10 +17,11 @@ struct SlideTemplate {
     QString file; ///< empty: it still lies with the service
     QUrl address {}, picture {};
     QByteArray md5 {};
+    QString kind {}; ///< cover, catalog, body, transition or ending
 };
 
-/// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of objects with
-/// name, file, picture and md5.
+/// The service is the address "slides" of the settings, any web server with a file "slides.json" there: a list of
+/// objects with name, file, picture, md5 and kind.
 class KTemplateStore : public QObject {
     Q_OBJECT
 public:
@@ -37,6 +38,8 @@ public:
     enum Design { DesignOfNeighbour, OwnDesign };
     /// Behind the selected slides, once it has arrived. done hears how it went, and then people don't.
     void insert(const SlideTemplate &slide, Design design = DesignOfNeighbour, const std::function<void(HRESULT)> &done = {});
+    /// The service's first slide of this kind.
+    void insertKind(const QString &kind);
 
 Q_SIGNALS:
     void changed();
@@ -47,6 +50,7 @@ private:
     void sendDesign(KVPresentation *presentation);
 
     bool m_hasAsked = false;
+    QString m_wantedKind; ///< goes in as soon as the service's list has come
     QSet<QString> m_agreed; ///< presentations whose design may be sent, by their identity
     QVector<SlideTemplate> m_offered;
     QHash<QString, QPixmap> m_pictures; ///< by file and time, or by address

@@ -38,8 +38,12 @@ TEST_F(TemplateStore, slidesComeFromFoldersAndServices)
     QFile file(mine);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     ServerForTests server;
-    server.answers = { { "GET /s/theirs.pptx", { 200, file.readAll() } },
-        { "GET /s/slides.json", { 200, R"([{"name":"Theirs","file":"theirs.pptx"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } } };
+    server.answers = {
+        { "GET /s/theirs.pptx", { 200, file.readAll() } },
+        { "GET /s/slides.json",
+            { 200,
+                R"([{"name":"Theirs","file":"theirs.pptx","kind":"cover"},{"file":"../run.sh"},{"file":".hidden.pptx"}])" } }
+    };
     _zav_RegSetValue(RootVyn, u"Services", u"slides", wstr(server.url("s").toString()));
 
     KTemplateStore *store = KTemplateStore::instance();
@@ -59,5 +63,7 @@ TEST_F(TemplateStore, slidesComeFromFoldersAndServices)
     store->insert(store->slides()[1]);
     EXPECT_TRUE(comes([&] { return count() == before + 2; }));
     EXPECT_TRUE(QFile::exists(folder.filePath("Downloaded Slides/theirs.pptx")));
+    store->insertKind(QStringLiteral("cover"));
+    EXPECT_TRUE(comes([&] { return count() == before + 3; }));
     QFile::remove(mine);
 }

@@ -4,6 +4,7 @@
 #include "core/app/style/draw_help.h"
 
 #include <QMenu>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QToolButton>
 #include <QWheelEvent>
@@ -152,6 +153,17 @@ void KxVynTimeRuler::wheelEvent(QWheelEvent *event)
     else
         scrollBy(-event->angleDelta().y() / 3);
     event->accept();
+}
+
+void KxVynTimeRuler::mousePressEvent(QMouseEvent *event)
+{
+    m_held = event->x();
+}
+
+void KxVynTimeRuler::mouseMoveEvent(QMouseEvent *event)
+{
+    if (event->buttons() & Qt::LeftButton)
+        scrollBy(std::exchange(m_held, event->x()) - event->x());
 }
 
 void KxVynTimeRuler::paintEvent(QPaintEvent *)

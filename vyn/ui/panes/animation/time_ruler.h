@@ -35,9 +35,12 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
 
 private:
     QAbstractButton *m_menu, *m_back, *m_forth;
     int m_origin = 0, m_zoom = 2, m_scroll = 0; ///< pixels
     double m_marker = -1;
+    int m_held = 0; ///< where the pointer drags the scale
 };

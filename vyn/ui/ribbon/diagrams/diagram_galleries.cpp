@@ -9,6 +9,7 @@
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
 #include "vyn/commands/diagrams/diagrams.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/dialogs/diagrams/diagram_sample.h"
 
 #include <QPainter>
@@ -32,13 +33,27 @@ const Diagram *shown()
     return diagram->isValid() ? diagram.get() : nullptr;
 }
 
-enum Kind { LayoutKind, ColorKind, StyleKind };
+enum Kind { LayoutKind, ColorKind, StyleKind, OrganisationKind };
 
 constexpr struct {
     const std::vector<CatalogueEntry> &(*entries)();
     Element Diagram::*member;
     int width, height;
-} kKinds[] = { { layouts, &Diagram::layout, 84, 56 }, { colorSets, &Diagram::colors, 72, 48 }, { quickStyles, &Diagram::style, 72, 48 } };
+} kKinds[] = { { layouts, &Diagram::layout, 84, 56 }, { colorSets, &Diagram::colors, 72, 48 },
+    { quickStyles, &Diagram::style, 72, 48 }, { organisationColors, &Diagram::colors, 84, 56 } };
+
+/// What organisation charts get with their colours.
+const Element &styleOf(int organisationLook)
+{
+    return organisationStyles()[size_t(organisationLook)].definition;
+}
+
+bool isOrganisationChart(const Diagram &diagram)
+{
+    const Element *categories = diagram.layout.child("dgm:catLst"),
+                  *first = categories ? categories->child("dgm:cat") : nullptr;
+    return first && first->attribute("type") == QLatin1String("hierarchy");
+}
 
 class LookItem : public KGalleryModelAbstractItem {
 public:
@@ -57,7 +72,12 @@ public:
         const Diagram *diagram = shown();
         if (diagram && m_picture.isNull()) {
             const Element *definitions[] = { &diagram->layout, &diagram->colors, &diagram->style };
-            definitions[m_kind] = &entry.definition;
+            if (m_kind == OrganisationKind) {
+                definitions[ColorKind] = &entry.definition;
+                definitions[StyleKind] = &styleOf(model()->indexOf(this));
+            } else {
+                definitions[m_kind] = &entry.definition;
+            }
             m_picture = diagramSample(*definitions[LayoutKind], rect.size(), definitions[ColorKind], definitions[StyleKind],
                 m_kind == LayoutKind ? nullptr : &diagram->model);
         }
@@ -126,7 +146,8 @@ public:
     }
     void update() override
     {
-        const bool can = diagrams::canChange();
+        const Diagram *diagram = Which == OrganisationKind && diagrams::canChange() ? shown() : nullptr;
+        const bool can = Which == OrganisationKind ? diagram && isOrganisationChart(*diagram) : diagrams::canChange();
         m_model->follow(can);
         setEnabled(can);
     }
@@ -137,14 +158,60 @@ protected:
         const auto *item = static_cast<const LookItem *>(m_model->element(index));
         static const NamedText name { "zav_drawing", "Diagram Style", "DG_DIAGRAM_STYLE" };
         if (item)
-            diagrams::change(name, [item](Diagram &diagram) {
+            diagrams::change(name, [item, index](Diagram &diagram) {
                 diagram.*kKinds[Which].member = item->entry.definition;
+                if (Which == OrganisationKind)
+                    diagram.style = styleOf(index);
                 return QStringLiteral("");
             });
     }
 
 private:
     LookModel *m_model;
+};
+
+/// The selected text as it will look.
+class ConvertItem : public KGalleryModelAbstractItem {
+public:
+    ConvertItem(KGalleryAbstractModel *model, const CatalogueEntry &entry)
+        : KGalleryModelAbstractItem(model)
+        , m_entry(entry)
+    {
+        setText(entry.title);
+        setHSpace(px(3));
+        setVSpace(px(3));
+    }
+    QSize sizeHint(ViewType) const override { return { px(84), px(56) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        drawing::AbstractShape *shape = m_picture.isNull() ? selection::singleShape() : nullptr;
+        if (shape && shape->textFrame()) {
+            const DataModel points = pointsOf(shape->textFrame());
+            m_picture = diagramSample(m_entry.definition, rect.size(), nullptr, nullptr, &points);
+        }
+        painter->drawPixmap(rect.topLeft(), m_picture);
+    }
+
+private:
+    const CatalogueEntry &m_entry;
+    QPixmap m_picture;
+};
+
+class KxVynTextToSmartArtCommand : public KxGalleryCommand {
+public:
+    KxVynTextToSmartArtCommand(QObject *host, QObject *parent)
+        : KxGalleryCommand(host, parent)
+    {
+        setDataSource(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
+    }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        dataSource()->clear();
+        for (const CatalogueEntry &entry : layouts())
+            dataSource()->addElement(new ConvertItem(dataSource(), entry));
+        dataSource()->setDirty(false);
+        return KxGalleryCommand::createExtendedWidget(parent);
+    }
 };
 
 /// Forgets what was done to single shapes.
@@ -165,6 +232,8 @@ public:
 const KCommandRegistration<LookCommand<LayoutKind>, KxMainWindow> layoutGallery(u"KxVynDiagramLayoutsCommand");
 const KCommandRegistration<LookCommand<ColorKind>, KxMainWindow> colorGallery(u"KxVynDiagramColorsCommand");
 const KCommandRegistration<LookCommand<StyleKind>, KxMainWindow> styleGallery(u"KxVynDiagramStylesCommand");
+const KCommandRegistration<LookCommand<OrganisationKind>, KxMainWindow> organisationGallery(u"KxVynOrgChartCommand");
+const KCommandRegistration<KxVynTextToSmartArtCommand, KxMainWindow> convert(u"KxVynTextToSmartArtCommand");
 const KCommandRegistration<KxVynDiagramResetCommand, KxMainWindow> reset(u"KxVynDiagramResetCommand");
 
 }

@@ -1,6 +1,7 @@
 // The styles of tables as small pictures in the colours of the presentation.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_view.h"
 #include "core/app/gallery/preview_gallery.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -15,6 +16,7 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
 #include "vyn/ui/galleries/tables/table_style_drawer.h"
+#include "vyn/ui/galleries/tables/table_style_tabs.h"
 
 #include <QPainter>
 
@@ -45,22 +47,40 @@ private:
     std::tuple<unsigned, QRgb, bool> m_pictured;
 };
 
+constexpr struct {
+    int first; ///< index of a style
+    const char *name;
+} kGroups[] = { { 0, QT_TRANSLATE_NOOP("Tables", "Best Match") }, { 14, QT_TRANSLATE_NOOP("Tables", "Light") },
+    { 35, QT_TRANSLATE_NOOP("Tables", "Medium") }, { 63, QT_TRANSLATE_NOOP("Tables", "Dark") } };
+constexpr int Groups = std::size(kGroups);
+
+int groupOf(const TableStyle &style)
+{
+    int group = Groups - 1;
+    while (group > 0 && style.index < kGroups[group].first)
+        --group;
+    return group;
+}
+
+QString nameOf(int group)
+{
+    return QCoreApplication::translate("Tables", kGroups[group].name);
+}
+
 class StyleModel : public KGalleryAbstractModel {
 public:
-    explicit StyleModel(QObject *parent)
+    static constexpr int AllGroups = -1;
+
+    /// One group, or all of them with their headings.
+    explicit StyleModel(QObject *parent, int group = AllGroups)
         : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
     {
-        const struct {
-            int first;
-            QString name;
-        } groups[] = { { 0, QCoreApplication::translate("Tables", "Best Match") }, { 14, QCoreApplication::translate("Tables", "Light") },
-            { 35, QCoreApplication::translate("Tables", "Medium") }, { 63, QCoreApplication::translate("Tables", "Dark") } };
         for (const TableStylePtr &style : table_styles::all()) {
-            for (const auto &group : groups) {
-                if (group.first == style->index)
-                    addHeader(group.name);
-            }
-            addElement(new StyleItem(this, style));
+            const int own = groupOf(*style);
+            if (group == AllGroups && style->index == kGroups[own].first)
+                addHeader(nameOf(own));
+            if (group == AllGroups || group == own)
+                addElement(new StyleItem(this, style));
         }
         setDirty(false);
     }
@@ -131,6 +151,30 @@ public:
         , m_model(new StyleModel(this))
     {
         setPreviewedSource(m_model);
+    }
+    /// A page for each group, the one with the table's style in front.
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        auto *tabs = new KxTableStyleTabWidget(text(), parent);
+        const std::vector<TableGraphic *> all = tables::selected();
+        int first = 0; // in the whole list
+        for (int group = 0; group < Groups; ++group) {
+            auto *styles = new StyleModel(tabs, group);
+            ++first; // the heading
+            constexpr int Columns = 7; // as many as there are colours
+            styles->setColumns(Columns);
+            styles->follow(all.empty() ? nullptr : all.front(), !all.empty());
+            // The gallery itself knows how to try and to apply.
+            connect(styles, &StyleModel::indexClicked, m_model,
+                [this, first](int index) { m_model->clickIndex(first + index); });
+            connect(styles, &StyleModel::indexHovered, m_model,
+                [this, first](int index) { m_model->hoverIndex(index < 0 ? index : first + index); });
+            tabs->addTab(nameOf(group), new KScrollGalleryView(styles, KGalleryViewType(), tabs));
+            if (styles->currentIndex() >= 0)
+                tabs->setCurrentTab(group);
+            first += styles->count();
+        }
+        return new KGallery(this, parent, tabs);
     }
     void update() override
     {

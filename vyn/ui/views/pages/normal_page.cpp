@@ -13,13 +13,12 @@
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
 #include "vyn/ui/views/slide_smart_widget.h"
+#include "vyn/ui/views/tabs/tab_widget.h"
 #include "vyn/view/controls/document_control.h"
 
 #include <QFocusEvent>
 #include <QPainter>
 #include <QSplitter>
-#include <QTabBar>
-#include <QTabWidget>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -75,21 +74,19 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     : KxVynThumbnailViewPage(window, pages, core, views)
 {
     auto *splitter = new KxVynSplitter(Qt::Horizontal, this, QStringLiteral("Vyn_Hori_Splitter"));
-    m_tabs = new QTabWidget(splitter);
-    m_tabs->setDocumentMode(true);
-    m_tabs->tabBar()->setExpanding(false);
-    m_tabs->tabBar()->setUsesScrollButtons(false);
+    m_tabs = new KxVynTabWidget(splitter, new KxRnVynTabBar(nullptr, true));
     m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
     m_outlinePane = new KxVynPane(m_tabs, coreView(OutlineView), QStringLiteral("Normal2"), ShowVerticalBar);
-    m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
+    m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), tr("Outline"));
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
     m_slidesTab = new QWidget(m_tabs);
     fill(m_slidesTab, m_thumbnailsPane);
     addNewSlideButton(window->mainWindow());
-    m_tabs->setCurrentIndex(m_tabs->addTab(m_slidesTab, KApplication::loadIcon(QStringLiteral("islides")), QString()));
+    m_tabs->setCurrentIndex(
+        m_tabs->addTab(m_slidesTab, KApplication::loadIcon(QStringLiteral("islides")), tr("Slides")));
     new KxVynSlideSmartWidget(m_thumbnailsPane->view());
-    labelTabs();
-    m_tabs->installEventFilter(this);
+    for (int i = 0; i < m_tabs->count(); ++i)
+        m_tabs->setTabToolTip(i, m_tabs->tabText(i)); // a narrow column shows the icons alone
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
     m_tabs->setCornerWidget((new KCloseThumbnailCommand(this))->requestWidget(m_tabs, KCommand::PocketWidget));
 
@@ -129,24 +126,12 @@ KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
 
 int KxVynVpSlideNormal::chrome() const
 {
-    QStyleOptionTabWidgetFrame frame;
-    frame.initFrom(m_tabs);
-    frame.rect = QRect(0, 0, 1000, 1000);
-    const QRect contents = m_tabs->style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, m_tabs);
-    return (content() == Other ? 0 : KxVynThumbnailViewPage::chrome())
-        + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
+    return (content() == Other ? 0 : KxVynThumbnailViewPage::chrome()) + m_tabs->frameExtraWidth();
 }
 
-/// A narrow column has room for the icons alone.
-void KxVynVpSlideNormal::labelTabs()
+int KxVynVpSlideNormal::narrowestColumn() const
 {
-    const QString labels[] = { tr("Outline"), tr("Slides") };
-    const int beside = int(KQIVStyle::dpiScaled(100)); // icons, gaps and the button in the corner
-    const int needed = m_tabs->fontMetrics().horizontalAdvance(labels[0] + labels[1]) + beside;
-    for (int i = 0; i < 2; ++i) {
-        m_tabs->setTabText(i, m_tabs->width() < needed ? QString() : labels[i]);
-        m_tabs->setTabToolTip(i, labels[i]);
-    }
+    return m_tabs->narrowestWidth();
 }
 
 void KxVynVpSlideNormal::onTabChanged()
@@ -220,8 +205,6 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_vertical && event->type() == QEvent::Resize)
         fitNotes();
-    if (watched == m_tabs && event->type() == QEvent::Resize)
-        labelTabs();
     // Notes are a text and nothing else: who comes with F6 goes on typing. A window that closes hands the keys on, too.
     if (m_notesPane && watched == m_notesPane->view() && event->type() == QEvent::FocusIn
         && static_cast<QFocusEvent *>(event)->reason() == Qt::ShortcutFocusReason) {

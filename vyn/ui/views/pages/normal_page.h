@@ -2,7 +2,7 @@
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
 class KxMainWindow;
-class QTabWidget;
+class KxVynTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
 class KxVynVpSlideNormal : public KxVynThumbnailViewPage {
@@ -22,11 +22,11 @@ public:
 protected:
     Content content() const override;
     int chrome() const override;
+    int narrowestColumn() const override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void fitNotes();
-    void labelTabs();
     void addNewSlideButton(const KxMainWindow *window);
     void onTabChanged();
 
@@ -35,7 +35,7 @@ private:
     QWidget *m_slidesTab; ///< with the thumbnails
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
-    QTabWidget *m_tabs;
+    KxVynTabWidget *m_tabs;
     QSplitter *m_vertical;
     double m_slideShare = 0.9; ///< of the height
 };

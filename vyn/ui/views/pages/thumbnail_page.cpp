@@ -52,8 +52,9 @@ void KxVynThumbnailViewPage::setColumnSize(int size)
 
 QPair<int, int> KxVynThumbnailViewPage::columnLimits() const
 {
+    const int lowest = qMax(m_lowest + chrome(), narrowestColumn());
     const int highest = content() == Thumbnails ? m_highest + chrome() : int(width() * WidestOther);
-    return { m_lowest + chrome(), qMax(highest, m_lowest + chrome()) };
+    return { lowest, qMax(highest, lowest) };
 }
 
 /// Task panes come and go, and take their room from the slide: the column hears nothing of them.

@@ -45,6 +45,8 @@ protected:
     virtual Content content() const { return Thumbnails; }
     /// Pixels of the column that belong to no view.
     virtual int chrome() const;
+    /// The column never gets narrower, whatever its views could do with.
+    virtual int narrowestColumn() const { return 0; }
     virtual bool isMasterPage() const { return false; }
     void fitColumn();
     bool eventFilter(QObject *watched, QEvent *event) override;
