@@ -95,6 +95,17 @@ TEST_F(OldPrograms, openFilesBehindPicturesAndSeePicturesAsBullets)
     EXPECT_TRUE(sign);
 }
 
+TEST_F(OldPrograms, openTheDataOfCharts)
+{
+    tv_stdptr<vynoldapi::Shape> chart;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 50, 50, 300, 200, 0, chart.put()));
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page);
+    drawing::AbstractShape *object = page->childAt(page->childCount() - 1);
+    ASSERT_TRUE(KVynOleCoreObject::isObject(object));
+    EXPECT_EQ(KVynOleCoreObject(object).progId(), QStringLiteral("Excel.Sheet.12"));
+}
+
 TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
 {
     ASSERT_EQ(S_OK, box()->Delete()); // numbers of shapes have gaps

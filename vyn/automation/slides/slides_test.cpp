@@ -294,6 +294,16 @@ TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)
     tv_bstr name;
     EXPECT_EQ(E_FAIL, layouts->get_Name(name.put())) << "of several";
     EXPECT_EQ(S_FALSE, range<vynoldapi::GeneralMasterRange>({})->Delete());
+
+    SAFEARRAY *numbers = SafeArrayCreateVector(VT_I4, 0, 2);
+    for (int32_t i = 0, number = 2; i < 2; ++i, ++number)
+        SafeArrayPutElement(numbers, &i, &number);
+    KVariant second;
+    second.vt = VT_ARRAY | VT_I4;
+    second.parray = numbers;
+    tv_stdptr<vynoldapi::GeneralMasterRange> two;
+    ASSERT_EQ(S_OK, designs->GeneralMasterRange(second, two.put()));
+    EXPECT_EQ(2u, two->GetCount());
 }
 
 TEST_F(SlidesApi, copiesOfMastersStandBehindTheFirst)

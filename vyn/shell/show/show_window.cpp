@@ -75,7 +75,7 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     activateWindow();
     int slide = 0, total = 0;
     const auto progress = zbase::queryInterface<IKShowProgress>(m_core->GetActiveShowView());
-    if (progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total)))
+    if (!m_rehearsal && progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total)))
         m_core->GetRehearsalToolBar()->SetVisible(1);
 }
 

@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QHash>
 
