@@ -6,12 +6,16 @@
 #include "core/markup/snapshot.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/filter_service.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/shell/startup/parts.h"
+#include "vyn/show/player/slide_morph.h"
+#include "vyn/show/player/slide_scene.h"
+#include "vyn/show/player/transition_painter.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -24,6 +28,7 @@
 #include <QGuiApplication>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QPainter>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -61,6 +66,8 @@ public:
         return count;
     }
     QImage paint(int index, int width);
+    /// Moments of transitions and animations. Answers the milliseconds of the slowest one.
+    qint64 play(int count, int width);
     bool save(const QString &path);
     bool exportPdf(const QString &path);
 
@@ -71,6 +78,7 @@ public:
 
 private:
     HRESULT save(tagFILTERMEDIUM &medium, uint32_t format);
+    QSize pixels(int width) const;
 
     TestPresentation m_document;
     std::unique_ptr<SlideImgGenerator> m_pictures;
@@ -156,18 +164,66 @@ QString Deck::edit(unsigned seed, int count, const QString &target, const std::f
     return problem.isEmpty() ? difference(before, bytes()) : problem;
 }
 
+QSize Deck::pixels(int width) const
+{
+    const QSizeF page = getSlideSizeF(m_document.document.get());
+    return { width, std::max(1, qRound(width * page.height() / page.width())) };
+}
+
 QImage Deck::paint(int index, int width)
 {
     if (!m_pictures)
         m_pictures = std::make_unique<SlideImgGenerator>(m_document.document.get(), ImageView);
-    const QSizeF page = getSlideSizeF(m_document.document.get());
-    const QSize pixels(width, std::max(1, qRound(width * page.height() / page.width())));
-    return paintSlide(m_pictures.get(), m_document->slides()->item(index), pixels);
+    return paintSlide(m_pictures.get(), m_document->slides()->item(index), pixels(width));
+}
+
+qint64 Deck::play(int count, int width)
+{
+    SlideImgGenerator generator(m_document.document.get());
+    const QSize size = pixels(width);
+    QImage shown;
+    ISlide *former = nullptr;
+    qint64 slowest = 0;
+    const auto measure = [&slowest](const std::function<void()> &paint) {
+        QElapsedTimer timer;
+        timer.start();
+        paint();
+        slowest = std::max(slowest, timer.elapsed());
+    };
+    for (int i = 0; i < std::min(count, slideCount()); ++i) {
+        ISlide *slide = m_document->slides()->item(i);
+        const SlideScene scene(&generator, slide, size, 1, true);
+        const int effect = slideTransition(slide).effect;
+        TransitionFrame frame { shown, scene.picture({}), { {}, size }, effect, 0, 1, isMorph(effect) ? std::make_shared<SlideMorph>(&generator, former, slide, size, 1) : nullptr };
+        for (frame.progress = 0.1; frame.progress < 1; frame.progress += 0.4) {
+            measure([&] {
+                QImage picture(size, QImage::Format_ARGB32_Premultiplied);
+                QPainter painter(&picture);
+                paintTransition(&painter, frame);
+            });
+        }
+        std::vector<PlayedStep> played;
+        const SlideTimeLine &line = scene.timeLine();
+        for (int sequence = 0; line.has(sequence, 0); ++sequence) {
+            for (int step = 0; line.has(sequence, step); ++step) {
+                played.push_back({ sequence, step });
+                for (const double part : { 0.1, 0.5, 1. }) {
+                    played.back().time = part * line.settledAfter(sequence, step);
+                    measure([&] { shown = scene.picture(played); });
+                }
+                played.back().followedAt = played.back().time;
+            }
+        }
+        shown = scene.picture(played);
+        former = slide;
+    }
+    return slowest;
 }
 
 constexpr char kUsage[] =
     "Reads decks and paints their slides without a window. Prints a line of JSON for each file: file, "
-    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, save_ms, pdf_ms, peak_mb, error.";
+    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, shows_ms, frame_ms (the slowest of the show), "
+    "save_ms, pdf_ms, peak_mb, error.";
 
 /// The most memory that this process ever had.
 double peakMegabytes()
@@ -194,6 +250,7 @@ struct Task {
     bool reread = false;
     QString through; ///< ending of the format
     bool asOldPrograms = false;
+    bool shows = false;
 };
 
 /// What is left of the deck in a file of that kind.
@@ -253,6 +310,11 @@ void check(const QString &file, const Task &task)
     };
     if (!task.edits)
         paintAll();
+    if (task.shows && deck.isOpen()) {
+        timer.restart();
+        line["frame_ms"] = deck.play(count, width);
+        line["shows_ms"] = timer.elapsed();
+    }
     const QString target
         = QFileInfo(task.save).isDir() ? task.save + QLatin1Char('/') + QFileInfo(file).fileName() : task.save;
     if (task.rewrite)
@@ -305,6 +367,7 @@ int main(int argc, char **argv)
     parser.addOptions({ { "pictures", "Write NAME-1.png, NAME-2.png ... to a folder.", "DIR" },
         { "width", "Width of the pictures in pixels.", "PIXELS", "720" },
         { "slides", "At most so many pictures of each file.", "N", "1000000" },
+        { "shows", "Play as many slides with their transitions and animations." },
         { "save", "Write the deck to that file, or to that folder under its own name.", "PATH" },
         { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
         { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
@@ -329,7 +392,7 @@ int main(int argc, char **argv)
         const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite"),
-            parser.isSet("reread"), parser.value("through"), parser.isSet("old") };
+            parser.isSet("reread"), parser.value("through"), parser.isSet("old"), parser.isSet("shows") };
         for (const QString &file : files)
             check(file, task);
         return 0;
@@ -344,7 +407,7 @@ int main(int argc, char **argv)
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }
-        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread"), QStringLiteral("old") }) {
+        for (const QString &name : { QStringLiteral("rewrite"), QStringLiteral("reread"), QStringLiteral("old"), QStringLiteral("shows") }) {
             if (parser.isSet(name))
                 arguments << "--" + name;
         }

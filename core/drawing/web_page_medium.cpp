@@ -15,7 +15,10 @@ QUrl webPageOfLink(const QString &link)
 
 QUrl webPageOf(IKExObjAtom *medium)
 {
-    return medium ? webPageOfLink(medium->text(MediaLink)) : QUrl();
+    const QString link = medium && !medium->data() ? medium->text(MediaLink) : QString();
+    // Films on sites that show them themselves: files name just the address.
+    const bool isSite = link.startsWith(QLatin1String("https://"), Qt::CaseInsensitive) || link.startsWith(QLatin1String("http://"), Qt::CaseInsensitive);
+    return webPageOfLink(isSite ? Scheme + link : link);
 }
 
 QString linkToWebPage(const QUrl &address)

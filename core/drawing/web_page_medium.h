@@ -5,7 +5,7 @@
 
 class IKExObjAtom;
 
-/// Empty for sounds, films and null.
+/// Empty for null and for media that lie in the document or on this computer.
 QUrl webPageOf(IKExObjAtom *medium);
 QUrl webPageOfLink(const QString &link);
 /// The link of a medium that stands for the page.

@@ -40,6 +40,9 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
             QT_TRANSLATE_NOOP("Services", "Learns colours, fonts and pictures of layouts while More Slides Online is open.") },
         { "assistant", QT_TRANSLATE_NOOP("Services", "&Assistant:"), QT_TRANSLATE_NOOP("Services", "Gets the text that you see in its box when you press Send.") },
         { "account", QT_TRANSLATE_NOOP("Services", "Acc&ount:"), QT_TRANSLATE_NOOP("Services", "Where you sign in before you use the assistant, if it wants that.") },
+        { "chartshow", QT_TRANSLATE_NOOP("Services", "&Live charts:"), QT_TRANSLATE_NOOP("Services", "Opened when you click such a chart in a show.") },
+        { "3dpresentation", QT_TRANSLATE_NOOP("Services", "&3-D presentations:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
+        { "card", QT_TRANSLATE_NOOP("Services", "&Cards:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
     };
     return all;
 }

@@ -4,11 +4,14 @@
 #include "core/drawing/command_color.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/theme_agent.h"
+#include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
+#include "core/text/font_table.h"
 #include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_format_painter.h"
@@ -249,7 +252,22 @@ static void rememberFontColor(IDataPump *data, const GUID *group)
     s_lastFontColor = value > drawing::ThemeCommandColor ? value : drawing::ThemeCommandColor | 2;
 }
 
-HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+/// Text in a font that isn't here looks otherwise on this computer.
+static bool mayUseFont(const TextTarget &texts, const QString &name, IKApplication *application)
+{
+    constexpr uint32_t YesNoQuestion = 0x24;
+    constexpr int Yes = 6;
+    const bool isOfTheme = name.startsWith(QLatin1Char('+'));
+    const auto shell = zbase::queryInterface<IKShellService>(application ? application->shellApplication() : nullptr);
+    const auto fonts = zbase::queryInterface<IKFontTableEx>(texts.isAlive() ? texts.stream()->GetFontTable() : nullptr);
+    if (!shell || !fonts || isOfTheme || fonts->IsUsableFont(wstr(name)))
+        return true;
+    const QString question = toQString(text("The font '", "VY_FontNameNotExisitFirstHalf")) + name
+        + toQString(text("' is not available on your system. Do you want to use this font anyway?", "VY_FontNameNotExisitSecondHalf"));
+    return shell->MessageBoxA(wstr(question), nullptr, YesNoQuestion) == Yes;
+}
+
+HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *application)
 {
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->texts()) ? 0 : toggle->on;
@@ -267,7 +285,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
             return S_FALSE;
         const auto name = reinterpret_cast<BSTR>(value);
-        const HRESULT hr = *name
+        const HRESULT hr = *name && mayUseFont(m_cmds->texts(), toQString(name), application)
             ? m_cmds->change(text("Font", "VyFONT"), [&](const TextTarget &text) { return KFontInfo(text).ApplyFont(0, toQString(name)); })
             : S_FALSE;
         SysFreeString(name);

@@ -153,8 +153,28 @@ void KShowView::runMedia(unsigned shape, const QString &command)
     // Pages of the web wait for a click: a presentation may not call its author when it is shown.
     const drawing::AbstractShape *object = mediumOfSlide(page(), shape);
     const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
-    if (object && webPageOf(object->media()).isEmpty())
-        m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
+    if (!object || !webPageOf(object->media()).isEmpty())
+        return;
+    m_media->run(page(), shape, command, m_scene->timeLine().mediaUse(shape), folder);
+    tellMedia(object, command);
+}
+
+/// Companions of the show follow its films and sounds.
+void KShowView::tellMedia(const drawing::AbstractShape *object, const QString &command)
+{
+    enum Kind { Film = 1, Sound = 2 };
+    enum Action { Begins = 0, Ends = 1, Pauses = 2, GoesOn = 3 };
+    const auto window = m_show->object<vynoldapi::SlideShowWindow>();
+    if (!window)
+        return;
+    int kind = MediaUnknown;
+    object->media()->GetMediaKind(&kind);
+    zavVynSldShowWinMediaNotify told(window.get());
+    told.media = reinterpret_cast<ZVALUE>(object->media());
+    told.kind = kind == MediaVideo ? Film : kind == MediaSound ? Sound : 0;
+    told.action = command == QLatin1String("stop") ? Ends : command == QLatin1String("pause") ? Pauses : command.startsWith(QLatin1String("playFrom")) ? Begins : GoesOn;
+    told.source = object->media()->text(MediaLink);
+    window->FireCoreNotify(&told);
 }
 
 ClickedWebPage KShowView::webPageAt(const QPoint &point)

@@ -193,6 +193,7 @@ private:
     /// Effects may wait for a moment of a film.
     void followMedia();
     void runMedia(unsigned shape, const QString &command);
+    void tellMedia(const drawing::AbstractShape *object, const QString &command);
     /// That lies there; without an address when none does.
     ClickedWebPage webPageAt(const QPoint &point);
     /// True when a tool takes the mouse.

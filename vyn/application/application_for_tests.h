@@ -38,6 +38,7 @@ public:
         auto *map = new KAnswerMap;
         map->addString(QStringLiteral("FileNames"), chosen);
         map->addString(QStringLiteral("FilterIndex"), QString::number(kind));
+        map->addString(QStringLiteral("Options"), QString::number(options));
         *reply = map;
         return 1;
     }
@@ -45,6 +46,7 @@ public:
     QStringList told;
     int answer = 1; ///< 0: nobody is there
     QString asked; ///< the name that a file dialog proposed
+    int options = 0; ///< 1: open as read-only
     int kind = 1; ///< the entry that he chooses with the name
     std::function<void()> whenTold; ///< may change his mind
     QString chosen; ///< what the user chooses there; empty: he changes his mind

@@ -2,6 +2,9 @@
 #include "core/base/types.h"
 
 #include <QList>
+#include <QString>
+
+#include <functional>
 
 class KVApplication;
 class KVDocumentWindow;
@@ -27,5 +30,9 @@ struct ScriptObjects {
     /// shapes, twice.
     HRESULT (*dropOntoPage)(const QMimeData *data, VynShapeTree *page, const QPointF &middle,
         QList<drawing::AbstractShape *> *added, IKShapeRange **range) = nullptr;
+
+    /// Visits the files that linked objects, pictures and charts show; what `change` answers takes the place of one. Within the
+    /// caller's step.
+    void (*eachShownFile)(KVPresentation *presentation, const std::function<QString(const QString &)> &change) = nullptr;
 };
 ScriptObjects &scriptObjects();

@@ -13,6 +13,7 @@
 #include "vyn/automation/presentation/script_presentation.h"
 #include "vyn/automation/presentation/script_selection.h"
 #include "vyn/automation/services/presentation_ex.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/masters/master_objects.h"
@@ -79,5 +80,5 @@ void registerScriptObjects()
             static_cast<vynoldapi::_Application *>(application)->FireCoreNotify(&notice);
     });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
-        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage };
+        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachShownFile };
 }

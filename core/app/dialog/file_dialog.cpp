@@ -4,7 +4,9 @@
 #include "core/app/dialog/message_box.h"
 #include "core/paint/picture_formats.h"
 
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QGridLayout>
 #include <QHash>
 #include <QRegularExpression>
 #include <QSortFilterProxyModel>
@@ -113,6 +115,13 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (!name.isEmpty())
         dialog.selectFile(name);
 
+    QCheckBox *readOnly = nullptr;
+    // The desktop's own dialog has no room for it.
+    if (auto *layout = qobject_cast<QGridLayout *>(dialog.layout()); layout && !value(parameters, u"OffersReadOnly").isEmpty()) {
+        readOnly = new QCheckBox(QFileDialog::tr("Open as &read-only"), &dialog);
+        layout->addWidget(readOnly, layout->rowCount(), 0, 1, -1);
+    }
+
     QStringList chosen;
     int chosenFilter = filterIndex;
     const QVariant prepared = takeTestAnswer(dialog.windowTitle());
@@ -140,6 +149,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         auto *map = new KAnswerMap;
         map->addString(folder ? QStringLiteral("PathName") : QStringLiteral("FileNames"), chosen.join(QLatin1Char(';')));
         map->addString(QStringLiteral("FilterIndex"), QString::number(chosenFilter));
+        map->addString(QStringLiteral("Options"), QString::number(readOnly && readOnly->isChecked()));
         map->addString(QStringLiteral("OpenSavedFile"), QStringLiteral("0"));
         map->addString(QStringLiteral("NeverCheckFormat"), QStringLiteral("0"));
         *answer = map;

@@ -46,14 +46,31 @@ constexpr Block Blocks[] = {
 constexpr int BlockCount = int(std::size(Blocks));
 constexpr int RecentCount = 16;
 
-/// "Font|code" of the symbols that were inserted last.
-QStringList recentSymbols()
+/// "Font|code" of each.
+QStringList recentEntries()
 {
     return KxSettings().value(QStringLiteral("RecentSymbols"), QStringLiteral("|8364,|163,|165,|169,|174,|8482,|177,|8800,|8804,|8805,|247,|215,|8734,|181,|945,|937"))
         .toString()
         .split(QLatin1Char(','), Qt::SkipEmptyParts);
 }
 
+}
+
+QVector<KSymbol> recentSymbols()
+{
+    QVector<KSymbol> symbols;
+    for (const QString &entry : recentEntries())
+        symbols.append({ entry.section(QLatin1Char('|'), 0, 0), entry.section(QLatin1Char('|'), 1).toUInt() });
+    return symbols;
+}
+
+void rememberSymbol(const KSymbol &symbol)
+{
+    QStringList recent = recentEntries();
+    const QString entry = QStringLiteral("%1|%2").arg(symbol.font).arg(symbol.character);
+    recent.removeAll(entry);
+    recent.prepend(entry);
+    KxSettings().setValue(QStringLiteral("RecentSymbols"), QStringList(recent.mid(0, RecentCount)).join(QLatin1Char(',')));
 }
 
 KSymbolGrid::KSymbolGrid(QWidget *parent)
@@ -144,13 +161,12 @@ KxSymbolDlg::KxSymbolDlg(QWidget *parent)
         m_recent.append(button);
         recent->addWidget(button);
         connect(button, &QToolButton::clicked, this, [this, i] {
-            const QStringList parts = recentSymbols().value(i).split(QLatin1Char('|'));
-            const uint c = parts.value(1).toUInt();
-            if (!parts.first().isEmpty())
-                m_font->setCurrentFont(QFont(parts.first()));
+            const KSymbol symbol = recentSymbols().value(i);
+            if (!symbol.font.isEmpty())
+                m_font->setCurrentFont(QFont(symbol.font));
             m_block->setCurrentIndex(0);
             refill();
-            m_grid->setSelectedCell(m_grid->cellOf(c));
+            m_grid->setSelectedCell(m_grid->cellOf(symbol.character));
             showCurrent();
         });
     }
@@ -230,13 +246,12 @@ void KxSymbolDlg::showCurrent()
 
 void KxSymbolDlg::showRecent()
 {
-    const QStringList recent = recentSymbols();
+    const QVector<KSymbol> recent = recentSymbols();
     for (int i = 0; i < m_recent.size(); ++i) {
-        const QStringList parts = recent.value(i).split(QLatin1Char('|'));
-        const uint c = parts.value(1).toUInt();
-        m_recent[i]->setFont(parts.first().isEmpty() ? font() : QFont(parts.first()));
-        m_recent[i]->setText(c ? QString::fromUcs4(&c, 1) : QString());
-        m_recent[i]->setEnabled(c);
+        const KSymbol symbol = recent.value(i);
+        m_recent[i]->setFont(symbol.font.isEmpty() ? font() : QFont(symbol.font));
+        m_recent[i]->setText(symbol.character ? symbol.text() : QString());
+        m_recent[i]->setEnabled(symbol.character);
     }
 }
 
@@ -248,10 +263,6 @@ void KxSymbolDlg::insert()
         return;
     const QString family = m_font->currentFont().family();
     selection->insert(wstr(family), int(c), 1);
-    QStringList recent = recentSymbols();
-    const QString entry = QStringLiteral("%1|%2").arg(family).arg(c);
-    recent.removeAll(entry);
-    recent.prepend(entry);
-    KxSettings().setValue(QStringLiteral("RecentSymbols"), QStringList(recent.mid(0, RecentCount)).join(QLatin1Char(',')));
+    rememberSymbol({ family, c });
     showRecent();
 }

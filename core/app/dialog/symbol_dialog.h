@@ -14,6 +14,15 @@ struct ISymbolSelection : IUnknown {
 };
 Z_IID(ISymbolSelection, "A7889131-4D7E-47E1-A934-3D69BC147271")
 
+struct KSymbol {
+    QString font; ///< empty: that of the text
+    uint character = 0;
+    QString text() const { return QString::fromUcs4(&character, 1); }
+};
+/// Those that were inserted last, the newest first.
+QVector<KSymbol> recentSymbols();
+void rememberSymbol(const KSymbol &symbol);
+
 /// The characters that a font has, as a table.
 class KSymbolGrid : public KGridCtrlEx {
     Q_OBJECT

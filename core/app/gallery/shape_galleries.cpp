@@ -176,8 +176,9 @@ public:
 
 class ShapesModel : public KGalleryAbstractModel {
 public:
-    explicit ShapesModel(QObject *parent)
-        : KGalleryAbstractModel(nullptr, parent)
+    explicit ShapesModel(KxGalleryShapesCommand *command)
+        : KGalleryAbstractModel(nullptr, command)
+        , m_command(command)
     {
         setColumns(12);
     }
@@ -195,11 +196,18 @@ public:
                 addElement(item);
             }
         };
-        add(KxGalleryShapesCommand::tr("Recently Used Shapes"), recentShapes());
-        for (const ShapeSection &section : sections())
-            add(KxGalleryShapesCommand::tr(section.title), QVector<int>(section.shapes.begin(), section.shapes.end()));
+        const QString &only = m_command->section();
+        if (only.isEmpty())
+            add(KxGalleryShapesCommand::tr("Recently Used Shapes"), recentShapes());
+        for (const ShapeSection &section : sections()) {
+            if (only.isEmpty() || only == QLatin1String(section.title))
+                add(KxGalleryShapesCommand::tr(section.title), QVector<int>(section.shapes.begin(), section.shapes.end()));
+        }
         return true;
     }
+
+private:
+    const KxGalleryShapesCommand *const m_command;
 };
 
 }
@@ -213,6 +221,12 @@ KxGalleryShapesCommand::KxGalleryShapesCommand(QObject *host, QObject *parent)
 KGalleryAbstractModel *KxGalleryShapesCommand::createModel(KxGalleryShapesCommand *command)
 {
     return new ShapesModel(command);
+}
+
+void KxGalleryShapesCommand::copyProperties(KCommand *target)
+{
+    KxGalleryCommand::copyProperties(target);
+    target->setProperty("section", m_section);
 }
 
 void KxGalleryShapesCommand::beforePopup()

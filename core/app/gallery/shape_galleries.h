@@ -8,9 +8,12 @@
 /// All preset forms. The core command draws the chosen one.
 class KxGalleryShapesCommand : public KxGalleryCommand {
     Q_OBJECT
+    Q_PROPERTY(QString section MEMBER m_section) ///< its English title; empty: all of them
 public:
     Q_INVOKABLE KxGalleryShapesCommand(QObject *host, QObject *parent);
     static KGalleryAbstractModel *createModel(KxGalleryShapesCommand *command);
+    const QString &section() const { return m_section; }
+    void copyProperties(KCommand *target) override;
     void beforePopup() override;
     void zavUpdate(IActionTarget *target) override;
     /// The form, with the flags that the drawing tools know.
@@ -24,6 +27,9 @@ protected Q_SLOTS:
 protected:
     void onIndexClicked(int index) override { on_indexClicked(index); }
     int m_shape = -1;
+
+private:
+    QString m_section;
 };
 
 /// A gallery that formats the selection itself, and shows the entry under the pointer in the document meanwhile.

@@ -10,7 +10,9 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drawing_session.h"
+#include "core/edit/selected_formats.h"
 
+#include <QMenu>
 #include <QPainter>
 #include <QVBoxLayout>
 
@@ -126,7 +128,13 @@ KArrowPopupWidget *KQuickHelpShadowButton::ensurePopupWidget()
     if (m_popup || !command())
         return m_popup;
     m_popup = createPopupWidget();
-    m_popup->setContentWidget(command()->requestWidget(m_popup, KCommand::ExtendedWidget));
+    QWidget *content = command()->requestWidget(m_popup, KCommand::ExtendedWidget);
+    if (auto *menu = qobject_cast<QMenu *>(content)) {
+        // The pop-up is its window.
+        menu->setWindowFlags(Qt::Widget);
+        connect(menu, &QMenu::triggered, m_popup, &KPopupWidget::forceClose);
+    }
+    m_popup->setContentWidget(content);
     connect(m_popup, &KPopupWidget::aboutToHide, this, &KQuickHelpShadowButton::onPopupHide);
     connect(m_popup, &KPopupWidget::destroying, this, &KQuickHelpShadowButton::onDestoryPopupWidget);
     return m_popup;
@@ -266,15 +274,10 @@ QWidget *KxQuickHelpBarContainer::viewWidget() const
     return document ? document->currentView() : nullptr;
 }
 
-zbase::tv_stdptr<IKShapeRange> KxQuickHelpBarContainer::shapeRange() const
+IKShapeRange *KxQuickHelpBarContainer::shapeRange() const
 {
-    zbase::tv_stdptr<IKShapeRange> range;
     const auto *view = qobject_cast<KxView *>(viewWidget());
-    IKSelection *selection = view && view->coreView() ? view->coreView()->GetSelection() : nullptr;
-    zbase::tv_stdptr<IKCoreObject> shapes;
-    if (selection && SUCCEEDED(selection->GetSelectedShapes(shapes.put())) && shapes)
-        shapes->QueryInterface(iidOf<IKShapeRange>(), reinterpret_cast<void **>(range.put()));
-    return range;
+    return view ? selectedShapes(view->coreView()) : nullptr;
 }
 
 bool KxQuickHelpBarContainer::needHidding(IKShapeRange *range)
@@ -349,12 +352,12 @@ void KxQuickHelpBarContainer::hideContainer()
 
 void KxQuickHelpBarContainer::updateHelpBar()
 {
-    const auto range = shapeRange();
-    if (!m_content || needHidding(range.get()))
+    IKShapeRange *range = shapeRange();
+    if (!m_content || needHidding(range))
         return hideContainer();
     QRect shapes;
     QList<drawing::AbstractShape *> selected;
-    _gatherShapes(range.get(), GatherAsSelected, selected);
+    _gatherShapes(range, GatherAsSelected, selected);
     for (drawing::AbstractShape *shape : qAsConst(selected)) {
         if (drawing::ShapeVisual *visual = getShapeVisual(shape))
             shapes |= mapToGlobalOnLayer(visual, visual->rect().toAlignedRect());
@@ -364,8 +367,8 @@ void KxQuickHelpBarContainer::updateHelpBar()
     if (m_content->isEmpty())
         return hideContainer();
     const QRect port = getViewPortRect();
-    const QRect bar = adjustBarRect(getBarRect(shapes), getShapeRotate(range.get()), shapes, port);
-    if (!isBarRectSuitable(bar, shapes, port, getWorkSpaceRect(range.get())))
+    const QRect bar = adjustBarRect(getBarRect(shapes), getShapeRotate(range), shapes, port);
+    if (!isBarRectSuitable(bar, shapes, port, getWorkSpaceRect(range)))
         return hideContainer();
     move(parentWidget()->mapFromGlobal(bar.topLeft()));
     show();
@@ -375,8 +378,8 @@ void KxQuickHelpBarContainer::updateHelpBar()
 bool KxQuickHelpBarContainer::event(QEvent *event)
 {
     if (int(event->type()) == IdleRefreshEvent) {
-        const auto range = shapeRange();
-        if (needHidding(range.get()))
+        IKShapeRange *range = shapeRange();
+        if (needHidding(range))
             hideContainer();
         else if (!m_delay.isActive())
             m_delay.start();

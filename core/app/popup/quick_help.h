@@ -130,8 +130,8 @@ public:
 
 protected:
     bool event(QEvent *event) override;
-    /// The selection of the active view; with a reference, or null.
-    zbase::tv_stdptr<IKShapeRange> shapeRange() const;
+    /// The selection of the active view; borrowed, or null.
+    IKShapeRange *shapeRange() const;
     QPointer<KQuickHelpBarWidget> m_content;
     QTimer m_delay;
 

@@ -358,6 +358,8 @@ void KRbTabWidget::setTitleMode(bool on, bool)
 void KRbTabWidget::setTabbarVisible(bool visible, bool)
 {
     m_row->setVisible(visible);
+    // Its margins alone would be a stripe above pages that fill the window.
+    setVisible(visible || !m_card->isHidden());
 }
 
 void KRbTabWidget::applyStatus()

@@ -67,6 +67,6 @@ KxFormatGroupContent *createFormatFields(KxFormattingTp *pane, const GUID &id);
 class KxFormatGroupContent_Size : public KFormatFieldsContent {
     Q_OBJECT
 public:
-    explicit KxFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent = nullptr);
-    void setBestScaleAndResolutionVisible(bool visible);
+    explicit KxFormatGroupContent_Size(
+        KxFormattingTp *pane, QWidget *parent = nullptr, const std::vector<KFormatField> &more = {});
 };

@@ -459,12 +459,14 @@ F scaleField(const char *label, bool height)
         1, 400 };
 }
 
-std::vector<F> sizeFields()
+std::vector<F> sizeFields(const std::vector<F> &more)
 {
-    return {
-        placeField(QT_TR_NOOP("H&eight"), F::Length, Shape_Imp::_get_ShapeHeight, Shape_Imp::_put_ShapeHeight, 0, 142.24),
+    std::vector<F> fields {
+        placeField(
+            QT_TR_NOOP("H&eight"), F::Length, Shape_Imp::_get_ShapeHeight, Shape_Imp::_put_ShapeHeight, 0, 142.24),
         placeField(QT_TR_NOOP("Wi&dth"), F::Length, Shape_Imp::_get_ShapeWidth, Shape_Imp::_put_ShapeWidth, 0, 142.24),
-        placeField(QT_TR_NOOP("Ro&tation"), F::Degrees, Shape_Imp::_get_ShapeRotation, Shape_Imp::_put_ShapeRotation, -3600, 3600),
+        placeField(QT_TR_NOOP("Ro&tation"), F::Degrees, Shape_Imp::_get_ShapeRotation, Shape_Imp::_put_ShapeRotation,
+            -3600, 3600),
         scaleField(QT_TR_NOOP("Scale &height"), true),
         scaleField(QT_TR_NOOP("Scale &width"), false),
         { QT_TR_NOOP("Lock &aspect ratio"), F::Check,
@@ -473,10 +475,15 @@ std::vector<F> sizeFields()
                 Shape_Imp::_get_LockAspectRatio(item.shape(), value);
                 return QVariant(value.toInt() != 0);
             },
-            [](Item &item, const QVariant &value) { Shape_Imp::_put_LockAspectRatio(item.shape(), value.toBool() ? -1 : 0); } },
-        { QT_TR_NOOP("&Relative to original picture size"), F::Check, [](Item &item) { return QVariant(item.shape()->preferRelativeResize()); },
+            [](Item &item, const QVariant &value) {
+                Shape_Imp::_put_LockAspectRatio(item.shape(), value.toBool() ? -1 : 0);
+            } },
+        { QT_TR_NOOP("&Relative to original picture size"), F::Check,
+            [](Item &item) { return QVariant(item.shape()->preferRelativeResize()); },
             [](Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); } },
     };
+    fields.insert(fields.end(), more.begin(), more.end());
+    return fields;
 }
 
 // --- Text box
@@ -618,15 +625,11 @@ std::vector<F> pictureTransparencyFields()
 
 }
 
-KxFormatGroupContent_Size::KxFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent)
-    : KFormatFieldsContent(pane, step(QT_TRANSLATE_NOOP("KxFormattingTp", "Resize")), sizeFields(), parent)
+KxFormatGroupContent_Size::KxFormatGroupContent_Size(
+    KxFormattingTp *pane, QWidget *parent, const std::vector<KFormatField> &more)
+    : KFormatFieldsContent(pane, step(QT_TRANSLATE_NOOP("KxFormattingTp", "Resize")), sizeFields(more), parent)
 {
     setOfFrames(true);
-}
-
-void KxFormatGroupContent_Size::setBestScaleAndResolutionVisible(bool)
-{
-    // A slide show fills the screen whatever its resolution; the option has nothing to choose here.
 }
 
 KxFormatGroupContent *createFormatFields(KxFormattingTp *pane, const GUID &id)

@@ -30,6 +30,7 @@
 #include "vyn/view/printing/print_page_layout.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -187,9 +188,10 @@ struct Target {
 static Target askForTarget(KVPresentation *presentation, IKShellService *shell, int preferred)
 {
     std::vector<const FileType *> types = savedTypes();
-    const int usual = preferred != FormatUnknown ? preferred
-        : presentation->hasFile()                ? presentation->format()
+    const int asBefore = presentation->hasFile() ? presentation->format()
                                                  : int(formatOfSetting(presentation->application()->settings()->number(Setting::SaveFilesAs)));
+    const bool keepsMacros = asBefore == FormatPptx && presentation->coreDocument()->hasVbaProject();
+    const int usual = preferred != FormatUnknown ? preferred : keepsMacros ? int(FormatPptm) : asBefore;
     const auto current
         = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
@@ -283,6 +285,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         if (application->showMessage(OnlyTextStays.text(), BoxYesNo | BoxInformation) != AnswerYes)
             return S_FALSE;
         break;
+    case FileWay::Document: break;
     case FileWay::Film: {
         tv_stdptr<IShellDialog> video;
         if (FAILED(shell->NewDialog(ExportVideoDialog, nullptr, nullptr, nullptr, &request.path, video.put())))
@@ -353,44 +356,61 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
     return canReplace && !request.wantsOtherName ? saved : saveAsByUser(presentation, way, FormatUnknown);
 }
 
-/// What the user picks; empty for nothing.
-static QStringList chooseFiles(
-    KVApplication *application, const QString &title, const QString &folder, const QString &kind, const QString &patterns, int options)
-{
-    const auto shell = application->shellService();
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), title);
-    parameters.addString(QStringLiteral("InitialDir"), folder);
-    parameters.addString(QStringLiteral("Filter"),
-        QStringList { kind, patterns, text("All files"), QStringLiteral("*.*") }.join(QLatin1Char('|')));
-    parameters.addString(QStringLiteral("Options"), QString::number(options));
-    tv_stdptr<IROStringsMap> answer;
-    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return {};
-    const QString chosen = mapValue(answer.get(), u"FileNames");
-    // A name may hold what stands between several.
-    return QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
-}
-
+/// Where somebody opened a file last, else what administrators or the options name.
 static QString lastFolder(KVApplication *application)
 {
     const QString last = application->settings()->text(Setting::LastOpenFilePath);
-    return QFileInfo(last).isDir() ? last : application->settings()->text(Setting::DefaultFileLocation);
+    if (QFileInfo(last).isDir())
+        return last;
+    zbase::tv_bstr usual;
+    _zav_RegQueryValue(RootProduct, u"Local", u"DefOpenSaveDir", usual.put());
+    return usual.empty() ? application->settings()->text(Setting::DefaultFileLocation) : QDir(zrt::dirs::documents()).absoluteFilePath(usual.toQString());
+}
+
+/// Everything, all presentations, then kind by kind.
+static QString openFilter()
+{
+    QStringList entries { text("All files"), QStringLiteral("*.*"), text("Presentations"), openPatterns().join(QLatin1Char(';')) };
+    for (const FileType *type : openedTypes())
+        entries << text(type->description) << type->patterns().join(QLatin1Char(';'));
+    return entries.join(QLatin1Char('|'));
+}
+
+/// Null when nobody chose anything.
+static tv_stdptr<IROStringsMap> askForFiles(KVApplication *application, KROStringsMapImpl &parameters, const QString &title, const QString &filter)
+{
+    const auto shell = application->shellService();
+    parameters.addString(QStringLiteral("Title"), title);
+    parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
+    parameters.addString(QStringLiteral("Filter"), filter);
+    tv_stdptr<IROStringsMap> answer;
+    return shell && shell->InputBox(OpenFileBox, &parameters, answer.put()) == InputChosen ? answer : nullptr;
 }
 
 QString chooseAnyFile(KVApplication *application, const QString &title)
 {
-    return chooseFiles(application, title, lastFolder(application), text("All files"), QStringLiteral("*.*"), 0).value(0);
+    KROStringsMapImpl parameters;
+    const auto answer = askForFiles(application, parameters, title, text("All files") + QLatin1String("|*.*"));
+    return answer ? mapValue(answer.get(), u"FileNames") : QString();
 }
 
 HRESULT openByUser(KVApplication *application)
 {
-    constexpr int SeveralFiles = 0x200;
-    const QStringList paths = chooseFiles(application, text("Open"), lastFolder(application), text("Presentations"),
-        openPatterns().join(QLatin1Char(';')), SeveralFiles);
-    for (const QString &path : paths) {
+    constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
+    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
+    parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
+    const auto answer = askForFiles(application, parameters, text("Open"), openFilter());
+    if (!answer)
+        return S_FALSE;
+    const QString chosen = mapValue(answer.get(), u"FileNames");
+    VynOpenArgs args;
+    args.readOnly = mapValue(answer.get(), u"Options").toInt() & AsReadOnly;
+    // A name may hold what stands between several.
+    for (const QString &path : QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
-        application->presentations()->startOpening(path, {});
+        application->presentations()->startOpening(path, args);
     }
-    return paths.isEmpty() ? S_FALSE : S_OK;
+    return S_OK;
 }

@@ -171,7 +171,7 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
         PresentationFormat format;
         const char *name, *start;
     } exports[] = { { FormatMht, "deck.mht", "MIME-Version" }, { FormatHtml, "deck.html", "<!DOCTYPE html>" },
-        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" } };
+        { FormatPdf, "deck.pdf", "%PDF" }, { FormatText, "deck.txt", "" }, { FormatDocx, "deck.docx", "PK" } };
     const std::vector<const FileType *> types = savedTypes();
     program.shell.answer = AnswerYes;
     for (const auto &c : exports) {
@@ -234,17 +234,18 @@ TEST(Presentations, FontsThatAnotherFileBroughtGoAlongIfPeopleWant)
         GTEST_SKIP();
     ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(font, QStringLiteral("Qarlito"), 0)));
     TestProgram program;
-    for (const int answer : { int(AnswerNo), int(AnswerYes) }) {
+    // As people have settled it once and for all.
+    IKSettings *settings = program.application->settings();
+    settings->SetValue(Setting::SaveEmbedFontsRemind, 0);
+    for (const int wanted : { 0, 1 }) {
         KVPresentation *presentation = program.addPresentation();
         KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
         EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), QStringLiteral("Carlito"), QStringLiteral("Qarlito")), S_OK);
         step.done = 1;
-        // As people said before, without a question.
-        presentation->application()->settings()->SetValue(Setting::SaveEmbedFontsRemind, false);
-        presentation->application()->settings()->SetValue(Setting::SaveEmbedFontsDefaultOpt, answer == AnswerYes);
-        program.shell.chosen = program.file(answer == AnswerYes ? "with.pptx" : "without.pptx");
+        settings->SetValue(Setting::SaveEmbedFontsDefaultOpt, wanted);
+        program.shell.chosen = program.file(wanted ? "with.pptx" : "without.pptx");
         EXPECT_EQ(saveByUser(presentation), S_OK);
-        EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, answer == AnswerYes);
+        EXPECT_EQ(presentation->coreDocument()->embedFonts() != 0, wanted != 0);
     }
 }
 

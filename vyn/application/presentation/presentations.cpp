@@ -8,6 +8,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/presentation_opening.h"
+#include "vyn/application/presentation/opening/web_dav.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -251,7 +252,10 @@ HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT write
     args.untitled = isTrue(untitled);
     args.withWindow = isTrue(withWindow);
     tv_stdptr<KVPresentation> opened;
-    const HRESULT hr = openFile(bstrToQString(fileName), args, opened.put());
+    const QString name = bstrToQString(fileName);
+    const QUrl address(name);
+    const bool isOnServer = address.scheme() == QLatin1String("http") || address.scheme() == QLatin1String("https");
+    const HRESULT hr = isOnServer ? openFromServer(this, address, opened.put()) : openFile(name, args, opened.put());
     if (result)
         *result = opened.detach();
     return hr;

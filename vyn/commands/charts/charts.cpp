@@ -288,6 +288,14 @@ HRESULT charts::insert(const Choice &choice)
     return frame ? S_OK : E_FAIL;
 }
 
+HRESULT charts::applyChartType(ChartType type)
+{
+    if (!canChange())
+        return insert({ type, {} });
+    change(kChangeType, [type](Node &root) { changeType(root, type); });
+    return S_OK;
+}
+
 void charts::setWindows(const Windows &windows)
 {
     if (windows.askForType)

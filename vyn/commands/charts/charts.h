@@ -38,6 +38,8 @@ struct Choice {
 };
 /// On the slide in front, selected. E_FAIL when the template holds no chart: then nothing is left.
 HRESULT insert(const Choice &choice);
+/// The selected chart becomes one of that kind; without one, a new chart comes.
+HRESULT applyChartType(chart::ChartType type);
 
 /// Dialogs lie above and say how kinds are chosen and data are edited.
 struct Windows {

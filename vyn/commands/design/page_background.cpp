@@ -166,6 +166,12 @@ void page_background::applyToAll()
     }
 }
 
+bool page_background::canHideGraphics()
+{
+    const Page page = selection::slide();
+    return page && page->getFollowedSlide();
+}
+
 bool page_background::areGraphicsHidden()
 {
     const Page page = selection::slide();

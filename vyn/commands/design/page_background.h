@@ -14,6 +14,7 @@ void follow();
 void applyToAll();
 
 /// Of the layout or master, behind the page's own shapes.
+bool canHideGraphics();
 bool areGraphicsHidden();
 void hideGraphics(bool hide);
 }

@@ -30,8 +30,7 @@ CommandRows unavailableCommands()
     CommandRows rows;
     for (const CommandId id : { CmdPDF2PPT, CmdPDF2Excel, CmdPDF2Word, CmdPhoto2PDF, CmdFlashFile })
         rows.push_back({ CommandRow::MainWindow, id, { StateVisible, StateEnabled }, &shown });
-    for (const CommandId id : { CmdPackup, CmdMicrosoftScriptEditor, CmdTalvaneEquationEditor, CmdReconvert, CmdInsertWebExtension,
-             CmdInsert3DPresentation, CmdInsertCard, CmdViewPermission, CmdRestrictPermission, CmdUnrestrictedAccess, CmdRestrictedAccess,
+    for (const CommandId id : { CmdPackup, CmdMicrosoftScriptEditor, CmdTalvaneEquationEditor, CmdReconvert, CmdViewPermission, CmdRestrictPermission, CmdUnrestrictedAccess, CmdRestrictedAccess,
              CmdManageCredentials, CmdToolBarRestrictAccess, CmdRightsInfo })
         rows.push_back({ CommandRow::MainWindow, id, { StateVisible, StateEnabled }, &hidden });
     return rows;

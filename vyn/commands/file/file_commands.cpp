@@ -42,22 +42,29 @@ KVPresentation *active()
 }
 
 class KCommand_NewFile final : public KCommandSystem {
-    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    static bool usesTemplate(ULONG id)
     {
         constexpr int AlwaysBlank = 1;
-        IKSettings *settings = program()->settings();
-        const bool usesTemplate = id == CmdNewFileFromDefaultTemplate || id == CmdTaskpaneNewFileFromDefaultTemplate
-            || (id == CmdRecentNewFile && settings->number(Setting::NewFileBehavior) != AlwaysBlank);
-        const QString standard = usesTemplate ? settings->text(Setting::UserDefaultTemplateFile) : QString();
+        return id == CmdNewFileFromDefaultTemplate || id == CmdTaskpaneNewFileFromDefaultTemplate
+            || (id == CmdRecentNewFile && program()->settings()->number(Setting::NewFileBehavior) != AlwaysBlank);
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const QString standard = usesTemplate(id) ? program()->settings()->text(Setting::UserDefaultTemplateFile) : QString();
         if (!standard.isEmpty())
             program()->setTemplates(wstr(standard), wstr(standard));
         else if (program()->openUserBlankTemplate() == S_OK)
             return S_OK;
         return program()->newPresentation();
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
+        static const NamedText blank { "vyn_vynuil", "New Blank Presentation", "VY_NewBlankFileCaption" },
+            fromTemplate { "vyn_vynuil", "New from Default Template", "VY_NewFileFromDefaultTemplateCaption" };
         item->setEnabled(true);
+        const QString name = (usesTemplate(id) ? fromTemplate : blank).text();
+        item->setCaption(wstr(name));
+        item->setHint(wstr(name));
         return S_OK;
     }
 };
@@ -332,11 +339,11 @@ CommandRows fileCommands()
     constexpr auto Main = CommandRow::MainWindow;
     return {
         { Main, CmdNewFile, { StateEnabled, StateChecked }, &backups },
-        { Main, CmdNewBlankFile, { StateEnabled }, &newFile },
-        { Main, CmdNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
+        { Main, CmdNewBlankFile, { StateEnabled, StateCaption, StateHint }, &newFile },
+        { Main, CmdNewFileFromDefaultTemplate, { StateEnabled, StateCaption, StateHint }, &newFile },
         { Main, CmdTaskpaneNewBlankFile, { StateEnabled }, &newFile },
         { Main, CmdTaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
-        { Main, CmdRecentNewFile, { StateEnabled }, &newFile },
+        { Main, CmdRecentNewFile, { StateEnabled, StateCaption, StateHint }, &newFile },
         { Main, CmdNewFileFromOstvaleTemplates, { StateEnabled }, &newFile },
         { Main, CmdOpenFile, { StateEnabled }, &openFile },
         { Main, CmdCloseFile, { StateEnabled }, &closeFile },

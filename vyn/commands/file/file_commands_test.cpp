@@ -36,4 +36,11 @@ TEST(FileCommands, LifeOfADocument)
     documents->waitForOpenings();
     ASSERT_EQ(documents->GetCount(), 1u);
     EXPECT_EQ(documents->presentationAt(0)->fullPath(), program.shell.chosen);
+    EXPECT_FALSE(documents->presentationAt(0)->IsReadOnly());
+    documents->presentationAt(0)->Close(VARIANT_TRUE);
+    program.shell.options = 1;
+    EXPECT_EQ(run(open), S_OK);
+    documents->waitForOpenings();
+    ASSERT_EQ(documents->GetCount(), 1u);
+    EXPECT_TRUE(documents->presentationAt(0)->IsReadOnly());
 }

@@ -77,7 +77,7 @@ Z_NAMED_IID(ILinkTarget)
 /// Asks for a page of the web. User data: a ChosenWebPage.
 constexpr int WebPageDialog = 20644;
 struct ChosenWebPage {
-    QUrl address;
+    QUrl address; ///< may be where the dialog begins
     QImage picture; ///< what the slide shows of it
 };
 

@@ -8,12 +8,21 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/text_selection.h"
+#include "core/api/enums.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/areas.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/text/text_editing.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/insert/symbols.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 using zbase::tv_stdptr;
 
@@ -21,6 +30,41 @@ namespace {
 
 constexpr ULONG Symbol = 44000;
 const NamedText symbolStep { "vyn_vynuil", "Insert Symbol", "VyINSERTSYMBOL" };
+
+/// Symbols for a selected shape come behind its text.
+void editSelectedShape()
+{
+    drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
+    if (drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? shape->textFrame() : nullptr)
+        showFoundText({ frame, { qMax(0, frame->ensureTextStream()->GetLength() - 1), 0 } });
+}
+
+HRESULT insertInNewTextBox(const QString &font, const QString &text)
+{
+    constexpr float Width = 40, Height = 30;
+    constexpr double TwipsPerPoint = 20;
+    const auto page = selection::page();
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> box;
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> words;
+    tv_stdptr<vynoldapi::Font> look;
+    HRESULT hr = page ? createShapes(static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation()), page->getShapeTree(), shapes.put()) : E_FAIL;
+    const QSizeF size = getSlideSizeF(selection::presentation()) / TwipsPerPoint;
+    if (SUCCEEDED(hr))
+        hr = shapes->AddTextbox(oldapi::zavTextOrientationHorizontal, (float(size.width()) - Width) / 2, (float(size.height()) - Height) / 2, Width, Height, box.put());
+    if (SUCCEEDED(hr))
+        hr = box->get_TextFrame(frame.put());
+    if (SUCCEEDED(hr))
+        hr = frame->get_TextRange(words.put());
+    if (SUCCEEDED(hr))
+        hr = words->put_Text(zbase::tv_bstr(text).get());
+    if (SUCCEEDED(hr) && !font.isEmpty() && SUCCEEDED(words->get_Font(look.put())))
+        look->put_Name(zbase::tv_bstr(font).get());
+    if (SUCCEEDED(hr))
+        frame->put_AutoSize(oldapi::zavAutoSizeShapeToFitText);
+    return SUCCEEDED(hr) ? box->Select(KVariant(true)) : hr;
+}
 
 /// The dialog stays open while the user goes from text to text: each symbol goes where the caret is then.
 class SymbolTarget final : public zbase::KUnknown<ISymbolSelection> {
@@ -37,18 +81,7 @@ public:
         *character = edited->textFrame()->textstream()->GetTextChar(range.start);
         return SUCCEEDED(edited->getTextRange()->GetTextFont(own.put(), 0)) && own ? own->GetName(font, IKTextFont::Latin) : S_OK;
     }
-    HRESULT insert(const WCHAR *font, int character, int) override
-    {
-        drawing::TextFrameControl *edited = selection::editedText();
-        if (!edited || isActiveDocumentReadOnly())
-            return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), symbolStep);
-        const HRESULT hr = insertSymbolChar(edited->getTextRange(), toQString(font), uint(character));
-        if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
-            visual->autoFit(0);
-        step.done = SUCCEEDED(hr);
-        return hr;
-    }
+    HRESULT insert(const WCHAR *font, int character, int) override { return insertSymbol(toQString(font), uint(character)); }
     HRESULT setSelection(IUnknown *) override { return S_OK; }
 };
 
@@ -60,10 +93,7 @@ class KCommand_Symbol final : public KCommandPresentation {
         tv_stdptr<IShellDialog> dialog;
         if (!shell || FAILED(shell->NewDialog(KxSymbolDlg::Id, static_cast<ISymbolSelection *>(target.get()), nullptr, nullptr, nullptr, dialog.put())))
             return E_FAIL;
-        // Symbols for a selected shape come behind its text.
-        drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
-        if (drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? shape->textFrame() : nullptr)
-            showFoundText({ frame, { qMax(0, frame->ensureTextStream()->GetLength() - 1), 0 } });
+        editSelectedShape();
         dialog->ShowModal();
         return S_OK;
     }
@@ -71,12 +101,25 @@ class KCommand_Symbol final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
-        item->setEnabled((selection::editedText() || (shape && shape->hasTextFrame())) && !isActiveDocumentReadOnly());
+        item->setEnabled((selection::editedText() || selection::page()) && !isActiveDocumentReadOnly());
         return S_OK;
     }
 };
 
+}
+
+HRESULT insertSymbol(const QString &font, uint32_t character)
+{
+    if (isActiveDocumentReadOnly())
+        return E_FAIL;
+    editSelectedShape();
+    drawing::TextFrameControl *edited = selection::editedText();
+    KTransToolGuard step(selection::transactionTool(), symbolStep);
+    const HRESULT hr = edited ? insertSymbolChar(edited->getTextRange(), font, character) : insertInNewTextBox(font, QString::fromUcs4(&character, 1));
+    if (drawing::AbstractTextframeVisual *visual = edited ? edited->textFrame()->textVisual() : nullptr)
+        visual->autoFit(0);
+    step.done = SUCCEEDED(hr);
+    return hr;
 }
 
 CommandRows symbolCommands()

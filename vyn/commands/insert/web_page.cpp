@@ -3,6 +3,7 @@
 #include "core/app/view/web_view.h"
 #include "core/base/variant.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/downloads.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/presentation/presentation.h"
@@ -17,21 +18,33 @@
 
 namespace {
 
+/// Pages that people choose, and those of services whose address somebody set.
 class KCommand_WebPage final : public CommandHandler {
     using CommandHandler::CommandHandler;
+    static QUrl addressOf(uint32_t id)
+    {
+        const char *service = id == CmdInsertWebExtension ? "chartshow" : id == CmdInsert3DPresentation ? "3dpresentation" : id == CmdInsertCard ? "card" : nullptr;
+        return service ? QUrl(KDomainMgr::getInstance()->getDomainUrl(QLatin1String(service))) : QUrl();
+    }
     HRESULT run(const CommandCall &call) override
     {
-        static const NamedText step { "vyn_vynuil", "Insert Web Page", "VyWEBPAGE" };
-        ChosenWebPage chosen;
+        static const NamedText insertPage { "vyn_vynuil", "Insert Web Page", "VyWEBPAGE" },
+            insertExtension { "vyn_vyncore", "Insert WebExtension", "vyn_AddWebExtension" };
+        const bool isExtension = call.id == CmdInsertWebExtension;
+        const NamedText &step = isExtension ? insertExtension : insertPage;
+        ChosenWebPage chosen { addressOf(call.id), {} };
         const auto page = selection::page();
-        if (!page || runDialog(WebPageDialog, nullptr, &chosen) != DialogConfirmed || chosen.address.isEmpty())
+        if (!page || (!isExtension && runDialog(WebPageDialog, nullptr, &chosen) != DialogConfirmed) || chosen.address.isEmpty())
             return S_FALSE;
         zbase::tv_stdptr<vynoldapi::Shape> added;
         auto *presentation = static_cast<KVPresentation *>(call.window->GetPresentation());
         const HRESULT result = call.change(step, [&] { return insertWebPage(presentation, page.get(), chosen.address, chosen.picture, added.put()); });
         return SUCCEEDED(result) ? added->Select(KVariant(true)) : result;
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setVisible(KxWebViewContainer::isAvailable()); }
+    void tell(const CommandCall &call, ICommandItem &item) override
+    {
+        item.setVisible(KxWebViewContainer::isAvailable() && (call.id == CmdWebPage || !addressOf(call.id).isEmpty()));
+    }
 };
 
 }
@@ -39,5 +52,8 @@ class KCommand_WebPage final : public CommandHandler {
 CommandRows webPageCommands()
 {
     static KCommand_WebPage command(NeedsChange | NeedsPage);
-    return { { CommandRow::Document, CmdWebPage, { StateVisible, StateEnabled }, &command } };
+    CommandRows rows;
+    for (const CommandId id : { CmdWebPage, CmdInsertWebExtension, CmdInsert3DPresentation, CmdInsertCard })
+        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
+    return rows;
 }

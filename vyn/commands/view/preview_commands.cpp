@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_content.h"
 #include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -61,6 +62,7 @@ class KCommand_ChangePage final : public CommandHandler {
         const int wanted = call.id == CmdPreviewPage ? now - 1
             : call.id == CmdPrevNextPage             ? now + 1
                                                      : qMin(call.text().toInt(), pages->GetPageCount()) - 1;
+        reportPreviewClick(call.id == CmdPreviewPage ? "prepage" : call.id == CmdPrevNextPage ? "nextpage" : "inputpage");
         if (wanted < 0 || wanted >= pages->GetPageCount() || wanted == now)
             return S_FALSE;
         return previewOf(call)->agent()->ScrollTo(pages->PositionOf(wanted, { 0, 0 }));
@@ -137,7 +139,11 @@ const Property kRange { [](const Options &o) {
                            return int(std::find(std::begin(kRanges), std::end(kRanges), type) - std::begin(kRanges));
                        },
     [](const Options &o, int kind) {
-        return kind < 0 || kind >= int(std::size(kRanges)) ? E_INVALIDARG : o.record->setRangeType(kRanges[kind]);
+        constexpr const char *names[] = { "allpage", "currentpage", "select", "customize", "specify" };
+        if (kind < 0 || kind >= int(std::size(kRanges)))
+            return E_INVALIDARG;
+        reportPreviewClick("printrange", names[kind]);
+        return o.record->setRangeType(kRanges[kind]);
     } };
 
 /// What a button does with its property.

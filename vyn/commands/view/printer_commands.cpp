@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/areas.h"
@@ -206,6 +207,7 @@ class KCommand_PrintAttribute final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
+        reportPreviewClick("attributes");
         const PreviewOptions options;
         const QString printer = helper().GetActivePrinter();
         KDeviceMode mode;

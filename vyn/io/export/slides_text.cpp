@@ -18,7 +18,7 @@ namespace {
 
 const QString kLineEnd = QStringLiteral("\r\n");
 
-QString textOf(drawing::AbstractTextFrame *frame)
+QString textOf(const drawing::AbstractTextFrame *frame)
 {
     auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     QString text = stream ? plainTextOf(stream, { 0, stream->GetLength() - 1 }) : QString();
@@ -52,19 +52,26 @@ bool saysNothing(const AbstractShape *shape)
     }
 }
 
-void append(AbstractShape *shape, QString *out)
+void visit(AbstractShape *shape, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
 {
     if (shape->isGroupShape()) {
         const auto *group = static_cast<const drawing::GroupShape *>(shape);
         for (int i = 0; i < group->childCount(); ++i)
-            append(group->childAt(i), out);
-    } else if (const auto *table = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
-        appendTable(table, out);
+            visit(group->childAt(i), text, table);
+    } else if (const auto *cells = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
+        table(cells);
     } else if (!saysNothing(shape) && shape->textFrame()) {
-        *out += textOf(shape->textFrame()) + kLineEnd;
+        text(shape);
     }
 }
 
+}
+
+void visitSlideTexts(
+    ISlide *slide, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
+{
+    if (drawing::GroupShape *shapes = slide->getShapeTree())
+        visit(shapes, text, table);
 }
 
 QString slidesAsText(IPresentation *presentation)
@@ -73,8 +80,9 @@ QString slidesAsText(IPresentation *presentation)
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         text += (i ? kLineEnd : QString()) + header.text().arg(i + 1) + kLineEnd;
-        if (drawing::GroupShape *shapes = slide->getShapeTree())
-            append(shapes, &text);
+        visitSlideTexts(
+            slide, [&text](const AbstractShape *shape) { text += textOf(shape->textFrame()) + kLineEnd; },
+            [&text](const objtable::TableGraphic *table) { appendTable(table, &text); });
     }
     return text;
 }

@@ -68,6 +68,8 @@ static std::vector<FileType> builtinTypes()
             FileWay::Pictures },
         { FormatWmf, ".wmf", 0, "", FilterSave, 15, QT_TRANSLATE_NOOP("vyn_vyncore", "Windows Metafiles"),
             FileWay::Pictures },
+        { FormatDocx, ".docx", 0, "", FilterSave, NoScriptNumber, QT_TRANSLATE_NOOP("vyn_vyncore", "Text Document with Slides"),
+            FileWay::Document },
         { FormatText, ".txt", 0, "", FilterSave, 103, QT_TRANSLATE_NOOP("vyn_vyncore", "Text of the Slides"), FileWay::Text },
     };
 }
@@ -150,13 +152,29 @@ PresentationFormat formatOfSetting(int number)
     return FormatPptx;
 }
 
+QStringList FileType::patterns() const
+{
+    QStringList all { QLatin1Char('*') + QLatin1String(extension) };
+    if (otherExtension)
+        all.append(QLatin1Char('*') + QLatin1String(otherExtension));
+    return all;
+}
+
+std::vector<const FileType *> openedTypes()
+{
+    std::vector<const FileType *> types;
+    for (const FileType &type : fileTypes()) {
+        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
+            types.push_back(&type);
+    }
+    return types;
+}
+
 QStringList openPatterns()
 {
     QStringList patterns;
-    for (const FileType &type : fileTypes()) {
-        if (type.directions & FilterOpen && zbase::moduleExists(QString::fromUtf8(type.module)))
-            patterns.append(QLatin1Char('*') + QLatin1String(type.extension));
-    }
+    for (const FileType *type : openedTypes())
+        patterns += type->patterns();
     return patterns;
 }
 

@@ -42,6 +42,7 @@ enum PresentationFormat : int {
     FormatMht = 41,
     FormatOdp = 42,
     FormatOtp = 43,
+    FormatDocx = 44,
     FormatAdded = 1000, ///< those of modules from elsewhere follow
 };
 
@@ -51,6 +52,7 @@ enum class FileWay {
     Pages, ///< the printer's pages
     Pictures, ///< one for each slide
     Text,
+    Document, ///< for word processors
     Film,
 };
 
@@ -66,6 +68,7 @@ struct FileType {
     const char *otherExtension = nullptr;
     const char *writer = nullptr; ///< the module that writes it, where that is another one
 
+    QStringList patterns() const; ///< "*.mht", "*.mhtml"
     const char *writingModule() const { return writer ? writer : module; }
     bool isForOldPrograms() const { return writer && !qstrcmp(writer, "pptwriter"); }
 };
@@ -83,7 +86,9 @@ PresentationFormat formatOfScriptNumber(int number, const QString &path);
 constexpr int ScriptTypeByName = 11; ///< leaves it to the name's ending
 /// What people choose as their usual format, by the number that settings have for it.
 PresentationFormat formatOfSetting(int number);
-/// "*.pptx", of all types that can be opened.
+/// Those that can be opened.
+std::vector<const FileType *> openedTypes();
+/// All of theirs.
 QStringList openPatterns();
 /// Presentations on this computer that are dragged here.
 QStringList presentationsIn(const QMimeData *data);

@@ -97,9 +97,6 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
     const ShowWindowsNotify widgets(KVApplication::getInstance()->slideShowWindows());
     ASSERT_EQ(S_OK, second->StartSlideShow(1));
     label("");
-    const auto windows = QApplication::topLevelWidgets();
-    const auto show = std::find_if(windows.begin(), windows.end(), [](QWidget *widget) { return qobject_cast<KxVynShowWindowFullScreen *>(widget); });
-    ASSERT_NE(windows.end(), show);
     vynoldapi::SlideShowWindow *core = second->showWindows()->activeWindow();
     core->put_Width(300);
     core->put_Left(60);
@@ -111,7 +108,10 @@ TEST_F(DeskTest, scriptsPlaceTheShow)
     const auto place = zbase::queryInterface<IKWindow>(core);
     place->GetPosition(&x, nullptr);
     place->GetSize(&pixels, nullptr);
-    EXPECT_EQ(QPoint(x, pixels), QPoint((*show)->x(), (*show)->width()));
+    const auto windows = QApplication::topLevelWidgets(); // the other show is among them
+    EXPECT_TRUE(std::any_of(windows.begin(), windows.end(), [&](const QWidget *widget) {
+        return qobject_cast<const KxVynShowWindowFullScreen *>(widget) && widget->x() == x && widget->width() == pixels;
+    }));
 }
 
 TEST_F(DeskTest, barsFollowProgramsAndPeople)

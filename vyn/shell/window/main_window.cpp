@@ -4,9 +4,9 @@
 #include "core/app/application/idle.h"
 #include "core/app/command/command_bars.h"
 #include "core/app/command/command_factory.h"
-#include "core/app/view/view.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/view/view.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
 #include "core/layer/view.h"
@@ -22,6 +22,7 @@
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/start_page.h"
+#include "vyn/ui/views/quick_help_bar.h"
 #include "vyn/shell/window/sub_window.h"
 #include "vyn/show/video/video_job.h"
 #include "vyn/ui/formatting/format_getter.h"
@@ -381,6 +382,11 @@ void KxVynMainWindow::closeDocuments()
     IKCoreObjects *windows = coreMainWindow()->windows();
     for (uint32_t i = windows->GetCount(); i > 0; --i)
         windows->GetItem(i - 1)->Destroy();
+}
+
+void KxVynMainWindow::_CreateQuickHelpBar(KCommand *bar)
+{
+    new KxVynQuickHelpBarContainer(bar, this);
 }
 
 void KxVynMainWindow::startPendingShows()

@@ -20,6 +20,7 @@ public:
     bool ribbonDescriptionFile(QString &path) override;
     QWidget *createSubWindow(IKWindow *window) override;
     void updateTitle() override;
+    void _CreateQuickHelpBar(KCommand *bar) override;
     /// The widget of the pane that people see; null without a document.
     QWidget *currentView() override;
     void refreshToolBarGroup(bool) override;

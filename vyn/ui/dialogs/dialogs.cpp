@@ -23,6 +23,7 @@
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
+#include "vyn/ui/dialogs/document/rename_file.h"
 #include "vyn/ui/dialogs/edit/links_dialog.h"
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
@@ -88,6 +89,7 @@ constexpr struct {
     { PageSetupDialog, make<KxPageSetupDlg> },
     { PrintDialog, make<KxVynPrintDlg> },
     { ScaleSlidesDialog, make<KxVynScaleSlideModeDlg> },
+    { KxRenameFileDlg::Id, make<KxRenameFileDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },

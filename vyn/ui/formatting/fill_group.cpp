@@ -30,8 +30,10 @@ void KxVynFormatGroupContent_Fill::updateFillType()
     // A group shows no background of its own: its members would each.
     if (optionPaneType() == FormatOptionShape)
         setFillTypeVisible(BackgroundFill, !(pane()->formatTypes() & (FormatTypes(FormatGroup) | FormatTable)));
-    if (isBackground())
+    if (isBackground()) {
+        setHideBackgroundEnable(page_background::canHideGraphics());
         setHideBackgroundChecked(page_background::areGraphicsHidden());
+    }
     KxFormatGroupContent_Fill::updateFillType();
 }
 

@@ -135,6 +135,8 @@ HRESULT KxVynTpFormatting::QueryContent(const GUID &id, FormatPropertyType type,
         *out = new KxVynFormatGroupContent_Fill(this);
     else if (id == FormatContent::Position)
         *out = new KxVynFormatGroupContent_Position(this);
+    else if (id == FormatContent::Size)
+        *out = new KxVynFormatGroupContent_Size(this);
     else if (KxFormatGroupContent *group = createChartGroup(this, id))
         *out = group;
     else

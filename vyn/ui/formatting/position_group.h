@@ -6,9 +6,11 @@ class KxVynFormatGroupContent_Position : public KFormatFieldsContent {
     Q_OBJECT
 public:
     explicit KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent = nullptr);
-    void initUi() override;
+};
 
-private:
-    std::shared_ptr<bool> m_fromCenter;
-    KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent, std::shared_ptr<bool> fromCenter);
+/// Also fits pictures to the screen that a show runs on.
+class KxVynFormatGroupContent_Size : public KxFormatGroupContent_Size {
+    Q_OBJECT
+public:
+    explicit KxVynFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent = nullptr);
 };

@@ -1,5 +1,6 @@
 // Which slide people are at, on the status bar.
 #include "core/app/command/command_factory.h"
+#include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "core/runtime/texts.h"
@@ -12,8 +13,9 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
-#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/panes/print_preview_pane.h"
 
 #include <QCoreApplication>
 
@@ -76,6 +78,16 @@ QString describeReading(IKWindow *window)
     return QStringLiteral("%1 %2 / %3").arg(name).arg(show->GetIndex() + 1).arg(slides->GetCount());
 }
 
+QString describePreview(IKWindow *window)
+{
+    auto *document = dynamic_cast<IKVynWindow *>(window);
+    IKVynView *pane = document ? document->GetPaneByKind(PrintPreviewView) : nullptr;
+    zbase::tv_stdptr<IPrintPreviewInfo> pages;
+    if (!pane || FAILED(pane->QueryService(iidOf<IPrintPreviewInfo>(), pages.putVoid())) || !pages)
+        return {};
+    return QCoreApplication::translate("KxVynStatusInfoCommand", "Page %1 of %2").arg(pages->GetCurrentPage() + 1).arg(pages->GetPageCount());
+}
+
 class KxVynStatusInfoCommand : public KStatusItemCommand {
 public:
     using KStatusItemCommand::KStatusItemCommand;
@@ -91,27 +103,45 @@ public:
         if (!automation || FAILED(automation->get_ViewType(&type)))
             return;
         const NamedText *name = nameOfView(type);
-        setText(name ? name->text() : type == ViewType::Reading ? describeReading(window) : describeSlide(window, type));
+        setText(name                           ? name->text()
+                : type == ViewType::Reading      ? describeReading(window)
+                : type == ViewType::PrintPreview ? describePreview(window)
+                                                 : describeSlide(window, type));
     }
 };
 
-/// The design of the slide that is edited.
+/// The design of the page that is edited. A click offers others.
 class KxVynStatusDesignInfoCommand : public KStatusItemCommand {
 public:
     using KStatusItemCommand::KStatusItemCommand;
 
+    QWidget *createPocketWidget(QWidget *parent) override
+    {
+        auto *button = new KStatusButton(parent);
+        button->setDefaultCommand(this);
+        button->setButtonStyle(KToolButton::ShowText);
+        return button;
+    }
     void update() override
     {
-        const auto page = selection::slide();
-        auto *slide = dynamic_cast<ISlide *>(page.get());
-        zbase::tv_stdptr<IDesign> design;
+        ISlideBase *page = selection::slide().get(); // the presentation holds it
+        for (ISlideBase *above = page; above; above = above->getFollowedSlide())
+            page = above;
+        const auto *master = dynamic_cast<IMaster *>(page);
         const WCHAR *name = nullptr;
-        if (slide && SUCCEEDED(slide->getMasterDesign(design.put())) && design)
-            design->getName(&name);
+        if (master)
+            page->getName(&name);
         const QString text = name ? QString::fromUtf16(name) : QString();
+        constexpr int Longest = 24;
         setVisible(!text.isEmpty());
-        setText(text);
-        setDetail(QCoreApplication::translate("KxVynStatusDesignInfoCommand", "Theme of this slide"));
+        setText(text.size() > Longest ? text.left(Longest) + QStringLiteral("...") : text);
+        setDetail(text);
+    }
+    void onTriggered() override
+    {
+        const KxMainWindow *window = mainWindow();
+        if (KCommand *designs = window ? window->commands()->command(QStringLiteral("TpSlideDesign")) : nullptr)
+            designs->trigger();
     }
 };
 

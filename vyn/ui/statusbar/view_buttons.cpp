@@ -20,6 +20,19 @@ public:
     }
 };
 
+/// An arrow beside the button that starts the show.
+class KxVynSlideShowListCommand : public KListCommand {
+public:
+    using KListCommand::KListCommand;
+    QWidget *createPocketWidget(QWidget *parent) override
+    {
+        auto *button = new KCustomStatusMenuButton(parent);
+        button->setDefaultCommand(this);
+        button->setIconSize({});
+        return button;
+    }
+};
+
 KxVynVpSlideNormal *pageWithNotes(const KCommand *command)
 {
     const KxMainWindow *host = command->mainWindow();
@@ -65,6 +78,7 @@ public:
 const KCommandRegistration<KxVynStatusBrowserTriggerCommand, KxMainWindow> views(u"KxVynStatusBrowserTriggerCommand");
 const KCommandRegistration<KxVynStatusBrowserTriggerCommand, KxMainWindow> play(
     u"KxVynStatusBrowserSlideShowPlayCommand");
+const KCommandRegistration<KxVynSlideShowListCommand, KxMainWindow> shows(u"KxVynSlideShowListCommand");
 const KCommandRegistration<KNoteViewVisibleItemCommand, KxMainWindow> notes(u"KNoteViewVisibleItemCommand");
 const KCommandRegistration<KNoteViewVisibleCheckCommand, KxMainWindow> notesBox(u"KNoteViewVisibleCheckCommand");
 

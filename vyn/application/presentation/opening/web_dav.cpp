@@ -1,16 +1,38 @@
 #include "vyn/application/presentation/opening/web_dav.h"
 
 #include "core/base/notify_sink.h"
+#include "core/base/share.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QEventLoop>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QTimer>
+
+HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPresentation **out)
+{
+    QEventLoop waiting;
+    HRESULT result = E_FAIL;
+    QUrl plain = address;
+    plain.setUserInfo({});
+    auto *service = new KWebDAVService(presentations, plain, { address.userName(), address.password() });
+    QObject::connect(service, &KWebDAVService::opened, &waiting, [&](KVPresentation *presentation, int code, const QString &) {
+        constexpr int Unauthorized = 401, Forbidden = 403;
+        if (presentation)
+            result = zbase::share(presentation, out);
+        else
+            result = code == Unauthorized || code == Forbidden ? E_ACCESSDENIED : STG_E_FILENOTFOUND;
+        waiting.quit();
+    });
+    service->open();
+    waiting.exec(QEventLoop::ExcludeUserInputEvents);
+    return result;
+}
 
 /// Hears of saves.
 class KWebDAVService::Listener : public KDocCoreNotify {

@@ -1,5 +1,6 @@
 #pragma once
 // Presentations on web servers that keep folders for people: WebDAV.
+#include "core/base/types.h"
 #include "core/runtime/downloads.h"
 
 #include <memory>
@@ -10,6 +11,9 @@ class KVPresentations;
 struct ServerLogin {
     QString user, password;
 };
+
+/// For scripts, which wait for it. The address may hold a login.
+HRESULT openFromServer(KVPresentations *presentations, const QUrl &address, KVPresentation **out);
 
 /// One of them. People work on a copy here, and each save goes to the server. Ends by itself once the presentation is closed.
 class KWebDAVService : public QObject {

@@ -1,5 +1,8 @@
 #include "vyn/application/presentation/opening/web_dav.h"
 
+#include "core/api/enums.h"
+#include "core/base/strings.h"
+#include "core/base/variant.h"
 #include "core/runtime/server_for_tests.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -75,6 +78,19 @@ TEST_F(OnServer, savesGoBackAndTheLockEndsWithThePresentation)
     presentation->Close(0);
     waitFor("UNLOCK /d/deck.pptx");
     EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(OnServer, scriptsNameAddressesLikeFiles)
+{
+    const auto open = [this](const QUrl &address) {
+        zbase::tv_stdptr<vynoldapi::_Presentation> opened;
+        const HRESULT hr = program.application->presentations()->Open(zbase::tv_bstr(address.toString()).get(), KVariant(), KVariant(),
+            oldapi::zavFalse, oldapi::zavFalse, oldapi::zavTrue, opened.put());
+        EXPECT_EQ(SUCCEEDED(hr), bool(opened));
+        return hr;
+    };
+    EXPECT_EQ(S_OK, open(server.url("d/deck.pptx")));
+    EXPECT_EQ(STG_E_FILENOTFOUND, open(server.url("d/none.pptx")));
 }
 
 TEST_F(OnServer, whatOthersHaveLockedIsOnlyToBeRead)

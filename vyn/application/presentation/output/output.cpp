@@ -131,17 +131,20 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
     tv_stdptr<vynoldapi::Slides> slides;
     HRESULT hr = presentation->get_Slides(slides.put());
     const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
-    for (int i = 0; i < request.slides.size() && SUCCEEDED(hr); ++i) {
-        if (!goOn(i, request.slides.size()))
+    for (int i = 0; i < request.slides.size() && slides; ++i) {
+        if (!goOn(i, request.slides.size())) {
             hr = E_ABORT;
-        if (FAILED(hr))
             break;
+        }
         const int number = request.slides[i] + 1;
         tv_stdptr<vynoldapi::_Slide> slide;
-        hr = slides->Item(KVariant(int32_t(number)), slide.put());
+        HRESULT written = slides->Item(KVariant(int32_t(number)), slide.put());
         const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(request.slides[i] + first).arg(format));
-        if (SUCCEEDED(hr))
-            hr = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
+        if (SUCCEEDED(written))
+            written = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
+        // One slide that can't be painted doesn't keep the others back.
+        if (FAILED(written) && SUCCEEDED(hr))
+            hr = written;
     }
     if (FAILED(hr) && isNew)
         QDir().rmdir(request.folder); // unless it holds some

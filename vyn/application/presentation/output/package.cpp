@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/notes_page.h"
@@ -75,6 +76,8 @@ void eachAddress(KVPresentation *presentation, const Change &change)
                 medium->setText(MediaLink, wanted);
         }
     }
+    if (scriptObjects().eachShownFile)
+        scriptObjects().eachShownFile(presentation, change);
     tv_stdptr<vynoldapi::Slides> slides;
     tv_stdptr<vynoldapi::Designs> designs;
     tv_stdptr<vynoldapi::_Slide> slide;
@@ -104,16 +107,23 @@ void eachAddress(KVPresentation *presentation, const Change &change)
     }
 }
 
-/// Files that the presentation plays, as opposed to those that a click opens.
+/// Files that the presentation plays or shows, as opposed to those that a click opens.
 QStringList playedFiles(KVPresentation *presentation)
 {
     tv_stdptr<IKDrawingDataMgr> data;
+    const QString folder = QFileInfo(presentation->fullPath()).absolutePath();
     QStringList files;
     if (SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put()))) {
         for (const auto &medium : data->media()) {
             if (!medium->data())
-                files += localFile(medium->text(MediaLink), QFileInfo(presentation->fullPath()).absolutePath());
+                files += localFile(medium->text(MediaLink), folder);
         }
+    }
+    if (scriptObjects().eachShownFile) {
+        scriptObjects().eachShownFile(presentation, [&](const QString &file) {
+            files += localFile(file, folder);
+            return file;
+        });
     }
     return files;
 }

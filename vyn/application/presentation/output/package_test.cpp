@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/package.h"
 
+#include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/markup/zip_archive.h"
 #include "vyn/application/application_for_tests.h"
@@ -8,6 +9,7 @@
 #include "vyn/api/interfaces/slides.h"
 
 #include <QDir>
+#include <QImage>
 
 #include <gtest/gtest.h>
 
@@ -93,6 +95,29 @@ TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
     EXPECT_EQ(addresses(program.file("package/talk.pptx")),
         QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt" }));
     EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
+}
+
+TEST_F(PackageTest, picturesThatLieElsewhereComeAlong)
+{
+    QImage red(8, 8, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    write("pictures/red.png", "x");
+    ASSERT_TRUE(red.save(program.file("pictures/red.png")));
+    QDir().mkpath(program.file("talks"));
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> picture;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(shapes->AddPicture(tv_bstr(program.file("pictures/red.png")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, picture.put()), S_OK);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talks/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QVector<LinkedFile> files = linkedFiles(presentation);
+    ASSERT_EQ(files.size(), 1);
+    EXPECT_TRUE(files[0].belongs);
+    ASSERT_EQ(packagePresentation(presentation, { program.folder.path(), QStringLiteral("package"), true, false, { files[0].path } },
+                  [](int, int) { return true; }), S_OK);
+    presentation->Close(VARIANT_TRUE);
+    const QVector<LinkedFile> packed = linkedFiles(program.open(program.file("package/talk.pptx")));
+    ASSERT_EQ(packed.size(), 1);
+    EXPECT_EQ(packed[0].path, program.file("package/red.png"));
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)

@@ -9,6 +9,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
@@ -336,6 +337,7 @@ HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex
     choice.reverse = more->GetReversePrint();
     choice.file = more->GetPrintToFile() ? QStringLiteral("file:") : QString();
     choice.showProgress = true;
+    reportPrintSettings(presentation);
     hr = printByUser(presentation, printJobOfWindow(presentation), choice);
     if (hr != S_OK)
         return hr;

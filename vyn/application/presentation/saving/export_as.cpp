@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/export/slides_document.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -82,6 +83,7 @@ HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveR
     case FileWay::Pictures:
         return writePictures(presentation, path, QString::fromLatin1(type->extension + 1), request.onlySlide);
     case FileWay::Text: return writeWholeFile(path, slidesAsText(presentation->model()).toUtf8());
+    case FileWay::Document: return writeSlidesDocument(presentation->model(), path);
     case FileWay::Film: return s_filmWriter ? s_filmWriter(presentation, path) : IoNoAcceptor;
     }
     return IoNoAcceptor;

@@ -17,6 +17,8 @@
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
 #include "core/runtime/statistics.h"
+#include "core/runtime/services.h"
+#include "vyn/animation/timing/slide_transition.h"
 
 using zbase::tv_stdptr;
 
@@ -54,6 +56,24 @@ static int firstIndex(IKShowSlides *slides, ISlide *wanted)
             return i;
     }
     return 0;
+}
+
+/// How people show their slides, for the operation log.
+static void postSlidePlayAttributes(KVApplication *application, IKShowSlides *slides, KPlayerCtrlPara &parameters, bool hasDesk)
+{
+    bool isTimed = false, isManual = false;
+    for (int i = 0; i < slides->GetCount(); ++i) {
+        tv_stdptr<ISlide> slide;
+        if (SUCCEEDED(slides->GetSlide(i, slide.put())))
+            (slideTransition(slide.get()).advanceTime < 0 ? isManual : isTimed) = true;
+    }
+    const auto flag = [](bool on) { return QString::number(int(on)); };
+    ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("pcvyn_slideplay_attribute"),
+        { { "mode", QLatin1String(isTimed && isManual ? "blendmode" : isManual ? "slideshowmanual" : "slideshowauto") },
+            { "view", QLatin1String(hasDesk ? "presenter" : "normal") },
+            { "screen", QString::number(1 + application->refreshMonitorList(0).others.size()) },
+            { "range", QLatin1String(slides->GetRange() == IKShowSlides::AllSlides ? "all" : "custom show") },
+            { "loop", flag(parameters.IsLoopUntilStopped()) }, { "Remove_animation", flag(parameters.ShowsWithoutAnimation()) } });
 }
 
 /// With one reference for the caller; null without a document.
@@ -153,6 +173,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     }
     zavSlideShowWindowNotify started(NotifyShowStarted, window.get());
     window->FireCoreNotify(&started);
+    if (!parameters->isInWindow())
+        postSlidePlayAttributes(application(), slides.get(), *parameters, wantsDesk(this, *parameters));
     return S_OK;
 }
 

@@ -245,3 +245,14 @@ HRESULT KVynOleLinks::UpdateAutomaticLinks() const
     }
     return result;
 }
+
+void eachShownFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change)
+{
+    for (AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
+        if (links::kindOf(shape) == links::Kind::Medium)
+            continue;
+        const QString source = links::sourceOf(shape), file = source.section(QLatin1Char('!'), 0, 0), wanted = change(file);
+        if (wanted != file)
+            links::setSource(shape, wanted + source.mid(file.size()));
+    }
+}

@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <vector>
 
 struct IKDocument;
@@ -27,6 +28,9 @@ HRESULT setUpdatesByItself(drawing::AbstractShape *shape, bool wanted);
 HRESULT breakLink(drawing::AbstractShape *shape);
 
 }
+
+/// See ScriptObjects.
+void eachShownFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change);
 
 /// The links of a presentation. Nothing is ever read because a file says so: a picture of somebody's own files would travel
 /// on with the presentation.

@@ -78,6 +78,10 @@ TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
         const HRESULT hr = shapes->AddMediaObjectLinked(zbase::tv_bstr(QString(source)).get(), -1, -1, -1, -1, shape.put());
         ASSERT_EQ(address != nullptr, SUCCEEDED(hr)) << source;
         EXPECT_EQ(QUrl(address), address ? webPageOf(shapeBehind(shape.get())->media()) : QUrl());
+        if (address) { // as other programs write it
+            shapeBehind(shape.get())->media()->setText(MediaLink, address);
+            EXPECT_EQ(QUrl(address), webPageOf(shapeBehind(shape.get())->media()));
+        }
     }
 }
 

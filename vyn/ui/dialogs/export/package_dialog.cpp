@@ -10,7 +10,6 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/export/work_progress.h"
 
@@ -62,16 +61,6 @@ public:
     using KxPackageBaseCommand::KxPackageBaseCommand;
     void onTriggered() override { package(true); }
 };
-class KxExportWebPageCommand : public KxPackageBaseCommand {
-public:
-    using KxPackageBaseCommand::KxPackageBaseCommand;
-    void onTriggered() override
-    {
-        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
-            saveAsByUser(presentation, SaveWay::Waits, FormatHtml);
-    }
-};
-const KCommandRegistration<KxExportWebPageCommand, KxMainWindow> s_webPage(u"KxExportWebPageCommand");
 const KCommandRegistration<KxPackgeCommand, KxMainWindow> s_folder(u"KxPackgeCommand");
 const KCommandRegistration<KxPackgeToZipCommand, KxMainWindow> s_archive(u"KxPackgeToZipCommand");
 

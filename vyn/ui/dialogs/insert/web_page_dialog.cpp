@@ -64,6 +64,14 @@ public:
         });
     }
     int dialogType() const override { return WebPageDialog; }
+    void dialogUserdataChanged() override
+    {
+        const auto *begin = static_cast<const ChosenWebPage *>(userData());
+        if (!begin || begin->address.isEmpty() || !m_browser)
+            return;
+        m_address->setText(begin->address.toDisplayString());
+        load();
+    }
 
     void accept() override
     {

@@ -17,6 +17,7 @@
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QLoggingCategory>
 #include <QRadioButton>
 #include <QSemaphore>
 #include <QSpinBox>
@@ -112,8 +113,16 @@ TEST_F(PrintPanelTest, printsIntoAFile)
     controls.find<QSpinBox>("m_numOfCopiesSpin")->setValue(2);
     auto *print = controls.find<QPushButton>("print");
     program.shell.chosen = program.file("handouts.pdf");
+    static QString s_log;
+    s_log.clear();
+    const auto usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &line) { s_log += line + QLatin1Char('\n'); });
+    QLoggingCategory::setFilterRules(QStringLiteral("*.debug=true"));
     print->click();
+    QLoggingCategory::setFilterRules(QString());
+    qInstallMessageHandler(usual);
     EXPECT_EQ(pagesOf(program.shell.chosen), QStringLiteral("4")) << "two copies of two sheets";
+    for (const char *field : { " copy=2 ", " printcontent=handout_6_level ", " print_to_file=1 ", " drawline=1 " })
+        EXPECT_TRUE(s_log.contains(QLatin1String(field))) << field << qPrintable(s_log);
 
     controls.type("77");
     EXPECT_TRUE(controls.find<QRadioButton>("m_slidesRadio")->isChecked()) << "typing chooses it";

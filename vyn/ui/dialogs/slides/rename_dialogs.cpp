@@ -56,11 +56,16 @@ void KxRenameDlgBase::renameButtonClicked()
         return QApplication::beep();
     if (name == currentName())
         return reject();
-    if (SUCCEEDED(rename(name)))
+    const HRESULT hr = rename(name);
+    if (SUCCEEDED(hr))
         return accept();
-    KxApplication::messageBox(tr("The name \"%1\" is already in use. Please modify the name by changing at least 1 of the "
-                                 "first 20 characters of \"%2\".").arg(name, name),
-        BoxInformation);
+    KxApplication::messageBox(refusal(hr, name), BoxInformation);
+}
+
+QString KxRenameDlgBase::refusal(HRESULT, const QString &name) const
+{
+    return tr("The name \"%1\" is already in use. Please modify the name by changing at least 1 of the "
+              "first 20 characters of \"%2\".").arg(name, name);
 }
 
 static QString textOf(BSTR text)

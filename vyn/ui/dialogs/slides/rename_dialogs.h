@@ -14,6 +14,7 @@ protected:
     virtual QString currentName() const = 0;
     /// Fails for a name that something else has.
     virtual HRESULT rename(const QString &name) = 0;
+    virtual QString refusal(HRESULT why, const QString &name) const;
 
 private:
     void renameButtonClicked();

@@ -6,12 +6,13 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/commands/design/masters.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
-#include "vyn/commands/design/masters.h"
-#include "vyn/commands/dispatch/selection.h"
 
 #include <QPainter>
 
@@ -51,7 +52,22 @@ StyleMatrixReference backgroundOf(const Mode &mode)
     return StyleMatrixReference(FirstBackgroundFill, Color(mode.background));
 }
 
-/// A slide in the colours of the mode: a title, some text, the accents.
+/// What the slides in front follow, or what is selected among masters and layouts.
+std::vector<ISlideBase *> pagesToChange()
+{
+    const auto page = selection::page();
+    if (page && page->getCategory() == CategoryNotesPage && page->getFollowedSlide())
+        return { page->getFollowedSlide() };
+    const auto info = selection::info();
+    std::vector<ISlideBase *> selected;
+    if (page && page->isMasterKind() && info) {
+        for (IMasterBase *master : info->GetSelectedMasters())
+            selected.push_back(master);
+    }
+    return selected.empty() ? selectedMasters() : selected;
+}
+
+/// A slide in the colours of the mode: some text, the accents.
 class ModeItem : public KGalleryModelAbstractItem {
 public:
     ModeItem(KGalleryAbstractModel *model, const Mode &mode)
@@ -77,10 +93,13 @@ public:
         painter->setRenderHint(QPainter::Antialiasing);
         painter->fillRect(page, color(m_mode.background));
         const QColor ink = color(C::Text1);
-        const int line = qMax(1, px(3)), left = page.left() + px(10);
-        painter->fillRect(left, page.top() + px(11), page.width() / 2, px(6), ink);
-        for (int i = 0; i < 2; ++i)
-            painter->fillRect(left, page.top() + px(25 + 8 * i), page.width() * (i ? 4 : 6) / 10, line, ink);
+        const int left = page.left() + px(10);
+        QFont font = painter->font();
+        font.setPointSize(15);
+        painter->setFont(font);
+        painter->setPen(ink);
+        painter->drawText(QRect(left, page.top() + px(8), page.width() - px(20), px(28)),
+            Qt::AlignLeft | Qt::AlignVCenter, QStringLiteral("Aa"));
         for (int i = 0; i < 6; ++i)
             painter->fillRect(left + i * px(17), page.bottom() - px(16), px(13), px(8), color(C::SchemeColor(C::Accent1 + i)));
         painter->restore();
@@ -113,7 +132,7 @@ void KxVynBackGroundStylesGalleryCommand::update()
 
 QWidget *KxVynBackGroundStylesGalleryCommand::createExtendedWidget(QWidget *parent)
 {
-    dataSource()->setCurrentIndex(findDarkLightMode(selection::slide().get()));
+    dataSource()->setCurrentIndex(findDarkLightMode(selection::page().get()));
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 
@@ -150,10 +169,10 @@ void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
 
 bool KxVynBackGroundStylesGalleryCommand::applyDarkLightMode(int mode)
 {
-    const std::vector<ISlideBase *> changed = selectedMasters();
+    const std::vector<ISlideBase *> changed = pagesToChange();
     if (changed.empty() || mode < 0 || mode >= ModeCount)
         return false;
-    changeInStep(KxApplication::coreApplication(), tr("Change Light or Dark Mode"), [&] {
+    changeInStep(KxApplication::coreApplication(), tr("Change dark light mode"), [&] {
         for (ISlideBase *target : changed)
             setMode(target, mode);
     });

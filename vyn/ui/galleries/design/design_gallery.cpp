@@ -11,6 +11,7 @@
 #include "core/layer/format_guard.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/downloads.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/commands/design/design_commands.h"
@@ -28,6 +29,7 @@
 #include "vyn/view/images/design_cache.h"
 
 #include <QApplication>
+#include <QDesktopServices>
 #include <QDir>
 #include <QPainter>
 
@@ -115,6 +117,25 @@ public:
         KDrawHelper::drawBorder(painter, place, KAppSkin::instance()->colors().line);
         KDrawHelpFunc::drawColorText(painter, place, Qt::AlignCenter | Qt::TextWordWrap, text(), QColor(0x60, 0x60, 0x60));
     }
+};
+
+/// Leads to the pages where people find other ones.
+class MoreItem : public DesignItem {
+public:
+    MoreItem(KGalleryAbstractModel *model, const QUrl &address)
+        : DesignItem(model, KxVynDesignCommand::tr("More"), -1)
+        , address(address)
+    {
+        setDetail(KxVynDesignCommand::tr("Online Templates"));
+    }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const KSkinColors &colors = KAppSkin::instance()->colors();
+        const QRect place = placeIn(rect);
+        KDrawHelper::drawBorder(painter, place, colors.line);
+        KDrawHelpFunc::drawColorText(painter, place, Qt::AlignCenter, text(), colors.text);
+    }
+    const QUrl address;
 };
 
 /// The template's own first layout; a plain page until it was read.
@@ -211,6 +232,9 @@ bool KxVynDesignModel::prepareItems()
     };
     add(KxVynDesignCommand::tr("Recently Used"), KVDesignTemplatePool::Recent, pool.recent());
     add(KxVynDesignCommand::tr("Designs"), KVDesignTemplatePool::Available, pool.available());
+    const QUrl online = QUrl(KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("templates")));
+    if (m_offer == All && (online.scheme() == QLatin1String("https") || online.scheme() == QLatin1String("http")))
+        addElement(new MoreItem(this, online));
     m_painting.start(0);
     return true;
 }
@@ -266,6 +290,8 @@ QWidget *KxVynDesignCommand::createExtendedWidget(QWidget *parent)
 
 bool KxVynDesignCommand::prepare(int index)
 {
+    if (dynamic_cast<MoreItem *>(dataSource()->element(index)))
+        return false;
     const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));
     return !offered || offered->source->design();
 }
@@ -284,6 +310,10 @@ void KxVynDesignCommand::apply(int index)
 
 void KxVynDesignCommand::onIndexClicked(int index)
 {
+    if (const auto *more = dynamic_cast<MoreItem *>(dataSource()->element(index))) {
+        QDesktopServices::openUrl(more->address);
+        return;
+    }
     const auto *offered = dynamic_cast<TemplateItem *>(dataSource()->element(index));
     KVDesignTemplate *source = offered ? offered->source : nullptr; // the items may be made anew meanwhile
     KPreviewGalleryCommand::onIndexClicked(index);

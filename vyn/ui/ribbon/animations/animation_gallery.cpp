@@ -598,7 +598,7 @@ public:
         m_model->setColumns(1);
         setDataSource(m_model);
     }
-    void update() override { setEnabled(animations::canChange() && selectedProperty().preset); }
+    void update() override { setEnabled(animations::canChange() && selectedProperty()); }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         const EffectProperty property = selectedProperty();
@@ -608,6 +608,8 @@ public:
             return colors;
         }
         fill(property.preset);
+        if (property.isOfPath)
+            addPathLock();
         return KGalleryCommand::createExtendedWidget(parent);
     }
 
@@ -679,6 +681,17 @@ private:
             addAmounts({ { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
             break;
         default: break;
+        }
+        m_model->setDirty(false);
+    }
+
+    /// A locked path stays where it is when its shape is moved.
+    void addPathLock()
+    {
+        const int now = animations::common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); });
+        for (const bool isLocked : { false, true }) {
+            add(QCoreApplication::translate("KxVynAnimationOptionsDlg", isLocked ? "Locked" : "Unlocked"), now == int(isLocked),
+                [isLocked](AnimationEffect *effect) { effect->setPathLocked(isLocked); });
         }
         m_model->setDirty(false);
     }

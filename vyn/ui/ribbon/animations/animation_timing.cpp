@@ -8,6 +8,7 @@
 #include "vyn/ui/usage/animation_usage.h"
 
 #include <QCoreApplication>
+#include <QLocale>
 
 namespace {
 
@@ -115,6 +116,40 @@ public:
     }
 };
 
+/// How often: a number, or until something else happens.
+class KxVynAnimationRepeatCommand : public KComboBoxCommand {
+public:
+    KxVynAnimationRepeatCommand(QObject *host, QObject *parent)
+        : KComboBoxCommand(host, parent)
+    {
+        QStringList names;
+        for (const char *name : { "(None)", "2", "3", "4", "5", "10", "Until Next Click", "Until End of Slide" })
+            names.append(QCoreApplication::translate("KxVynAnimationOptionsDlg", name));
+        setItems(names.join(QLatin1Char(';')));
+        setEditable(true);
+    }
+    void update() override
+    {
+        setEnabled(animations::canChange() && !animations::selected().empty());
+        const double count = animations::common(Mixed, [](const AnimationEffect &effect) { return effect.repeatCount(); });
+        const auto known = std::find(std::begin(Counts), std::end(Counts), count);
+        const QString text = known != std::end(Counts) ? itemList().value(int(known - Counts)) : count == Mixed ? QString() : QString::number(count);
+        if (isNeedUpdate() && text != selectedText())
+            setSelectedText(text);
+    }
+    void comboBoxTriggered(const QString &text) override
+    {
+        constexpr int Most = 9999;
+        const int index = itemList().indexOf(text);
+        const double count = index >= 0 ? Counts[index] : qRound(QLocale().toDouble(text));
+        if (index >= 0 || (count >= 1 && count <= Most))
+            changeAll([count](AnimationEffect &effect) { effect.setRepeatCount(count); });
+    }
+
+private:
+    static constexpr double Mixed = 0, Counts[] = { 1, 2, 3, 4, 5, 10, AnimationEffect::UntilNextClick, AnimationEffect::UntilSlideEnds };
+};
+
 template <int By> class MoveCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
@@ -125,6 +160,7 @@ public:
 const KCommandRegistration<KxVynAnimationDurationEditCommand, KxMainWindow> duration(u"KxVynAnimationDurationEditCommand");
 const KCommandRegistration<KxVynAnimationDelayTimeEditCommand, KxMainWindow> delay(u"KxVynAnimationDelayTimeEditCommand");
 const KCommandRegistration<KxVynAnimationStartPlayCommand, KxMainWindow> start(u"KxVynAnimationStartPlayCommand");
+const KCommandRegistration<KxVynAnimationRepeatCommand, KxMainWindow> repeat(u"KxVynAnimationRepeatCommand");
 const KCommandRegistration<MoveCommand<-1>, KxMainWindow> earlier(u"KxVynAnimationEarlierCommand");
 const KCommandRegistration<MoveCommand<1>, KxMainWindow> later(u"KxVynAnimationLaterCommand");
 

@@ -4,6 +4,7 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
 #include "vyn/commands/dispatch/selection.h"
 
 namespace {
@@ -35,6 +36,18 @@ public:
 };
 
 const KCommandRegistration<KxVynShortcut_Ctrl_M, KxMainWindow> newSlide(u"KxVynShortcut_Ctrl_M");
-const KCommandRegistration<KxUndoListCommand, KxMainWindow> undo(u"KxVynUndoListCommand");
+/// Offers as many steps as people keep.
+class KxVynUndoListCommand : public KxUndoListCommand {
+public:
+    using KxUndoListCommand::KxUndoListCommand;
+    int maximalSteps() const override
+    {
+        KVApplication *program = KVApplication::getInstance();
+        IKSettings *settings = program ? program->settings() : nullptr;
+        return settings ? settings->number(Setting::MaxUndoStep) : KxUndoListCommand::maximalSteps();
+    }
+};
+
+const KCommandRegistration<KxVynUndoListCommand, KxMainWindow> undo(u"KxVynUndoListCommand");
 
 }

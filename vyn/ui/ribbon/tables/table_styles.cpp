@@ -163,7 +163,7 @@ public:
             ++first; // the heading
             constexpr int Columns = 7; // as many as there are colours
             styles->setColumns(Columns);
-            styles->follow(all.empty() ? nullptr : all.front(), !all.empty());
+            styles->follow(all);
             // The gallery itself knows how to try and to apply.
             connect(styles, &StyleModel::indexClicked, m_model,
                 [this, first](int index) { m_model->clickIndex(first + index); });

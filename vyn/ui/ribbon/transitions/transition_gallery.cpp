@@ -204,11 +204,17 @@ public:
         m_model->setDirty(false);
         setDataSource(m_model);
     }
-    void update() override { setEnabled(transitions::canChange() && transitionsLike(selectedKind()).size() > 1); }
+    void update() override
+    {
+        setEnabled(transitions::canChange() && transitionsLike(selectedKind()).size() > 1);
+        const int effect = selectedEffect();
+        if (std::exchange(m_shown, effect) != effect)
+            showOnFace(effect);
+    }
     QWidget *createExtendedWidget(QWidget *parent) override
     {
         m_model->fill(transitionsLike(selectedKind()), false);
-        m_model->mark(transitions::common(transitions::selected(), -1, [](const SlideTransition &own) { return own.effect; }));
+        m_model->mark(selectedEffect());
         return KGalleryCommand::createExtendedWidget(parent);
     }
 
@@ -216,7 +222,26 @@ protected:
     void onIndexClicked(int index) override { choose(this, m_model->effectAt(index)); }
 
 private:
+    static int selectedEffect()
+    {
+        return transitions::common(transitions::selected(), -1, [](const SlideTransition &own) { return own.effect; });
+    }
+    /// The pane has room for the name, too.
+    void showOnFace(int effect)
+    {
+        const TransitionChoice *shown = nullptr;
+        for (const TransitionChoice *choice : transitionsLike(selectedKind())) {
+            if (choice->effect == effect)
+                shown = choice;
+        }
+        setIcon(shown ? QIcon(momentOf(effect, { px(64), px(40) }))
+                      : KApplication::loadIcon(QStringLiteral("SlideTransition")));
+        if (property("named").toBool())
+            setText(translated(shown ? shown->name : QT_TRANSLATE_NOOP("SlideTransition", "Effect Options")));
+    }
+
     KxVynTransModel *m_model;
+    int m_shown = -2; ///< nothing yet
 };
 
 const KCommandRegistration<KxVynTransCommand, KxMainWindow> kinds(u"KxVynTransCommand");

@@ -1,0 +1,243 @@
+#include "vyn/io/export/slides_document.h"
+
+#include "core/base/files.h"
+#include "core/markup/package.h"
+#include "core/markup/xml_writer.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/export/slides_text.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QBuffer>
+#include <QCoreApplication>
+
+using objtable::TableGraphic;
+
+namespace {
+
+constexpr char Main[] = "word/document.xml", Styles[] = "word/styles.xml", Lists[] = "word/numbering.xml";
+#define OFFICE "http://schemas.openxmlformats.org/officeDocument/2006/relationships"
+#define DRAWING "http://schemas.openxmlformats.org/drawingml/2006/"
+#define WORDS "http://schemas.openxmlformats.org/wordprocessingml/2006/main"
+#define KIND "application/vnd.openxmlformats-officedocument.wordprocessingml."
+
+constexpr char kStyles[] = "<w:styles xmlns:w=\"" WORDS "\">"
+    "<w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val=\"22\"/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr><w:spacing w:after=\"120\"/></w:pPr></w:pPrDefault></w:docDefaults>"
+    "<w:style w:type=\"paragraph\" w:default=\"1\" w:styleId=\"Normal\"><w:name w:val=\"Normal\"/></w:style>"
+    "<w:style w:type=\"paragraph\" w:styleId=\"Heading1\"><w:name w:val=\"heading 1\"/><w:basedOn w:val=\"Normal\"/><w:next w:val=\"Normal\"/>"
+    "<w:pPr><w:keepNext/><w:spacing w:before=\"360\" w:after=\"120\"/><w:outlineLvl w:val=\"0\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"32\"/></w:rPr></w:style>"
+    "<w:style w:type=\"paragraph\" w:styleId=\"Heading2\"><w:name w:val=\"heading 2\"/><w:basedOn w:val=\"Normal\"/><w:next w:val=\"Normal\"/>"
+    "<w:pPr><w:keepNext/><w:spacing w:before=\"240\" w:after=\"60\"/><w:outlineLvl w:val=\"1\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"24\"/></w:rPr></w:style>"
+    "</w:styles>";
+
+/// One list for all slides: a level for each of theirs.
+QByteArray lists()
+{
+    xml::Writer x;
+    x.start("w:numbering").attribute("xmlns:w", WORDS);
+    x.start("w:abstractNum").attribute("w:abstractNumId", 0);
+    x.empty("w:multiLevelType").attribute("w:val", "hybridMultilevel");
+    for (int level = 0; level <= TxMaxLevel; ++level) {
+        x.start("w:lvl").attribute("w:ilvl", level);
+        x.empty("w:start").attribute("w:val", 1);
+        x.empty("w:numFmt").attribute("w:val", "bullet");
+        x.empty("w:lvlText").attribute("w:val", QStringLiteral("\u2022"));
+        x.empty("w:lvlJc").attribute("w:val", "left");
+        x.start("w:pPr");
+        x.empty("w:ind").attribute("w:left", 360 * (level + 1)).attribute("w:hanging", 360);
+        x.end();
+        x.end();
+    }
+    x.end();
+    x.start("w:num").attribute("w:numId", 1);
+    x.empty("w:abstractNumId").attribute("w:val", 0);
+    return x.finish();
+}
+
+class Document {
+public:
+    explicit Document(QIODevice *device)
+        : m_package(device)
+    {
+        m_body.start("w:document").attribute("xmlns:w", WORDS).attribute("xmlns:r", OFFICE);
+        m_body.attribute("xmlns:wp", DRAWING "wordprocessingDrawing").attribute("xmlns:a", DRAWING "main").attribute("xmlns:pic", DRAWING "picture");
+        m_body.start("w:body");
+        m_links.append({ QStringLiteral("rId1"), QStringLiteral(OFFICE "/styles"), QLatin1String(Styles) });
+        m_links.append({ QStringLiteral("rId2"), QStringLiteral(OFFICE "/numbering"), QLatin1String(Lists) });
+    }
+
+    void heading(const char *style, const QString &text) { paragraph(text, style, -1); }
+    /// listed: paragraphs get the bullets that most slides have.
+    void texts(AbstractTextStream *text, bool listed)
+    {
+        auto *stream = dynamic_cast<KTextStreamBase *>(text);
+        TxBeanGCPRange range;
+        for (int i = 0; stream && i < stream->GetParaCount(); ++i) {
+            zbase::tv_stdptr<KTextParaBase> format;
+            if (FAILED(stream->GetCurTextPara(i, format.put(), &range)))
+                break;
+            const QString words = stream->text(range.start, qMax(0, range.length - 1));
+            if (!words.trimmed().isEmpty())
+                paragraph(words, nullptr, listed && format ? int(format->GetPropA(Pap::Level, nullptr, nullptr)) : -1);
+        }
+    }
+    void table(const TableGraphic *table)
+    {
+        m_body.start("w:tbl");
+        m_body.start("w:tblPr");
+        m_body.empty("w:tblW").attribute("w:w", 0).attribute("w:type", "auto");
+        m_body.start("w:tblBorders");
+        for (const char *side : { "w:top", "w:left", "w:bottom", "w:right", "w:insideH", "w:insideV" })
+            m_body.empty(side).attribute("w:val", "single").attribute("w:sz", 4);
+        m_body.end();
+        m_body.end();
+        m_body.start("w:tblGrid");
+        for (int column = 0; column < table->getColCount(); ++column)
+            m_body.empty("w:gridCol");
+        m_body.end();
+        for (int row = 0; row < table->getRowCount(); ++row) {
+            m_body.start("w:tr");
+            for (int column = 0; column < table->getColCount(); ++column) {
+                const objtable::CellModel *cell = table->slot(row, column);
+                m_body.start("w:tc");
+                if (cell && cell->textFrame() && cell->textFrame()->hasText())
+                    texts(cell->textFrame()->textstream(), false);
+                m_body.empty("w:p"); // a cell ends with one
+                m_body.end();
+            }
+            m_body.end();
+        }
+        m_body.end();
+        m_body.empty("w:p");
+    }
+    void picture(const QImage &image, const QString &name)
+    {
+        constexpr qint64 Width = 5400000; // EMU, between usual margins
+        QByteArray file;
+        QBuffer device(&file);
+        image.save(&device, "PNG");
+        const int number = ++m_pictures;
+        const QString part = QStringLiteral("word/media/slide%1.png").arg(number), id = m_links.freeId();
+        m_package.add(part, QStringLiteral("image/png"), file);
+        m_links.append({ id, QStringLiteral(OFFICE "/image"), part });
+        const auto extent = [&](const char *element) {
+            m_body.empty(element).attribute("cx", int64_t(Width)).attribute("cy", int64_t(Width * image.height() / qMax(1, image.width())));
+        };
+        const auto named = [&](const char *element) { m_body.empty(element).attribute("id", number).attribute("name", name); };
+        for (const char *element : { "w:p", "w:r", "w:drawing", "wp:inline" })
+            m_body.start(element);
+        extent("wp:extent");
+        named("wp:docPr");
+        m_body.start("a:graphic");
+        m_body.start("a:graphicData").attribute("uri", DRAWING "picture");
+        m_body.start("pic:pic");
+        m_body.start("pic:nvPicPr");
+        named("pic:cNvPr");
+        m_body.empty("pic:cNvPicPr");
+        m_body.end();
+        m_body.start("pic:blipFill");
+        m_body.empty("a:blip").attribute("r:embed", id);
+        m_body.start("a:stretch");
+        m_body.empty("a:fillRect");
+        m_body.end();
+        m_body.end();
+        m_body.start("pic:spPr");
+        m_body.start("a:xfrm");
+        m_body.empty("a:off").attribute("x", 0).attribute("y", 0);
+        extent("a:ext");
+        m_body.end();
+        m_body.start("a:prstGeom").attribute("prst", "rect");
+        m_body.empty("a:avLst");
+        for (int open = 0; open < 9; ++open) // up to the paragraph
+            m_body.end();
+    }
+    bool finish()
+    {
+        m_package.add(QLatin1String(Main), QStringLiteral(KIND "document.main+xml"), m_body.finish());
+        m_package.add(QLatin1String(Styles), QStringLiteral(KIND "styles+xml"), kStyles);
+        m_package.add(QLatin1String(Lists), QStringLiteral(KIND "numbering+xml"), lists());
+        m_package.setRelationships(QLatin1String(Main), m_links);
+        opc::Relationships root;
+        root.append({ QStringLiteral("rId1"), QStringLiteral(OFFICE "/officeDocument"), QLatin1String(Main) });
+        m_package.setRelationships({}, root);
+        return m_package.finish();
+    }
+
+private:
+    void paragraph(const QString &text, const char *style, int level)
+    {
+        m_body.start("w:p");
+        if (style || level >= 0) {
+            m_body.start("w:pPr");
+            if (style) {
+                m_body.empty("w:pStyle").attribute("w:val", style);
+            } else {
+                m_body.start("w:numPr");
+                m_body.empty("w:ilvl").attribute("w:val", level);
+                m_body.empty("w:numId").attribute("w:val", 1);
+                m_body.end();
+            }
+            m_body.end();
+        }
+        m_body.start("w:r");
+        const QStringList lines = text.split(QLatin1Char('\v'));
+        for (const QString &line : lines) {
+            if (&line != &lines.first())
+                m_body.empty("w:br");
+            m_body.start("w:t").attribute("xml:space", "preserve");
+            m_body.text(line);
+            m_body.end();
+        }
+        m_body.end();
+        m_body.end();
+    }
+
+    opc::PackageWriter m_package;
+    opc::Relationships m_links;
+    xml::Writer m_body;
+    int m_pictures = 0;
+};
+
+}
+
+HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path)
+{
+    constexpr int PictureWidth = 1280;
+    const auto text = [](const char *source) { return QCoreApplication::translate("vyn_vyncore", source); };
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    Document document(&file);
+    const QSizeF size = getSlideSizeF(presentation);
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        const QString title = slideTitleText(slide), number = text("Slide %1").arg(i + 1);
+        document.heading("Heading1", title.isEmpty() ? number : QString(title).replace(QLatin1Char('\v'), QLatin1Char(' ')));
+        document.picture(paintSlide(slide, { PictureWidth, qRound(PictureWidth * size.height() / size.width()) }), number);
+        visitSlideTexts(
+            slide,
+            [&](const drawing::AbstractShape *shape) {
+                const VynIndividualShape *placeholder = asPlaceholder(shape);
+                const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderBody;
+                const bool isSaid = type == PlaceholderTitle || type == PlaceholderCenterTitle || isHeaderFooterType(type);
+                if (!isSaid && shape->textFrame()->hasText())
+                    document.texts(shape->textFrame()->textstream(), placeholder);
+            },
+            [&](const TableGraphic *table) { document.table(table); });
+        const VynIndividualShape *notes = slide->getNotesPage() ? GetPlaceholderShape(slide->getNotesPage(), PlaceholderBody) : nullptr;
+        if (notes && notes->hasTextFrame() && notes->textFrame()->hasText()) {
+            document.heading("Heading2", text("Notes"));
+            document.texts(notes->textFrame()->textstream(), false);
+        }
+    }
+    return document.finish() ? writeWholeFile(path, file.data()) : E_FAIL;
+}

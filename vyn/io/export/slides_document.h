@@ -1,0 +1,8 @@
+#pragma once
+#include "core/base/types.h"
+
+class QString;
+struct IPresentation;
+
+/// A document for word processors: each slide with its title, its picture, its texts as they can be edited, and its notes.
+HRESULT writeSlidesDocument(IPresentation *presentation, const QString &path);

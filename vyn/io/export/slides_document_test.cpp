@@ -1,0 +1,34 @@
+#include "vyn/io/export/slides_document.h"
+
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/markup/package.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+TEST(SlidesDocument, holdsWhatSlidesSayAndShow)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractShape *box = factory->createNormalShape(drawing::ShapeRect, false);
+    const QString words = QStringLiteral("first & last\rtwo\vlines");
+    box->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, reinterpret_cast<const char16_t *>(words.utf16()), words.size(), nullptr, 0);
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("slides.docx");
+    ASSERT_EQ(S_OK, writeSlidesDocument(p.document.get(), path));
+    opc::PackageFault fault {};
+    const auto package = opc::Package::open(path, &fault);
+    ASSERT_TRUE(package);
+    const QByteArray text = package->read("word/document.xml");
+    for (const char *expected : { ">Slide 1<", ">first &amp; last<", ">two</w:t><w:br/>", "r:embed=\"rId3\"" })
+        EXPECT_TRUE(text.contains(expected)) << expected;
+    EXPECT_TRUE(package->read("word/media/slide1.png").startsWith("\x89PNG"));
+}

@@ -1,0 +1,42 @@
+#include "core/app/command/command_factory.h"
+#include "core/app/window/main_window.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+
+namespace {
+
+/// Save As, with the kind of file chosen already.
+class KxVynFileMenuFormatSaveAsCommand : public KTriggerCommand {
+    Q_OBJECT
+    Q_PROPERTY(int fileFormat MEMBER m_format) ///< a PresentationFormat
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void copyProperties(KCommand *target) override
+    {
+        KTriggerCommand::copyProperties(target);
+        target->setProperty("fileFormat", m_format);
+    }
+    void update() override
+    {
+        setVisible(canSaveFormat(m_format));
+        setEnabled(selection::presentation() && selection::presentation()->slides()->item(0));
+    }
+    void onTriggered() override
+    {
+        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+            saveAsByUser(presentation, SaveWay::Waits, m_format);
+    }
+
+private:
+    int m_format = FormatPptx;
+};
+
+const KCommandRegistration<KxVynFileMenuFormatSaveAsCommand, KxMainWindow> command(u"KxVynFileMenuFormatSaveAsCommand");
+
+}
+
+#include "save_as_command.moc"
