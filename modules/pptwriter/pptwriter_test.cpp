@@ -1,3 +1,4 @@
+#include "core/api/shape_formats.h"
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/group_shape.h"
 #include "core/smartart/diagram.h"
@@ -22,7 +23,7 @@ struct OldPrograms : ShapesTest {
     /// They see none of the markup that newer ones keep in small packages.
     VynShapeTree *reopened(bool isOld = true)
     {
-        const QString path = program.file("deck.ppt");
+        const QString path = program.file(isOld ? "old.ppt" : "deck.ppt");
         EXPECT_EQ(S_OK, presentation->writeCopy(path, FormatPpt));
         QFile file(path);
         file.open(QIODevice::ReadWrite);
@@ -118,10 +119,10 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
         ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words[i]).get()));
     }
     tv_stdptr<vynoldapi::Shape> line, group;
-    tv_stdptr<vynoldapi::ConnectorFormat> ends;
+    tv_stdptr<oldapi::ZavConnectorFormat> ends;
     ASSERT_EQ(S_OK, shapes->AddConnector(oldapi::ZavConnectorType(2), 0, 0, 10, 10, line.put()));
     ASSERT_EQ(S_OK, line->get_ConnectorFormat(ends.put()));
-    ASSERT_TRUE(SUCCEEDED(ends->BeginConnect(boxes[1].get(), 1)) && SUCCEEDED(ends->EndConnect(boxes[0].get(), 3)));
+    ASSERT_TRUE(SUCCEEDED(ends->_BeginConnect(boxes[1].get(), 1)) && SUCCEEDED(ends->_EndConnect(boxes[0].get(), 3)));
     const int count = slide()->getShapeTree()->childCount();
     ASSERT_EQ(S_OK, range({ count - 2, count - 1, count })->Group(group.put()));
     auto *const diagram = dynamic_cast<drawing::GroupShape *>(slide()->getShapeTree()->childAt(count - 3));

@@ -140,7 +140,7 @@ TEST_F(DeskTest, barsFollowProgramsAndPeople)
         kxVynCountDownWidget *const countDown = shown((kxVynCountDownWidget *)nullptr);
         ASSERT_TRUE(countDown) << i;
         countDown->close();
-        label("");
+        QCoreApplication::sendPostedEvents(countDown, QEvent::DeferredDelete);
         EXPECT_FALSE(core->GetCountDownToolBar()->IsVisible()) << "the user has closed it";
     }
 }

@@ -205,8 +205,9 @@ void KxVynShowWindowFullScreen::followCountDown()
     if (!m_countDown) {
         m_countDown = new kxVynCountDownWidget(this);
         connect(m_countDown, &QObject::destroyed, this, [this] {
-            if (m_core)
-                m_core->GetCountDownToolBar()->SetVisible(0);
+            m_countDown.clear(); // it is still known while it goes
+            if (IKCountDownToolBar *bar = m_core ? m_core->GetCountDownToolBar() : nullptr)
+                bar->SetVisible(0);
         });
     }
     m_countDown->show();

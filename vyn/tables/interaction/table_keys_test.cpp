@@ -1,6 +1,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/layer/input.h"
 #include "core/layer/selection.h"
+#include "core/layer/share_info.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -57,6 +58,10 @@ TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
     for (int i = 0; i < 4; ++i)
         text(i / 2, i % 2).range()->InsertText(u"word", 4, nullptr);
     TextTarget({ text(0, 0) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Bold, 1, 0); });
+    GlobalFilterMgr tools;
+    tools.insertFilterShareInfo(
+        ShareTextFormatPainter, zbase::adoptPtr<IFilterShareInfo>(zbase::KComObject<TextFmtPainterShareInfo>::create()).get());
+    pane->tools = &tools;
     control->editCell(0, 0);
     ASSERT_EQ(S_OK, KTextFormatPainter::start(control, text(0, 0).range(), false));
 
@@ -69,4 +74,5 @@ TEST_F(TableKeys, TheFormatPainterPaintsAllCellsThatItIsDraggedOver)
     EXPECT_TRUE(isBold(1, 1));
     EXPECT_FALSE(isBold(1, 0));
     EXPECT_FALSE(KTextFormatPainter::isActive(control));
+    pane->tools = nullptr;
 }

@@ -119,6 +119,7 @@ bool KPrintRangeParser::parseAndApply(bool apply)
     ranges->clear();
     for (const auto &[start, end] : m_ranges)
         ranges->add(start, end, nullptr);
+    m_presentation->events().FireEvent(PresentationEvent::PrintSettings, 0);
     return true;
 }
 
