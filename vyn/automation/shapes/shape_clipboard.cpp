@@ -249,7 +249,7 @@ private:
         for (size_t i = 0; tree && i < added.size() && int(i) < tree->childCount(); ++i)
             noteCopies(tree->childAt(int(i)), added[i], &pairs);
         if (!pairs.empty())
-            animateCopies(SlideTiming(copy.slide()), pairs, m_tree->getSlide());
+            animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide());
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
     HRESULT insert(IKBlipAtom *picture)

@@ -8,8 +8,8 @@ class SlideSelection;
 struct ISlideBase;
 
 /// What the marks of animations on a slide share with those who list effects. All marks follow one choice.
-struct EffectMarks {
-    static EffectMarks &get();
+struct KEzuDocService {
+    static KEzuDocService &get();
 
     bool areShown = false; ///< while a list of effects is open
     bool arePathsShown = false; ///< while people choose effects

@@ -146,7 +146,7 @@ TEST(MotionPath, isTurnedAndResizedInItsFrame)
 
 TEST(MotionPath, filesKeepItsFrame)
 {
-    AnimationEffect effect({ "p:par", {}, {}, { { "p:animMotion", { { "path", QStringLiteral("M 0 0 L 1 0") } }, {}, { { "p:cBhvr" } } } } });
+    KEzuEffect effect({ "p:par", {}, {}, { { "p:animMotion", { { "path", QStringLiteral("M 0 0 L 1 0") } }, {}, { { "p:cBhvr" } } } } });
     const TurnedPath turned { motionPathOf(QStringLiteral("M 0.1 0 L 0.5 0 L 0.5 0.25")), 330.5, { 0.3, 0.125 }, QStringLiteral("AFA") };
     effect.setTurnedPath(turned);
     const QByteArray markup = effect.markup().write();
@@ -195,7 +195,7 @@ TEST(PathDrawing, makesWhatPeopleDraw)
     }
 }
 
-TEST(OutlineFinder, goesAroundColors)
+TEST(KEzuPicParser, goesAroundColors)
 {
     QImage image(40, 30, QImage::Format_RGB32);
     image.fill(Qt::white);

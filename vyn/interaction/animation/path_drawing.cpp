@@ -142,9 +142,9 @@ QPainterPath PathDrawing::path() const
 QString PathDrawing::hint() const
 {
     if (m_tool == Outline)
-        return QCoreApplication::translate("EffectMarks", "Click the shape whose outline is the path.");
+        return QCoreApplication::translate("KEzuDocService", "Click the shape whose outline is the path.");
     return m_tool == Curve || m_tool == Freeform
-        ? QCoreApplication::translate("EffectMarks", "Click for each point. A double-click or Enter ends the path, Backspace takes a point back.")
+        ? QCoreApplication::translate("KEzuDocService", "Click for each point. A double-click or Enter ends the path, Backspace takes a point back.")
         : QString();
 }
 

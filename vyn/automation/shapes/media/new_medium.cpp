@@ -177,7 +177,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 
 HRESULT playThroughShow(const drawing::AbstractShape *sound)
 {
-    SlideTiming timing(getSlideBase(sound));
+    KEzuOperation timing(getSlideBase(sound));
     MediaPlayback playback = mediaPlayback(timing, sound->id());
     playback.startsByItself = playback.loops = playback.isHidden = true;
     playback.slides = AllSlides;
