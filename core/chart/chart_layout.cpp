@@ -387,17 +387,20 @@ void Layout::placeTitle()
         const int end = paragraphs.indexOf('"', at + 5);
         largest.size = std::clamp(paragraphs.mid(at + 5, end - at - 5).toInt(), largest.size, 40000);
     }
+    if (paragraphs.contains(" b=\"1\""))
+        largest.bold = true;
     const bool isPlaced = !std::isnan(m_source.title.x) && !std::isnan(m_source.title.y);
     const QPointF place(m_chart.left() + m_source.title.x * m_chart.width(), m_chart.top() + m_source.title.y * m_chart.height());
     constexpr double Widest = 0.8; // of the chart
     const double room = std::max(10.0, isPlaced ? m_chart.right() - std::max(place.x(), m_chart.left()) : m_chart.width() * Widest);
     const QString words = brokenInto(room, paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs), largest);
-    const double widest = textWidth(words, largest);
+    double width = 0;
+    for (const QString &line : words.split(QLatin1Char('\n')))
+        width = std::min(room, std::max(width, textWidth(line, largest) + 4));
     const int lines = std::min(int(words.count(QLatin1Char('\n'))) + 1, 20);
     constexpr double Padding = 8;
-    m_title = { m_chart.center().x() - room / 2, m_free.top() + Padding, room, lineHeight(largest) * lines };
+    m_title = { m_chart.center().x() - width / 2, m_free.top() + Padding, width, lineHeight(largest) * lines };
     if (isPlaced) {
-        m_title.setWidth(std::min(room, widest + 4));
         m_title.moveTopLeft(place);
         return;
     }

@@ -38,11 +38,17 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
             QT_TRANSLATE_NOOP("Services", "Asked for its list when New Slide opens. Your design is sent only when you look for slides that match it.") },
         { "slidesPage", QT_TRANSLATE_NOOP("Services", "&Page with slides:"),
             QT_TRANSLATE_NOOP("Services", "Learns colours, fonts and pictures of layouts while More Slides Online is open.") },
+        { "fonts", QT_TRANSLATE_NOOP("Services", "&Fonts:"),
+            QT_TRANSLATE_NOOP("Services", "Asked for its list when you choose a font. Fetches what you choose from it.") },
         { "assistant", QT_TRANSLATE_NOOP("Services", "&Assistant:"), QT_TRANSLATE_NOOP("Services", "Gets the text that you see in its box when you press Send.") },
         { "account", QT_TRANSLATE_NOOP("Services", "Acc&ount:"), QT_TRANSLATE_NOOP("Services", "Where you sign in before you use the assistant, if it wants that.") },
         { "chartshow", QT_TRANSLATE_NOOP("Services", "&Live charts:"), QT_TRANSLATE_NOOP("Services", "Opened when you click such a chart in a show.") },
         { "3dpresentation", QT_TRANSLATE_NOOP("Services", "&3-D presentations:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
         { "card", QT_TRANSLATE_NOOP("Services", "&Cards:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
+        { "attachments", QT_TRANSLATE_NOOP("Services", "A&ttachments:"), QT_TRANSLATE_NOOP("Services", "Gets files that you upload in the dialog for links.") },
+        { "documentRights", QT_TRANSLATE_NOOP("Services", "Document &permission:"), QT_TRANSLATE_NOOP("Services", "Gets PDF files that you export with document permission, and locks them.") },
+        { "printCodes", QT_TRANSLATE_NOOP("Services", "Codes for &prints:"), QT_TRANSLATE_NOOP("Services", "Learns the name of each presentation that you print, and gives a code that stands on all pages.") },
+        { "backup", QT_TRANSLATE_NOOP("Services", "Cloud &backup:"), QT_TRANSLATE_NOOP("Services", "Gets backups of your presentations when you switch that on in Backup Setting.") },
     };
     return all;
 }

@@ -150,7 +150,8 @@ void KDgTxCmds::registerTo(ICommandDispatcher *dispatcher)
         { &KDgTxCmds::GetCmdChangeSpace, { CmdIncreaseSpace, CmdDecreaseSpace }, { StateEnabled } },
         { &KDgTxCmds::GetCmdChangeIndent, { CmdIncreaseIndent, CmdDecreaseIndent }, { StateEnabled } },
         { &KDgTxCmds::GetCmdAlignment,
-            { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify, CmdFormatAlignDistributed },
+            { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify, CmdFormatAlignDistributed,
+                CmdFormatAlignmentThaiDistributed },
             { StateEnabled, StateChecked } },
         { &KDgTxCmds::GetCmdFontAlignment, { CmdFontAlignment }, { StateEnabled, StateValue } },
         { &KDgTxCmds::GetCmdBaseLineAlignment, { CmdBaseLine }, { StateEnabled, StateValue } },
@@ -471,10 +472,15 @@ static bool commonPara(const TextTarget &text, uint32_t id, int *out)
     }) == S_OK;
 }
 
+static int alignmentOf(ULONG id)
+{
+    const int command = int(id & 0xFFFF);
+    return command == CmdFormatAlignmentThaiDistributed ? int(TxAlignThaiDistribute) : TxAlignLeft + command - CmdFormatAlignLeft;
+}
+
 HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"),
-        [&](KTextParaBase *para) { return para->SetAlignment(TxAlignLeft + int(id - CmdFormatAlignLeft)); });
+    return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"), [=](KTextParaBase *para) { return para->SetAlignment(alignmentOf(id)); });
 }
 
 HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -483,8 +489,7 @@ HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return NotHandled;
     int align = 0;
     if (enable(m_cmds, item))
-        item->setChecked(commonPara(m_cmds->texts(), Pap::Alignment, &align)
-            && align == TxAlignLeft + int(id - CmdFormatAlignLeft));
+        item->setChecked(commonPara(m_cmds->texts(), Pap::Alignment, &align) && align == alignmentOf(id));
     return S_OK;
 }
 

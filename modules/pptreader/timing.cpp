@@ -46,9 +46,9 @@ struct Value {
     QString text;
 };
 
-class TimingConverter {
+class KAnimateImporter {
 public:
-    explicit TimingConverter(Part &part)
+    explicit KAnimateImporter(Part &part)
         : m_part(part)
     {
     }
@@ -563,7 +563,7 @@ static OldAnimation readOldAnimation(const Deck &deck, int slide, const Part::An
     const int flags = c.i32();
     const uint32_t sound = c.u32();
     if (flags & HasSound)
-        animation.sound = deck.sound(sound);
+        animation.sound = deck.soundById(sound);
     animation.stopsSound = flags & StopsSound;
     animation.delay = qMax(0, c.i32());
     animation.order = c.u16();
@@ -617,7 +617,7 @@ void writeTiming(Part &part, const Page &page, int number)
             part.all.oldAnimations.push_back(readOldAnimation(part.deck, number, animated));
         return;
     }
-    const MarkupElement timing = TimingConverter(part).timing(tree, later.find(RtBuildList));
+    const MarkupElement timing = KAnimateImporter(part).timing(tree, later.find(RtBuildList));
     const QByteArray markup = timing.name.isEmpty() ? QByteArray() : timing.write();
     const QByteArray kept = keptTiming(part, page, markup);
     if (!markup.isEmpty())

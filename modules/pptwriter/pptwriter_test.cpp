@@ -4,12 +4,15 @@
 #include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/runtime/document_properties.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/saving/old_diagrams.h"
+#include "vyn/application/presentation/saving/preview.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 
@@ -149,4 +152,21 @@ TEST_F(OldPrograms, keepWhatConnectorsHoldOnToAndTheirDiagrams)
     for (const drawing::smartart::OutlineLine &own : made.model.outline())
         lines.append(QString::number(own.level) + own.text);
     EXPECT_EQ(lines, QStringList({ "0boss", "1worker" }));
+}
+
+TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
+{
+    presentation->coreDocument()->documentProperties(BuiltinProperties)->SetSavesPreview(1);
+    updatePreview(presentation->coreDocument());
+    const auto notes = [](KVPresentation *deck) {
+        return deck->coreDocument()->slides()->item(0)->getNotesPage()->getShapeTree();
+    };
+    VynShapeTree *page = notes(presentation);
+    while (page->childCount())
+        page->removeChild(page->childAt(0));
+    page->createShapeForPlaceholder(0, -1);
+    ASSERT_TRUE(reopened());
+    EXPECT_TRUE(again->coreDocument()->documentProperties(BuiltinProperties)->SavesPreview());
+    ASSERT_EQ(notes(again)->childCount(), 2);
+    EXPECT_TRUE(notes(again)->childAt(1)->isPlaceholder());
 }

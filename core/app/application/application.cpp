@@ -3,12 +3,15 @@
 #include "core/app/application/idle.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/dirs.h"
 
 #include <QFontInfo>
 #include <QHelpEvent>
+#include <QTranslator>
 
 namespace {
 
@@ -70,12 +73,17 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
+    // Translations are files in the folder of their language.
+    auto *texts = new QTranslator(this);
+    if (texts->load(zrt::i18n::getFilePaths(QStringLiteral("texts.qm")).value(0)))
+        installTranslator(texts);
     KAppSkin *skin = KAppSkin::instance();
     if (qEnvironmentVariableIsSet("QIV_UI_SCALE")) {
         QFont font = QApplication::font();
         font.setPixelSize(qRound(font.pointSizeF() * 96 / 72 * KQIVStyle::dpi()));
         setFont(font);
     }
+    restoreSkinMode();
     setStyle(new KQIVStyle);
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);

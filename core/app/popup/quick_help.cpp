@@ -190,8 +190,12 @@ void KQuickHelpShadowButton::syncCommandChanged()
 
 void KQuickHelpShadowButton::onPopupHide()
 {
-    if (m_button)
-        m_button->update();
+    if (!m_button)
+        return;
+    // The pop-up had the mouse: nobody told the button that it was let go, or left.
+    m_button->setDown(false);
+    m_button->setAttribute(Qt::WA_UnderMouse, m_button->rect().contains(m_button->mapFromGlobal(QCursor::pos())));
+    m_button->update();
 }
 
 void KQuickHelpShadowButton::onDestoryPopupWidget()

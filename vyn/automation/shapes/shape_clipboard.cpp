@@ -8,6 +8,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
+#include "core/layer/shell_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -22,6 +23,7 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -86,7 +88,7 @@ public:
         if (!m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
             return E_FAIL;
         // The bytes themselves, where there are some: a photo stays as small and as good as it was.
-        const QByteArray bytes = format.format == PasteFormat::Image ? QByteArray() : data->data(format.mimeType);
+        const QByteArray bytes = format.format == PasteFormatKind::Image ? QByteArray() : data->data(format.mimeType);
         const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
         const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
             : image.isNull()                ? E_FAIL
@@ -186,8 +188,14 @@ private:
         tv_stdptr<IKBlipAtom> picture;
         QSizeF size;
         const zbase::ByteSourcePtr bytes = page.importImage(piece, &size);
-        if (!bytes || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put()))
-            || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, picture.put())) || FAILED(insert(picture.get())))
+        const QString address = page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return;
+        // What lies on the web comes when somebody agrees to ask there.
+        if (!bytes)
+            size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        if (FAILED(bytes ? pictures->pictureStore()->create(BlipUnknown, bytes, picture.put()) : KImgDownLoadMgr::createWaitingPicture(pictures->pictureStore(), address, size, picture.put()))
+            || FAILED(insert(picture.get())))
             return;
         const QSizeF whole = pageSizeOf(m_tree);
         if (size.width() > whole.width() || size.height() > whole.height())
@@ -333,16 +341,16 @@ private:
 /// Data types that name one format.
 constexpr struct {
     PasteDataType type;
-    PasteFormat format;
+    PasteFormatKind format;
 } kTypes[] = {
-    { PasteBitmap, PasteFormat::Bitmap },
-    { PasteMetafile, PasteFormat::Metafile },
-    { PasteWindowsMetafile, PasteFormat::WindowsMetafile },
-    { PasteGif, PasteFormat::Gif },
-    { PasteJpeg, PasteFormat::Jpeg },
-    { PastePng, PasteFormat::Png },
-    { PasteSvg, PasteFormat::Svg },
-    { PasteImage, PasteFormat::Image },
+    { PasteBitmap, PasteFormatKind::Bitmap },
+    { PasteMetafile, PasteFormatKind::Metafile },
+    { PasteWindowsMetafile, PasteFormatKind::WindowsMetafile },
+    { PasteGif, PasteFormatKind::Gif },
+    { PasteJpeg, PasteFormatKind::Jpeg },
+    { PastePng, PasteFormatKind::Png },
+    { PasteSvg, PasteFormatKind::Svg },
+    { PasteImage, PasteFormatKind::Image },
 };
 
 }
@@ -366,18 +374,18 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
     case PasteDefault: {
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
         switch (best.format) {
-        case PasteFormat::None: return E_FAIL;
-        case PasteFormat::Shapes: return page.pasteShapes(copiedShapes(data));
-        case PasteFormat::Files: return page.pasteFiles(filesIn(data));
-        case PasteFormat::FormattedText:
-        case PasteFormat::Text:
+        case PasteFormatKind::None: return E_FAIL;
+        case PasteFormatKind::Shapes: return page.pasteShapes(copiedShapes(data));
+        case PasteFormatKind::Files: return page.pasteFiles(filesIn(data));
+        case PasteFormatKind::FormattedText:
+        case PasteFormatKind::Text:
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
                                                                : page.pasteText(data, wish.mode);
-        case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
-        case PasteFormat::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormat::Image, {} });
-        case PasteFormat::Object: {
+        case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
+        case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
+        case PasteFormatKind::Object: {
             const HRESULT hr = page.pasteObject(data);
-            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormat::Image, {} });
+            return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormatKind::Image, {} });
         }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
@@ -397,24 +405,26 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
                 return page.pastePicture(data, offered);
         }
         // Whoever offers one kind of pixels can give any.
-        const bool isVector = format == PasteFormat::Metafile || format == PasteFormat::WindowsMetafile || format == PasteFormat::Svg;
-        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
+        const bool isVector = format == PasteFormatKind::Metafile || format == PasteFormatKind::WindowsMetafile || format == PasteFormatKind::Svg;
+        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormatKind::Image, {} }) : E_FAIL;
     }
     return E_NOTIMPL;
 }
 
-/// Photos that were pasted take far more room than slides can show.
-static void offerSmallerPictures(const VynShapeTree *page, const ShapeList &added)
+void offerSmallerPictures(const ShapeList &added)
 {
     constexpr double GoodDpi = 220;
-    constexpr qint64 Large = 5 << 20;
+    constexpr qint64 Large = 2 << 20;
+    KVApplication *program = KVApplication::getInstance();
+    if (added.isEmpty() || !program || !program->settings()->number(Setting::IsShowPicCompressDlg))
+        return;
     qint64 size = 0;
     for (AbstractShape *shape : added) {
         const IKBlipAtom *picture = shape->isPicture() ? shape->picture().blip().blipAtom() : nullptr;
         if (picture && picture->source() && _CanPicDecreResolution(shape, GoodDpi))
             size += picture->source()->size();
     }
-    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(page));
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(added.first()));
     if (presentation && size >= Large)
         presentation->notices().add(KPresentationNotices::LargePictures, QLocale().formattedDataSize(size));
 }
@@ -429,8 +439,11 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)
         added->at(i)->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage && (!added->at(i)->isPlaceholder() || added->at(i)->isGroupShape()));
-    if (SUCCEEDED(hr) && wish.tellsUser)
-        offerSmallerPictures(tree, *added);
+    if (SUCCEEDED(hr) && wish.tellsUser) {
+        offerSmallerPictures(*added);
+        if (auto *presentation = dynamic_cast<KVPresentation *>(documentOf(tree)))
+            KImgDownLoadMgr::noteWaitingPictures(presentation);
+    }
     return hr;
 }
 
@@ -468,4 +481,14 @@ void moveTo(const ShapeList &shapes, const QPointF &centre)
         bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
     for (AbstractShape *shape : shapes)
         shape->setOffset(shape->offset() + centre - bounds.center());
+}
+
+int askForTable(const QMimeData *data)
+{
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
+    const auto shell = KVApplication::getInstance()->shellService();
+    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+        return AnswerNo;
+    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
 }

@@ -160,7 +160,7 @@ class PointTypeCommand final : public CommandHandler {
         item.setValue(type == std::end(kTypes) ? NoValue : int(type - kTypes));
     }
 
-    static constexpr int kTypes[] = { PathPoints::Auto, PathPoints::Smooth, PathPoints::Straight, PathPoints::Corner };
+    static constexpr int kTypes[] = { KEzuObjectEditPoint::Auto, KEzuObjectEditPoint::Smooth, KEzuObjectEditPoint::Straight, KEzuObjectEditPoint::Corner };
 };
 
 /// Draws the way for new effects, or for those that are chosen.
@@ -180,7 +180,7 @@ class KEzuPathCreationCommand final : public CommandHandler {
         const bool isOutline = call.id == CmdConvertObjectToPath || call.id == CmdConvertObjectToPathByModify || call.id == CmdConvertObjectToPathByRebuild;
         if (use == Change)
             animations::chooseAlone(animations::selected());
-        animations::drawPath(isOutline ? int(PathDrawing::Outline) : PathDrawing::Line + int(call.id - firstTools[use]),
+        animations::drawPath(isOutline ? int(PathDrawing::CreateFromShapeTool) : PathDrawing::CreateLineTool + int(call.id - firstTools[use]),
             use == Replace ? animations::Others::Go : animations::Others::Stay);
         return S_OK;
     }
@@ -311,7 +311,7 @@ CommandRows motionPathCommands()
     rows.push_back({ CommandRow::Document, CmdOpenMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdCloseMotionPath, { StateEnabled, StateVisible }, &form });
     rows.push_back({ CommandRow::Document, CmdMotionPathPointType, { StateEnabled, StateValue }, &type });
-    for (int tool = 0; tool < PathDrawing::Scribble; ++tool) {
+    for (int tool = 0; tool < PathDrawing::CreateScribbleTool; ++tool) {
         for (const ULONG first : { CmdDrawCustomLine, CmdDrawCustomLineByModify, CmdDrawCustomLineByRebuild })
             rows.push_back({ CommandRow::Document, first + ULONG(tool), { StateEnabled }, &draw });
     }

@@ -89,7 +89,7 @@ void chooseEffectsAlone(AbstractLayerControl *document, SlideSelection *selectio
 static QRectF boundsOfPaths(const SlideVisual *slide)
 {
     QRectF bounds;
-    for (const KMotionPathObject &path : KEzuDocService::get().areInUse() ? placedPaths(slide) : std::vector<KMotionPathObject>())
+    for (const KMotionPathObject &path : KEzuDocService::get().areInUse() ? placedPaths(slide) : KEzuPathObjectList())
         bounds |= path.path.way.boundingRect();
     return bounds;
 }

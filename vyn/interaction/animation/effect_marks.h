@@ -26,7 +26,7 @@ struct KEzuDocService {
     int edited = 0;
     void editPoints(int effect);
     enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, PointType };
-    /// Of the point or segment that was clicked last. value: PathPoints::Type
+    /// Of the point or segment that was clicked last. value: KEzuObjectEditPoint::Type
     void run(PointCommand command, int value = 0);
     bool can(PointCommand command) const;
     /// Whether the segment is a curve, or the point's type; -1 for none.

@@ -40,9 +40,9 @@ QRectF placeOf(const KEzuEffect &effect, const SlideVisual *slide)
     return shape ? placeOf(effect, dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(slide->getContext()))) : QRectF();
 }
 
-std::vector<KMotionPathObject> placedPaths(const SlideVisual *slide)
+KEzuPathObjectList placedPaths(const SlideVisual *slide)
 {
-    std::vector<KMotionPathObject> paths;
+    KEzuPathObjectList paths;
     const QSizeF size = slide->rect().size();
     const auto timing = timingOf(slide->getCoreSlide());
     for (const KEzuSequence &sequence : timing->sequences) {

@@ -24,4 +24,5 @@ struct KMotionPathObject {
     TurnedPath path {};
     QPointF origin {}; ///< where its target is
 };
-std::vector<KMotionPathObject> placedPaths(const SlideVisual *slide);
+using KEzuPathObjectList = std::vector<KMotionPathObject>;
+KEzuPathObjectList placedPaths(const SlideVisual *slide);

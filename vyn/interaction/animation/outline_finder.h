@@ -18,7 +18,7 @@ public:
     /// Twips of the slide; empty beside all shapes. pixel: of the screen, in twips.
     QPainterPath traceOutline(const SlideVisual *slide, const QPointF &point, double pixel);
     /// Areas take in more colours, or fewer.
-    void changeTolerance(int by) { m_tolerance = (m_tolerance + by + 256) % 256; }
+    void adjustTolerance(int by) { m_tolerance = (m_tolerance + by + 256) % 256; }
 
 private:
     struct Outline {

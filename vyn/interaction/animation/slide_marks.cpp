@@ -393,7 +393,7 @@ HRESULT KEzuUilogic::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState sh
     if (marks.drawing.isActive()) {
         marks.drawing.setKeys(shift);
         if (event == KeyDown && marks.drawing.wantsOutline() && key >= KeyLeft && key <= KeyDownArrow)
-            m_outlines.changeTolerance(key == KeyRight || key == KeyDownArrow ? 1 : -1);
+            m_outlines.adjustTolerance(key == KeyRight || key == KeyDownArrow ? 1 : -1);
         else if (event == KeyDown)
             marks.drawing.onKey(key);
         repaint();

@@ -46,6 +46,7 @@ private:
         QString text() const { return number < 0 ? QString() : QString::number(number) + (hasMore ? QStringLiteral("\u2026") : QString()); }
     };
 
+    using KEzuEffectTagList = std::vector<Tag>;
     SlideVisual *slide() const;
     ISlideBase *page() const;
     QTransform toDevice() const;
@@ -96,8 +97,8 @@ private:
     VynAbstractDocumentControl *const m_control;
     std::shared_ptr<const KEzuOperation> m_timing; ///< that the times are of
     std::vector<std::vector<EffectTime>> m_times; ///< of each sequence
-    std::vector<Tag> m_tags;
-    std::vector<KMotionPathObject> m_ways;
+    KEzuEffectTagList m_tags;
+    KEzuPathObjectList m_ways;
     std::vector<int> m_selected; ///< effects
 
     PathDrag m_drag; ///< without a grip when nothing is dragged
@@ -108,9 +109,9 @@ private:
     KEzuPicParser m_outlines;
 
     // Of the path that is edited.
-    std::unique_ptr<PathPoints> m_points; ///< while a point is dragged, and for the commands of its menu
+    std::unique_ptr<KEzuObjectEditPoint> m_points; ///< while a point is dragged, and for the commands of its menu
     int m_point = -1, m_segment = -1; ///< what was pressed last
-    PathPoints::Part m_part = PathPoints::Itself;
+    KEzuObjectEditPoint::Part m_part = KEzuObjectEditPoint::Itself;
     int m_active = -1; ///< the point whose handles show
     bool m_isPointHeld = false;
     QPointF m_from, m_to; ///< of the drag, twips of the slide

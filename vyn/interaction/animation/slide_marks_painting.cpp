@@ -166,15 +166,15 @@ void KEzuUilogic::paintPoints(QPainter *painter, const QTransform &transform) co
     const KMotionPathObject *way = wayOf(KEzuDocService::get().edited);
     if (!way)
         return;
-    const PathPoints points = m_isPointHeld ? *m_points : PathPoints(way->path.way, way->path.pointTypes);
+    const KEzuObjectEditPoint points = m_isPointHeld ? *m_points : KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
     const QPointF half(KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
     for (int i = 0; i < points.count(); ++i) {
-        const PathPoints::Point &point = points.point(i);
+        const KEzuObjectEditPoint::Point &point = points.point(i);
         const QPointF at = transform.map(point.at);
         if (i == m_active) {
             painter->setPen(QColor(0x2F, 0x66, 0xD0));
             painter->setBrush(Qt::white);
-            const std::pair<PathPoints::Part, QPointF> handles[] = { { PathPoints::Before, point.before }, { PathPoints::After, point.after } };
+            const std::pair<KEzuObjectEditPoint::Part, QPointF> handles[] = { { KEzuObjectEditPoint::Before, point.before }, { KEzuObjectEditPoint::After, point.after } };
             for (const auto &handle : handles) {
                 if (!points.has(i, handle.first))
                     continue;

@@ -178,7 +178,7 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
     }
     if (event != MouseMove)
         return S_OK;
-    const PathPoints points(way->path.way, way->path.pointTypes);
+    const KEzuObjectEditPoint points(way->path.way, way->path.pointTypes);
     const double reach = GripReach * pixel();
     const bool isPoint = points.pointAt(point, reach) >= 0;
     if (!isPoint && points.segmentAt(point, reach) < 0)
@@ -192,14 +192,14 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
 {
     KEzuDocService &marks = KEzuDocService::get();
     const double reach = GripReach * pixel();
-    PathPoints points(way.path.way, way.path.pointTypes);
+    KEzuObjectEditPoint points(way.path.way, way.path.pointTypes);
     m_point = m_segment = -1;
-    m_part = PathPoints::Itself;
-    for (const auto part : { PathPoints::Before, PathPoints::After }) {
+    m_part = KEzuObjectEditPoint::Itself;
+    for (const auto part : { KEzuObjectEditPoint::Before, KEzuObjectEditPoint::After }) {
         if (m_active < 0 || m_active >= points.count() || !points.has(m_active, part))
             continue;
-        const PathPoints::Point &active = points.point(m_active);
-        if (m_point < 0 && QLineF(part == PathPoints::Before ? active.before : active.after, point).length() <= reach) {
+        const KEzuObjectEditPoint::Point &active = points.point(m_active);
+        if (m_point < 0 && QLineF(part == KEzuObjectEditPoint::Before ? active.before : active.after, point).length() <= reach) {
             m_point = m_active;
             m_part = part;
         }
@@ -218,9 +218,9 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
         marks.editPoints(next);
         return next ? S_OK : NotHandled;
     }
-    m_points = std::make_unique<PathPoints>(points);
+    m_points = std::make_unique<KEzuObjectEditPoint>(points);
     m_from = m_to = point;
-    if (m_part == PathPoints::Itself)
+    if (m_part == KEzuObjectEditPoint::Itself)
         m_active = m_point;
     if (event == MousePress && shift & CtrlKey) {
         marks.run(m_point >= 0 ? KEzuDocService::RemovePoint : KEzuDocService::AddPoint);
@@ -281,7 +281,7 @@ bool KEzuUilogic::run(KEzuDocService::PointCommand command, int value)
     case KEzuDocService::PointType:
         if (value == m_points->point(m_point).type)
             return true;
-        m_points->setType(m_point, PathPoints::Type(value));
+        m_points->setType(m_point, KEzuObjectEditPoint::Type(value));
         m_active = m_point;
         break;
     }

@@ -5,7 +5,9 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
 #include "vyn/shell/show/rehearsal_bar.h"
+#include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_web_page.h"
@@ -75,8 +77,11 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     activateWindow();
     int slide = 0, total = 0;
     const auto progress = zbase::queryInterface<IKShowProgress>(m_core->GetActiveShowView());
-    if (!m_rehearsal && progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total)))
+    const bool isRehearsal = progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total));
+    if (isRehearsal && !m_rehearsal)
         m_core->GetRehearsalToolBar()->SetVisible(1);
+    else if (progress && !isRehearsal && !m_bar && KVApplication::getInstance()->settings()->number(Setting::SlideShowToolBar))
+        m_bar = new KxShowToolBar(this, m_core);
 }
 
 void KxVynShowWindowFullScreen::leaveDisplay(const QString &name)

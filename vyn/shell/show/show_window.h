@@ -47,7 +47,7 @@ private:
     QPointer<QScreen> m_display; ///< that the show fills
     QString m_lostDisplay; ///< the show goes back to it
     bool m_isMoving = false; ///< to another display
-    QPointer<QWidget> m_countDown;
+    QPointer<QWidget> m_countDown, m_bar;
     QPointer<KxRehearsalToolbar> m_rehearsal;
     QPointer<KxVynPlayerMediaBar> m_mediaBar;
     DisplayAwake m_awake { QStringLiteral("Slide show") };

@@ -21,6 +21,7 @@ public:
 
 private:
     void showRow();
+    void showChoices();
     void choose(const QString &family);
     void convert();
     /// The choices that differ from what was there.
@@ -28,6 +29,6 @@ private:
 
     QTreeWidget *m_table;
     KComboBox *m_family;
-    QLabel *m_sample;
+    QLabel *m_sample, *m_sentence;
     QMap<QString, QString> m_before;
 };

@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "vyn/commands/view/view_types.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -31,6 +32,12 @@ KxViewZoomDlg::KxViewZoomDlg(QWidget *parent)
         choice->installEventFilter(this);
     }
     m_fit->installEventFilter(this);
+    connect(m_fit, &QRadioButton::clicked, this, [this] {
+        double fitting = 0;
+        const QSignalBlocker quiet(m_percent);
+        if (m_pane && SUCCEEDED(m_pane->GetPaneAgent()->ComputeFitZoom(&fitting)))
+            m_percent->setValue(qRound(fitting));
+    });
     m_other->hide();
     choices->addWidget(m_other);
     m_percent->setSuffix(QStringLiteral("%"));
@@ -97,10 +104,11 @@ void KxViewZoomDlg::accept()
 
 bool KxViewZoomDlg::processAccelKey(QKeyEvent *event)
 {
-    const bool letter = event->key() >= Qt::Key_A && event->key() <= Qt::Key_Z;
-    if (!focusWidget() || event->modifiers() || !letter)
+    const int key = event->key();
+    const bool isMnemonic = (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_1 && key <= Qt::Key_9);
+    if (!focusWidget() || event->modifiers() || !isMnemonic)
         return false;
-    QCoreApplication::postEvent(this, new QKeyEvent(QEvent::KeyPress, event->key(), Qt::AltModifier));
+    QCoreApplication::postEvent(this, new QKeyEvent(QEvent::KeyPress, key, Qt::AltModifier));
     return true;
 }
 

@@ -20,6 +20,7 @@
 #include "vyn/ui/ribbon/colors/color_commands.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
+#include "vyn/ui/usage/animated_objects.h"
 
 #include <QCoreApplication>
 #include <QLocale>
@@ -35,8 +36,8 @@
 namespace {
 
 /// Motion paths that people draw.
-constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::Line, "Line" }, { PathDrawing::Curve, "Curve" },
-    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" }, { PathDrawing::Outline, "Convert Object to Path" } };
+constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::CreateLineTool, "Line" }, { PathDrawing::CreateCurveTool, "Curve" },
+    { PathDrawing::CreateFreeformTool, "Freeform" }, { PathDrawing::CreateScribbleTool, "Scribble" }, { PathDrawing::CreateFromShapeTool, "Convert Object to Path" } };
 
 class EffectItem : public KGalleryModelAbstractItem {
 public:
@@ -122,7 +123,7 @@ private:
         const QTransform size = QTransform::fromScale(picture->width(), picture->height());
         const QPolygonF own = size.map(QPolygonF(points[tool - 1]));
         QPainterPath way(own.first());
-        if (tool == PathDrawing::Curve || tool == PathDrawing::Scribble) {
+        if (tool == PathDrawing::CreateCurveTool || tool == PathDrawing::CreateScribbleTool) {
             const QVector<QPointF> curve = zpt::convert2Beziers(own);
             for (int i = 1; i + 2 < curve.size(); i += 3)
                 way.cubicTo(curve[i], curve[i + 1], curve[i + 2]);
@@ -231,6 +232,7 @@ public:
             insertElement(m_recent++, item);
         }
     }
+    bool isRecent(int index) const { return index < m_recent; }
     bool clickIndex(int index) override
     {
         if (auto *more = dynamic_cast<MoreItem *>(element(index))) {
@@ -483,6 +485,10 @@ protected:
             RecentlyUsedStore::instance().addRecentEffect(item->preset);
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
+        if (others == animations::Others::Go) {
+            constexpr int DrawnPaths[] = { 0, 65521, 65522, 65523, 65524, 65520 }; // by tool
+            postEffectChosen(item->preset ? item->preset->number : DrawnPaths[item->tool], animations::targets(), m_model->isRecent(index));
+        }
         if (item->tool != PathDrawing::None)
             animations::drawPath(item->tool, others, playChangedAnimations);
         else if (SUCCEEDED(animations::apply(item->preset, others)) && item->preset)

@@ -140,7 +140,9 @@ public:
     void comboBoxTriggered(const QString &text) override
     {
         constexpr int Most = 9999;
-        const int index = itemList().indexOf(text);
+        const QStringList names = itemList();
+        const auto known = std::find_if(names.begin(), names.end(), [&text](const QString &name) { return !name.compare(text, Qt::CaseInsensitive); });
+        const int index = known == names.end() ? -1 : int(known - names.begin());
         const double count = index >= 0 ? Counts[index] : qRound(QLocale().toDouble(text));
         if (index >= 0 || (count >= 1 && count <= Most))
             changeAll([count](KEzuEffect &effect) { effect.setRepeatCount(count); });
