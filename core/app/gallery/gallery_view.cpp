@@ -440,7 +440,7 @@ void KScrollGalleryView::showEvent(QShowEvent *event)
     // The view has its full height only when the show is over.
     QTimer::singleShot(0, this, [this] {
         const QRect current = m_view->model() ? m_view->itemRect(m_view->model()->currentIndex()) : QRect();
-        if (current.isValid())
+        if (current.bottom() >= viewport()->height())
             ensureVisible(0, current.center().y(), 0, viewport()->height() / 2);
     });
 }

@@ -3,6 +3,7 @@
 
 #include "core/app/command/command_factory.h"
 #include "core/app/application/application.h"
+#include "core/app/gallery/online_fonts.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
@@ -44,9 +45,29 @@ public:
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(window ? window->GetPresentation() : nullptr);
         const QStringList missing = presentation ? presentation->missingFonts() : QStringList();
         setVisible(!missing.isEmpty());
-        setDetail(tr("Not on this computer: %1. Click to choose others for them.").arg(missing.join(QStringLiteral(", "))));
+        m_offered.clear();
+        for (const QString &family : missing.isEmpty() ? QStringList() : KxOnlineFontController::instance()->families()) {
+            if (missing.contains(family))
+                m_offered.append(family);
+        }
+        const QString names = missing.join(QStringLiteral(", "));
+        setDetail(m_offered.isEmpty() ? tr("Not on this computer: %1. Click to choose others for them.").arg(names)
+                                      : tr("Not on this computer: %1. Click to fetch what your service for fonts has.").arg(names));
     }
-    void onTriggered() override { runDialog(KxFontSubstitutionDlg::Id, nullptr); }
+    void onTriggered() override
+    {
+        if (m_offered.isEmpty())
+            runDialog(KxFontSubstitutionDlg::Id, nullptr);
+        for (const QString &family : QStringList(m_offered)) {
+            KxOnlineFontController::instance()->fetch(family, [](const QString &found) {
+                if (IPresentation *presentation = found.isEmpty() ? nullptr : selection::presentation())
+                    refreshTexts(presentation);
+            });
+        }
+    }
+
+private:
+    QStringList m_offered; ///< missing ones that the service has
 };
 
 class KShapeFontMissButton : public KStatusButton {

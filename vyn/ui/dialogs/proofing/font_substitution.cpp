@@ -125,8 +125,7 @@ QMap<QString, QString> KxFontSubstitutionDlg::changes() const
     return changes;
 }
 
-/// Every text is laid out anew.
-static void refreshTexts(IPresentation *presentation)
+void refreshTexts(IPresentation *presentation)
 {
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
         master->getSlideLayer()->onThemeChanged();

@@ -6,6 +6,10 @@
 class KComboBox;
 class QLabel;
 class QTreeWidget;
+struct IPresentation;
+
+/// Lays every text out anew, after other fonts became usable.
+void refreshTexts(IPresentation *presentation);
 
 /// Which installed fonts show the texts whose fonts this machine lacks. Texts keep the names of their fonts, unless the
 /// user converts them for good.
