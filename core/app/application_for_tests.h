@@ -37,7 +37,7 @@ public:
     void *getImageCacheMgr() override { return nullptr; }
     void *getSphereCacheMgr() override { return nullptr; }
     int stateValue() override { return 0; }
-    bool isSelectContains() override { return false; }
+    bool isSelectContains() override { return true; }
     void setSelectContains(bool) override { }
 };
 

@@ -17,6 +17,7 @@
 #include "core/layer/shell_service.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/copy_text.h"
@@ -285,7 +286,6 @@ private:
 // ---- Pictures ----
 
 constexpr int OpenFileBox = 0x3000;
-constexpr const char *SeveralFiles = "0x84206", *OneFile = "0x84006";
 QString s_folder;
 
 IKShellService *shellOf(IKApplication *application)
@@ -304,15 +304,14 @@ QStringList askForPictures(IKApplication *application, bool several)
         return {};
     if (s_folder.isEmpty())
         s_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    KROStringsMapImpl parameters;
-    parameters.addString(
-        "Title", QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle")));
-    parameters.addString("Filter",
-        QString::fromUtf16(zrt::kCachedTr("zav_dguil", "All Pictures", "DgUil_AllPictures")) + QLatin1Char('|')
-            + zpt::picturePatterns(zpt::PictureFormat::Shown, QLatin1Char(';')));
-    parameters.addString("FilterIndex", "1");
-    parameters.addString("Options", several ? SeveralFiles : OneFile);
-    parameters.addString("InitialDir", s_folder);
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle"));
+    wishes.filter = QString::fromUtf16(zrt::kCachedTr("zav_dguil", "All Pictures", "DgUil_AllPictures")) + QLatin1Char('|')
+        + zpt::picturePatterns(zpt::PictureFormat::Shown, QLatin1Char(';'));
+    wishes.options = several ? KOpenSaveDlgParams::SeveralFiles : 0;
+    wishes.folder = s_folder;
+    KOpenSaveDlgParams parameters;
+    parameters.initOpenParams(wishes);
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != 1)
         return {};
@@ -460,7 +459,9 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
     QStringList files;
     KVariant given;
     if (arguments && SUCCEEDED(arguments->getNamedParam(u"FileNames", &given)) && given.vt == VT_BSTR)
-        files = toQString(given.bstrVal).split(';', Qt::SkipEmptyParts);
+        // A name may hold what stands between several.
+        files = QFileInfo::exists(toQString(given.bstrVal)) ? QStringList(toQString(given.bstrVal))
+                                                            : toQString(given.bstrVal).split(';', Qt::SkipEmptyParts);
     if (files.isEmpty())
         files = askForPictures(drawing->getApplication(), true);
     if (files.isEmpty())

@@ -1,6 +1,7 @@
 #include "core/edit/shape_edit.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/diagram_part.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -11,7 +12,6 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/root_model.h"
-#include "core/layer/share_info.h"
 #include "core/layer/snap.h"
 #include "core/layer/uil_control.h"
 #include "core/runtime/texts.h"
@@ -66,6 +66,8 @@ const WCHAR *menuOf(const QList<AbstractShape *> &shapes)
         return std::all_of(shapes.begin(), shapes.end(),
             [kind](const AbstractShape *shape) { return shape->hasMedia() && shape->media()->mediaKind() == kind; });
     };
+    if (std::all_of(shapes.begin(), shapes.end(), isDiagramPart))
+        return u"Diagram Part Popup Menu";
     if (isMedium(MediaVideo))
         return u"Video Popup Menu";
     if (isMedium(MediaSound))
@@ -354,13 +356,6 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         return NotHandled;
     if (key == KeyTab && !(shift & (CtrlKey | AltKey)))
         return selectNext(shift & ShiftKey);
-    if (key == KeyEscape) {
-        GlobalFilterMgr *manager = m_drawing->getGlobalFilterMgr();
-        if (manager && manager->activeShareInfo(ShareDrawingTools)) {
-            manager->deActive(ShareDrawingTools);
-            return S_OK;
-        }
-    }
     if (m_drawing->selectedShapes().isEmpty())
         return NotHandled;
     if ((shift & (CtrlKey | ShiftKey | AltKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))

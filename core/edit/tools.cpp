@@ -8,6 +8,7 @@
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/transform_tools.h"
+#include "core/layer/application.h"
 #include "core/layer/hit_dispatcher.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
@@ -79,6 +80,8 @@ protected:
     {
         ShapeTreeSelection *selection = m_drawing->shapeSelection();
         const ShapeTree *tree = m_drawing->getShapeTree();
+        IKApplication *application = m_drawing->getApplication();
+        const bool isTouchEnough = m_options.touching || (application && !application->isSelectContains());
         bool first = !m_adds;
         for (int i = 0; i < tree->childCount(); ++i) {
             AbstractShape *shape = tree->childAt(i);
@@ -86,7 +89,7 @@ protected:
             if (!visual || shape->isHidden() || shape->testLock(LockSelect))
                 continue;
             const QRectF box = visual->calcTransFromCurrent2Layer().mapRect(visual->rect());
-            if (!(m_options.touching ? m_frame.intersects(box) : m_frame.contains(box)))
+            if (!(isTouchEnough ? m_frame.intersects(box) : m_frame.contains(box)))
                 continue;
             selection->selectModel(shape, first ? ReplaceSelection : AddToSelection);
             first = false;

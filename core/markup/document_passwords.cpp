@@ -19,6 +19,8 @@ class DocumentPasswords final : public zbase::KUnknown<IKDocumentPasswords> {
 public:
     QString openPassword() const override { return m_open; }
     void setOpenPassword(const QString &password) override { m_open = password; }
+    QString hint() const override { return m_hint; }
+    void setHint(const QString &hint) override { m_hint = hint; }
 
     bool hasModifyPassword() const override { return !m_modify.algorithm.isEmpty(); }
     bool isModifyPassword(const QString &password) const override
@@ -41,7 +43,7 @@ public:
     void setModifyVerifier(const PasswordVerifier &verifier) override { m_modify = verifier; }
 
 private:
-    QString m_open;
+    QString m_open, m_hint;
     PasswordVerifier m_modify;
 };
 

@@ -17,6 +17,9 @@ struct IKDocumentPasswords : IUnknown {
     /// Empty: the file is not encrypted.
     virtual QString openPassword() const = 0;
     virtual void setOpenPassword(const QString &password) = 0;
+    /// Shown to whoever is asked for it; everybody can read it in the file.
+    virtual QString hint() const = 0;
+    virtual void setHint(const QString &hint) = 0;
 
     virtual bool hasModifyPassword() const = 0;
     virtual bool isModifyPassword(const QString &password) const = 0;

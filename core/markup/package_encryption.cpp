@@ -16,6 +16,9 @@ namespace opc {
 using zbase::tv_stdptr;
 using namespace xml::literals;
 
+/// A stream of our own, which other programs pass over.
+static constexpr const WCHAR *kHint = u"PasswordHint";
+
 namespace {
 
 constexpr int Segment = 4096;
@@ -271,7 +274,13 @@ Unlocked decryptPackage(const QByteArray &file, const QString &password, QByteAr
     return result;
 }
 
-QByteArray encryptPackage(const QByteArray &package, const QString &password)
+QString passwordHint(const QByteArray &file)
+{
+    tv_stdptr<IStorage> storage;
+    return SUCCEEDED(openStorageBytes(file, storage.put())) ? QString::fromUtf8(readStream(storage.get(), kHint)) : QString();
+}
+
+QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint)
 {
     Agile agile;
     agile.data = { random(16), "SHA512", 32 };
@@ -333,8 +342,11 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password)
         || FAILED(writeDataSpaces(root.get())))
         return {};
     const std::pair<const WCHAR *, QByteArray> streams[] = {
-        { u"EncryptionInfo", littleEndian(0x00040004) + littleEndian(0x40) + xml.finish() }, { u"EncryptedPackage", bytes } };
+        { u"EncryptionInfo", littleEndian(0x00040004) + littleEndian(0x40) + xml.finish() }, { u"EncryptedPackage", bytes },
+        { kHint, hint.toUtf8() } };
     for (const auto &[name, content] : streams) {
+        if (name == kHint && hint.isEmpty())
+            continue;
         tv_stdptr<IStream> stream;
         if (FAILED(root->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, stream.put()))
             || FAILED(writeToStream(stream.get(), content)))

@@ -1,8 +1,6 @@
 #pragma once
 // Packages behind a password: an encrypted stream in a compound file.
-#include <QByteArray>
-
-class QString;
+#include <QString>
 
 namespace opc {
 
@@ -10,7 +8,8 @@ enum class Unlocked { Yes, WrongPassword, Unknown /**< damaged, or encrypted in 
 
 /// The package inside the bytes of a file that opens with PackageFault::Encrypted.
 Unlocked decryptPackage(const QByteArray &file, const QString &password, QByteArray *package);
-/// Empty when memory is short.
-QByteArray encryptPackage(const QByteArray &package, const QString &password);
+/// Empty when memory is short. Everybody can read the hint.
+QByteArray encryptPackage(const QByteArray &package, const QString &password, const QString &hint = {});
+QString passwordHint(const QByteArray &file);
 
 }

@@ -264,7 +264,9 @@ TEST(Package, opensWithItsPasswordOnly)
 {
     const QByteArray plain = smallPackage();
     QByteArray file, opened;
-    for (const auto encrypt : { encryptedTheOldWay, opc::encryptPackage }) {
+    using Encrypt = QByteArray (*)(const QByteArray &, const QString &);
+    const Encrypt ways[] = { encryptedTheOldWay, [](const QByteArray &package, const QString &password) { return opc::encryptPackage(package, password, "Ümlaut"); } };
+    for (const Encrypt encrypt : ways) {
         file = encrypt(plain, QStringLiteral("pässword"));
         opc::PackageFault fault;
         EXPECT_FALSE(Package::fromBytes(file, &fault));
@@ -274,6 +276,7 @@ TEST(Package, opensWithItsPasswordOnly)
         EXPECT_EQ(plain, opened);
         opened.clear();
     }
+    EXPECT_EQ(QStringLiteral("Ümlaut"), opc::passwordHint(file));
     file.replace("AES", "DES");
     EXPECT_EQ(opc::Unlocked::Unknown, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));
     for (int cut = 0; cut < file.size(); cut += 509)

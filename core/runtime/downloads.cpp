@@ -45,6 +45,10 @@ const std::vector<KDomainMgr::Service> &KDomainMgr::services()
         { "chartshow", QT_TRANSLATE_NOOP("Services", "&Live charts:"), QT_TRANSLATE_NOOP("Services", "Opened when you click such a chart in a show.") },
         { "3dpresentation", QT_TRANSLATE_NOOP("Services", "&3-D presentations:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
         { "card", QT_TRANSLATE_NOOP("Services", "&Cards:"), QT_TRANSLATE_NOOP("Services", "Opened when you insert one, and by a click in a show.") },
+        { "attachments", QT_TRANSLATE_NOOP("Services", "A&ttachments:"), QT_TRANSLATE_NOOP("Services", "Gets files that you upload in the dialog for links.") },
+        { "documentRights", QT_TRANSLATE_NOOP("Services", "Document &permission:"), QT_TRANSLATE_NOOP("Services", "Gets PDF files that you export with document permission, and locks them.") },
+        { "printCodes", QT_TRANSLATE_NOOP("Services", "Codes for &prints:"), QT_TRANSLATE_NOOP("Services", "Learns the name of each presentation that you print, and gives a code that stands on all pages.") },
+        { "backup", QT_TRANSLATE_NOOP("Services", "Cloud &backup:"), QT_TRANSLATE_NOOP("Services", "Gets backups of your presentations when you switch that on in Backup Setting.") },
     };
     return all;
 }

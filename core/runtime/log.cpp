@@ -1,5 +1,6 @@
 #include "core/runtime/log.h"
 #include "core/base/strings.h"
+#include "core/runtime/usage_file.h"
 
 #include <QDateTime>
 #include <QElapsedTimer>
@@ -44,7 +45,9 @@ public:
 private:
     LogFile()
     {
-        m_file.setFileName(qEnvironmentVariable("VYN_LOG"));
+        // People want theirs when it's there.
+        const QString own = QFile::exists(usageFile()) ? usageFile() : QString();
+        m_file.setFileName(qEnvironmentVariable("VYN_LOG", own));
         if (!m_file.fileName().isEmpty())
             m_file.open(QIODevice::Append);
     }

@@ -5,7 +5,10 @@
 #include "core/runtime/settings.h"
 #include "core/runtime/settings_store.h"
 #include "core/runtime/texts.h"
+#include "core/runtime/usage_file.h"
 
+#include <QDir>
+#include <QFile>
 #include <QMutex>
 #include <QSet>
 
@@ -177,10 +180,14 @@ QString getStringInfo(const QString &key) { return tableValue(key).toString(); }
 }
 
 namespace infocollect {
-bool isEnabled(bool) { return false; }
-void setEnabled(bool on, int engine)
+bool isEnabled(bool) { return QFile::exists(usageFile()); }
+void setEnabled(bool on, int)
 {
-    KCommonSettings().setValue(QStringLiteral("InfoCollect/%1").arg(engine), on);
+    QFile notes(usageFile());
+    if (!on)
+        notes.remove();
+    else if (!notes.exists() && QDir().mkpath(dirs::userData()) && notes.open(QIODevice::WriteOnly))
+        notes.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
 }
 }
 

@@ -5,40 +5,57 @@
 #include "core/text/field.h"
 #include "core/text/text_format.h"
 
+#include <QDir>
 #include <QLocale>
 #include <QRegularExpression>
+#include <QSettings>
 
-#include <iterator>
+#include <algorithm>
+#include <array>
+#include <map>
 
 namespace {
 
-struct LanguageFormats {
-    int language; ///< low byte of the language id, or a whole one
-    const char *patterns[KRtfDateTimeFilter::FormatCount];
-};
+constexpr int ChineseOfTaiwan = 0x404;
 
-// m after an hour is minutes. Quoted text stands for itself.
-constexpr LanguageFormats kFormats[] = {
-    { 0x409,
-        { "m/d/yyyy", "dddd, mmmm d, yyyy", "d mmmm yyyy", "mmmm d, yyyy", "d-mmm-yy", "mmmm yy", "mmm-yy",
-            "m/d/yyyy h:mm AM/PM", "m/d/yyyy h:mm:ss AM/PM", "h:mm", "h:mm:ss", "h:mm AM/PM", "h:mm:ss AM/PM" } },
-    { 0x404,
-        { "yyyy/m/d", "yyyy\"年\"m\"月\"d\"日\" dddd", "yyyy\"年\"m\"月\"d\"日\"", "yyyy\"年\"m\"月\"d\"日\"", "yyyy/m/d",
-            "yyyy\"年\"m\"月\"", "yy.m", "yyyy/m/d AM/PM h:mm", "yyyy/m/d AM/PM h:mm:ss", "h:mm", "h:mm:ss", "AM/PM h:mm",
-            "AM/PM h:mm:ss" } },
-    { 0x04,
-        { "yyyy/m/d", "yyyy\"年\"m\"月\"d\"日\"dddd", "yyyy\"年\"m\"月\"d\"日\"", "yyyy/m/d", "yyyy.m.d", "yyyy\"年\"m\"月\"",
-            "yy.m", "yyyy\"年\"m\"月\"d\"日\"h\"时\"m\"分\"", "yyyy/m/d h:mm:ss", "h:mm", "h:mm:ss", "AM/PMh\"时\"m\"分\"",
-            "AM/PMh\"时\"m\"分\"s\"秒\"" } },
-    { 0x11,
-        { "yyyy/m/d", "yyyy\"年\"m\"月\"d\"日\"dddd", "yyyy\"年\"m\"月\"d\"日\"", "yyyy\"年\"m\"月\"d\"日\"", "yyyy/m/d",
-            "yyyy\"年\"m\"月\"", "yy/m", "yyyy/m/d h:mm", "yyyy/m/d h:mm:ss", "h:mm", "h:mm:ss", "AM/PM h:mm",
-            "AM/PM h:mm:ss" } },
-    { 0x12,
-        { "yyyy-mm-dd", "yyyy\"년\" m\"월\" d\"일\" dddd", "yyyy\"년\" m\"월\" d\"일\"", "yyyy\"년\" m\"월\" d\"일\"",
-            "yyyy-mm-dd", "yyyy\"년\" m\"월\"", "yy-m", "yyyy-mm-dd h:mm", "yyyy-mm-dd h:mm:ss", "h:mm", "h:mm:ss",
-            "AM/PM h:mm", "AM/PM h:mm:ss" } },
-};
+/// m after an hour is minutes. Quoted text stands for itself.
+using KLangDateTimeFmt = std::array<QString, KRtfDateTimeFilter::FormatCount>;
+
+/// By language, from files beside the program: one for each language whose dates Qt doesn't tell well.
+const std::map<int, KLangDateTimeFmt> &dateFormats()
+{
+    static const std::map<int, KLangDateTimeFmt> known = [] {
+        std::map<int, KLangDateTimeFmt> all;
+        const QString folder = zrt::dirs::resources() + QLatin1String("/mui/");
+        for (const QString &language : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+            QSettings file(folder + language + QLatin1String("/config/datetimeformat.cfg"), QSettings::IniFormat);
+            file.setIniCodec("UTF-8");
+            file.beginGroup(QStringLiteral("VynDateTimeFormat"));
+            const int id = file.value(QStringLiteral("id")).toInt();
+            const QString prefix = file.value(QStringLiteral("preStr")).toString();
+            const int count = id ? file.beginReadArray(QStringLiteral("format")) : 0;
+            for (int i = 0; i < count; ++i) {
+                file.setArrayIndex(i);
+                const int index = file.value(QStringLiteral("index"), -1).toInt();
+                if (index >= 0 && index < KRtfDateTimeFilter::FormatCount)
+                    all[id][size_t(index)] = prefix + file.value(QStringLiteral("name")).toString();
+            }
+        }
+        return all;
+    }();
+    return known;
+}
+
+QString knownPattern(int language, int index)
+{
+    constexpr int Family = 0x3FF, English = 9;
+    const auto &all = dateFormats();
+    auto found = all.find(language);
+    // Countries that speak English write their dates in many ways.
+    if (found == all.end() && (language & Family) != English)
+        found = std::find_if(all.begin(), all.end(), [=](const auto &one) { return (one.first & Family) == (language & Family) && one.first != ChineseOfTaiwan; });
+    return found == all.end() ? QString() : found->second[size_t(index)];
+}
 
 QLocale localeOf(int language)
 {
@@ -60,10 +77,9 @@ QString _TxGetDateTimeFormat(int language, int formatIndex)
         return QString();
     if (language <= 0)
         language = _zav_GetCurrentLanguage();
-    for (const LanguageFormats &formats : kFormats) {
-        if (formats.language == language || formats.language == (language & 0xFF))
-            return QString::fromUtf8(formats.patterns[formatIndex]);
-    }
+    const QString known = knownPattern(language, formatIndex);
+    if (!known.isEmpty())
+        return known;
     const QLocale locale = localeOf(language);
     const QString date = fromQtPattern(locale.dateFormat(QLocale::ShortFormat));
     switch (formatIndex) {

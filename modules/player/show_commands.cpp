@@ -38,7 +38,8 @@ void KShowView::finish()
         if (!document || document->ExitSlideShow() == E_FAIL)
             return;
         constexpr int Keep = 6;
-        if (!ink.isEmpty() && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+        const bool asks = KVApplication::getInstance()->settings()->number(Setting::SlideShowPromptToKeepAnnotation);
+        if (!ink.isEmpty() && asks && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
             ink.keep(zbase::queryInterface<IKDocument>(document.get()).get());
         if (!times.empty())
             keepTimes(document.get(), application.get(), times, narration.get());

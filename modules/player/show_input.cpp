@@ -4,7 +4,10 @@
 #include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_links.h"
@@ -79,6 +82,10 @@ void KShowView::follow(const SlideAction &action)
         // Nobody runs anything by moving the mouse.
         if (action.event == SlideAction::OnClick)
             KVApplication::getInstance()->Run(zbase::tv_bstr(action.address).get(), nullptr, nullptr);
+    } else if (action.kind == SlideAction::RunVerb && action.event == SlideAction::OnClick) {
+        drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
+        if (auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr)
+            OpenedObjects::get().open(presentation, shape);
     } else if (action.kind == SlideAction::NamedShow) {
         playNamedShow(action.show, action.returns);
     } else if (!action.slide.isEmpty()) {

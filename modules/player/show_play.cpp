@@ -39,7 +39,7 @@ std::shared_ptr<const SlideScene> KShowView::sceneOfPage()
     if (!m_preview)
         return m_scenes->scene(m_order->slide());
     ISlideBase *page = m_preview->GetPage();
-    const SlideTiming *timing = m_preview->GetTiming();
+    const KEzuOperation *timing = m_preview->GetTiming();
     const bool isAnimated = m_preview->GetParts() & IKPreviewPara::Effects;
     return m_scenes->scene(page, isAnimated && timing ? SlideTimeLine(page, *timing) : SlideTimeLine(isAnimated ? page : nullptr));
 }

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
 #include "core/drawing/mru_colors.h"
+#include "core/maths/math_settings.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
@@ -30,9 +31,28 @@ tv_stdptr<ISlideShowSettings> DeckReader::showSettings()
     return settings;
 }
 
+static void readMathSettings(xml::Reader &reader, IPresentation *presentation)
+{
+    tv_stdptr<IKOMathSettings> settings;
+    if (FAILED(createMathSettings(presentation->getDataLayer(), settings.put())))
+        return;
+    for (xml::Children rule(reader); rule.next();) {
+        for (int i = 0; i < int(std::size(kOperatorBreaks)); ++i) {
+            if (reader.name() == "brkBin"_x && reader.string(xml::Ns::Maths, "val"_x) == QLatin1String(kOperatorBreaks[i]))
+                settings->SetBreakBin(i);
+        }
+    }
+    presentation->setMathSettings(settings.get());
+}
+
 void DeckReader::readExtensions(dml::ReadContext &c)
 {
     for (xml::Children extension(c.xml); extension.next();) {
+        if (c.xml.string("uri"_x) == QLatin1String(kMathExtension)) {
+            for (xml::Children properties(c.xml); properties.next();)
+                readMathSettings(c.xml, m_presentation);
+            continue;
+        }
         if (c.xml.string("uri"_x) == QLatin1String(kGuidesExtension)) {
             for (xml::Children list(c.xml); list.next();)
                 readGuides(c.xml, m_presentation);

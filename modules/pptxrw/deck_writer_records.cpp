@@ -5,6 +5,7 @@
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
+#include "core/maths/math_settings.h"
 #include "core/text/embedded_fonts.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
@@ -132,6 +133,17 @@ void DeckWriter::writeNamedShows(dml::WriteContext &c)
     c.xml.end();
 }
 
+/// Before the operator, unless somebody chose otherwise.
+static int operatorBreak(IPresentation *presentation)
+{
+    tv_stdptr<IUnknown> object;
+    int rule = IKOMathSettings::BeforeOperator;
+    presentation->getMathSettings(object.put());
+    if (const auto settings = object.query<IKOMathSettings>())
+        settings->GetBreakBin(&rule);
+    return rule;
+}
+
 /// The presentation's extensions: sections, and what was kept.
 void DeckWriter::writeExtensions(dml::WriteContext &c)
 {
@@ -142,7 +154,8 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
     }
     const bool hasSections
         = SUCCEEDED(m_presentation->getSections(sections.put())) && sections && sections->getCount();
-    if (!hasSections && !hasGuides(m_presentation)) {
+    const int equations = operatorBreak(m_presentation);
+    if (!hasSections && !hasGuides(m_presentation) && equations == IKOMathSettings::BeforeOperator) {
         pptxrw::writeExtensions(c, "presentation/extLst");
         return;
     }
@@ -151,6 +164,13 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
         writeSections(c, sections.get());
     if (hasGuides(m_presentation))
         writeGuides(c.xml, m_presentation);
+    if (equations != IKOMathSettings::BeforeOperator) {
+        c.xml.start("p:ext").attribute("uri", kMathExtension);
+        c.xml.start("m:mathPr").attribute("xmlns:m", "http://schemas.openxmlformats.org/officeDocument/2006/math");
+        c.xml.empty("m:brkBin").attribute("m:val", kOperatorBreaks[equations]);
+        c.xml.end();
+        c.xml.end();
+    }
     dml::writeKept(c, "presentation/extLst");
     c.xml.end();
 }

@@ -46,7 +46,7 @@ static HRESULT resultOf(opc::PackageFault fault)
 }
 
 /// Asks for passwords until one fits.
-static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text,
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, QString *text, QString *hint,
     std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
@@ -54,8 +54,9 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
         return IoPasswordNeeded;
     if (!readMedium(medium, &file))
         return STG_E_ACCESSDENIED;
+    *hint = opc::passwordHint(file);
     for (ZVALUE attempt = 0;; ++attempt) {
-        KVariant password;
+        KVariant password(*hint);
         const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
         if (FAILED(answer))
             return answer == E_FAIL ? IoStoppedByUser : answer;
@@ -106,7 +107,7 @@ public:
         if (!password.isEmpty())
             presentation->getCryptDocument(holder.put());
         if (const auto passwords = holder.query<IKDocumentPasswords>())
-            passwords->setOpenPassword(password); // it is saved as it was opened
+            passwords->setOpenPassword(password), passwords->setHint(hint); // it is saved as it was opened
         DeckReader reader(presentation, package.get());
         const HRESULT result = reader.readDocument();
         if (SUCCEEDED(result))
@@ -115,7 +116,7 @@ public:
     }
 
     std::unique_ptr<opc::Package> package;
-    QString password, fileName;
+    QString password, hint, fileName;
 
 private:
     void tellDamage(QStringList damage, IKFilterEventNotify *notifier) const
@@ -149,7 +150,7 @@ ENTRY HRESULT filterpluginImportPrepare(
     opc::PackageFault fault = opc::PackageFault::None;
     prepared->package = openPackage(medium, fault);
     const HRESULT opened
-        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, prepared->package) : S_OK;
+        = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, &prepared->password, &prepared->hint, prepared->package) : S_OK;
     if (FAILED(opened))
         return opened;
     if (!prepared->package || presentationPart(*prepared->package).isEmpty())
@@ -203,7 +204,7 @@ public:
         tv_stdptr<IUnknown> holder;
         presentation->getCryptDocument(holder.put());
         if (const auto passwords = holder.query<IKDocumentPasswords>())
-            m_password = passwords->openPassword();
+            m_password = passwords->openPassword(), m_hint = passwords->hint();
         m_isFlat = format == kFlatFormat;
         tv_stdptr<IKDrawingDataMgr> data;
         if (SUCCEEDED(presentation->getDrawingDataManager(data.put()))) {
@@ -214,7 +215,7 @@ public:
     }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
-        return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }) : E_INVALIDARG;
+        return medium ? opc::saveTo(medium, m_password, [&](QIODevice *device) { return writeTo(device, work); }, m_hint) : E_INVALIDARG;
     }
 
 private:
@@ -233,7 +234,7 @@ private:
 
     LaterDevice m_device;
     opc::PackageWriter m_package { &m_device };
-    QString m_password;
+    QString m_password, m_hint;
     bool m_isFlat = false;
 };
 

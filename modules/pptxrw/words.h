@@ -20,6 +20,10 @@ constexpr int kCustomLayout = 32;
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
 
+/// How equations end their lines. The formats for texts tell it in the same words, this one has no place of its own for it.
+constexpr char kMathExtension[] = "{0C6E4D52-7B1F-4E0B-8E9A-3D1B6F2A9C47}";
+constexpr const char *kOperatorBreaks[] = { "before", "after", "repeat" };
+
 /// What goes on paper, by the print options' output type. Kinds that files can't tell take the nearest word.
 constexpr const char *kPrintedSheets[] = { "", "slides", "handouts2", "handouts3", "handouts6", "notes", "outline",
     "outline", "handouts4", "handouts9", "handouts1", "handouts3" };

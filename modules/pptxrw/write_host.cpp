@@ -231,8 +231,12 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKAc
         return { c.relate("hyperlink", fileAddress(toQString(setting->GetRun())), true), QStringLiteral("program") };
     case ActionRunMacro:
         return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
-    case ActionOleVerb:
-        return { {}, QLatin1String("ole?verb=") + toQString(setting->GetActionVerb()) };
+    case ActionOleVerb: {
+        // Verbs have numbers here; the first one opens.
+        bool isNumber = false;
+        const int verb = toQString(setting->GetActionVerb()).toInt(&isNumber);
+        return { {}, QStringLiteral("ole?verb=%1").arg(isNumber ? verb : 0) };
+    }
     case ActionPlay:
         return { {}, QStringLiteral("media") };
     case ActionNone:

@@ -45,6 +45,8 @@ KVApplication *KVApplication::getInstance()
 KVApplication::KVApplication()
     : m_dialogs(std::make_unique<KModelessDialogs>(this))
 {
+    // A frame selects what lies in it as a whole, until people choose otherwise.
+    m_selectContains = true;
 }
 
 KVApplication::~KVApplication()

@@ -37,6 +37,8 @@ void KVApplication::setUpSettings()
 
 void KVApplication::OnSettingChanged(uint32_t)
 {
+    // Some are read where nobody knows this program, and all outlast a crash.
+    saveSettings();
     ViewOptions &options = ViewOptions::get();
     options.showGrid = m_settings->number(Setting::ShowGridLine);
     options.snapToGrid = m_settings->number(Setting::SnapToGrid);

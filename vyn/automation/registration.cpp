@@ -39,7 +39,7 @@ static HRESULT dropOntoPage(
     const ClipboardNotice notice(zbase::queryInterface<IKCoreObject>(documentOf(page)).get(), zavDocCopyNotify::Paste);
     if (!notice.isAllowed())
         return E_ACCESSDENIED;
-    const int answer = choosePasteFormat(data, SlideView).format == PasteFormat::Text ? askForTable(data) : int(AnswerNo);
+    const int answer = choosePasteFormat(data, SlideView).format == PasteFormatKind::Text ? askForTable(data) : int(AnswerNo);
     if (answer == AnswerCancel)
         return S_FALSE;
     PasteWish wish;

@@ -3,9 +3,12 @@
 #include "core/app/application/idle.h"
 #include "core/app/application/splash.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/style/chosen_mode.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/text_table.h"
+#include "core/runtime/dirs.h"
 
 #include <QFontInfo>
 #include <QHelpEvent>
@@ -70,12 +73,16 @@ KApplication::KApplication(int &argc, char **argv, const QString &programKey, co
     , m_idle(new KAppIdleService(this))
     , m_tips(std::make_unique<KTips>())
 {
+    auto *texts = new TextTable(zrt::i18n::getFilePaths(QStringLiteral("texts.txt")).value(0), this);
+    if (!texts->isEmpty())
+        installTranslator(texts);
     KAppSkin *skin = KAppSkin::instance();
     if (qEnvironmentVariableIsSet("QIV_UI_SCALE")) {
         QFont font = QApplication::font();
         font.setPixelSize(qRound(font.pointSizeF() * 96 / 72 * KQIVStyle::dpi()));
         setFont(font);
     }
+    restoreSkinMode();
     setStyle(new KQIVStyle);
     KIconLoader::instance()->setDark(skin->isDarkSkin());
     connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);

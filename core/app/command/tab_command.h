@@ -9,6 +9,14 @@ class KRbTabCommand : public KListCommand {
     Q_OBJECT
 public:
     Q_INVOKABLE KRbTabCommand(QObject *host, QObject *parent);
+    /// One of those that are always there, or looks like them.
+    virtual bool isOrdinary() const { return true; }
+    /// False: the user took it off the ribbon.
+    bool isWanted() const { return m_isWanted; }
+    void setWanted(bool on) { m_isWanted = on; }
+
+private:
+    bool m_isWanted = true;
 };
 
 class KContextCategoryCommand : public KRbTabCommand {
@@ -29,8 +37,7 @@ public:
 
     /// Names the colour of the tab in the theme class "KRbTabWidget"; empty for the common one.
     virtual QString getContextThemeTag() { return QString(); }
-    /// Looks like the tabs that are always there.
-    virtual bool isOrdinary() const { return false; }
+    bool isOrdinary() const override { return false; }
     /// Whether the tab belongs on the ribbon for what is selected now. Asked after each idle pass.
     virtual bool isCoreVisible() { return false; }
     /// The tab is selected when it appears the next time.

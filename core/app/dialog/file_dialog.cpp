@@ -3,6 +3,7 @@
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
 #include "core/paint/picture_formats.h"
+#include "core/runtime/file_dialog_parameters.h"
 
 #include <QCheckBox>
 #include <QFileDialog>
@@ -12,8 +13,6 @@
 #include <QSortFilterProxyModel>
 
 namespace {
-
-constexpr int SeveralFiles = 0x200;
 
 /// Leaves out the files that tell who has a document open: they stand beside it and look like one.
 class DocumentsOnly : public QSortFilterProxyModel {
@@ -100,7 +99,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(folder                                                    ? QFileDialog::Directory
             : save                                                               ? QFileDialog::AnyFile
-            : value(parameters, u"Options").toInt(nullptr, 0) & SeveralFiles ? QFileDialog::ExistingFiles
+            : value(parameters, u"Options").toInt(nullptr, 16) & int(KOpenSaveDlgParams::SeveralFiles) ? QFileDialog::ExistingFiles
                                                                                  : QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::ShowDirsOnly, folder);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());

@@ -44,12 +44,13 @@ KxHyperlinkDlg::KxHyperlinkDlg(QWidget *parent)
 
     auto *side = new QVBoxLayout;
     const char *names[] = { QT_TR_NOOP("E&xisting File or\nWeb Page"), QT_TR_NOOP("Pl&ace in This\nDocument"), QT_TR_NOOP("E-&mail Address") };
-    const char *icons[] = { "internet-web-browser", "document-preview", "mail-message-new" };
+    const char *icons[] = { "InsertHyperlink", "NewSlideLayout", "SendMail" };
     for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton(KApplication::loadIcon(QLatin1String(icons[i])), tr(names[i]), this);
         button->setCheckable(true);
         button->setAutoExclusive(true);
         button->setAutoDefault(false);
+        button->setIconSize(KQIVStyle::dpiScaledSize({ 24, 24 }));
         button->setMinimumSize(px(150), px(48));
         side->addWidget(button);
         m_tabs.append(button);
@@ -116,12 +117,12 @@ void KxHyperlinkDlg::showPage(int page)
     const int index = page == LinkToFile ? 0 : page == LinkToPlace ? 1 : 2;
     m_stack->setCurrentIndex(index);
     m_tabs[index]->setChecked(true);
-    m_ok->setEnabled(page == LinkToPlace || !(page == LinkToFile ? m_address : m_mail)->text().trimmed().isEmpty());
+    updateText();
 }
 
 void KxHyperlinkDlg::updateText()
 {
-    const QString address = m_page == LinkToMail ? m_mail->text() : m_address->text();
+    const QString address = m_page == LinkToPlace ? m_place : m_page == LinkToMail ? m_mail->text() : m_address->text();
     m_ok->setEnabled(!address.trimmed().isEmpty());
     if (m_mayReplaceText && m_text->isEnabled())
         m_text->setText(address);
@@ -145,6 +146,11 @@ HRESULT KxHyperlinkDlg::dialogUpdate()
     QWidget *place = m_stack->widget(1);
     m_stack->insertWidget(1, m_places);
     delete place;
+    connect(m_places, &KHyperlinkWidget::placeChanged, this, [this](const QString &text) {
+        m_place = text;
+        updateText();
+    });
+    connect(m_places, &KHyperlinkWidget::placeChosen, m_ok, &QPushButton::click);
     m_places->initPage(wrapper);
     m_places->setObjParam(objParam());
     m_places->fillTree();

@@ -46,6 +46,12 @@ public:
     virtual void removeLink() = 0;
     virtual void dialogClosed(int) { }
 
+Q_SIGNALS:
+    /// What stands for the chosen place; empty when none is.
+    void placeChanged(const QString &text);
+    /// By a double click, which is enough.
+    void placeChosen();
+
 protected:
     QString m_selectionLabel;
 };
@@ -80,6 +86,6 @@ private:
     QLineEdit *m_text, *m_address, *m_mail, *m_subject, *m_tip;
     QPushButton *m_ok, *m_remove;
     int m_page = LinkToFile;
-    QString m_presentation, m_screenTip, m_target;
+    QString m_presentation, m_screenTip, m_target, m_place;
     bool m_mayReplaceText = false, m_isLink = false;
 };

@@ -39,6 +39,13 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     label->setBuddy(edit);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     column->addWidget(label);
+    const QString hint = mapValue(parameters, u"Hint");
+    if (!hint.isEmpty()) {
+        auto *help = new QLabel(QDialog::tr("Hint: %1").arg(hint));
+        help->setTextFormat(Qt::PlainText);
+        help->setWordWrap(true);
+        column->addWidget(help);
+    }
     column->addWidget(edit);
     column->addWidget(buttons);
     QPushButton *confirm = buttons->button(QDialogButtonBox::Ok);

@@ -30,31 +30,45 @@ public:
     explicit Tabs(QTabWidget *pages)
         : m_pages(pages)
     {
+        // Pages keep their numbers when others are removed. Some have numbers of their own.
+        for (int i = 0; i < pages->count(); ++i) {
+            if (!pages->widget(i)->property(Number).isValid())
+                pages->widget(i)->setProperty(Number, i);
+        }
     }
     HRESULT Select(int page) override
     {
-        if (!Exists(page))
-            return E_INVALIDARG;
-        m_pages->setCurrentIndex(page);
-        return S_OK;
+        return change(page, [this](int tab) { m_pages->setCurrentIndex(tab); });
     }
     HRESULT Disable(int page, int) override
     {
-        if (!Exists(page))
-            return E_INVALIDARG;
-        m_pages->setTabEnabled(page, false);
-        return S_OK;
+        return change(page, [this](int tab) { m_pages->setTabEnabled(tab, false); });
     }
     HRESULT Remove(int page, int) override
     {
-        if (!Exists(page))
-            return E_INVALIDARG;
-        m_pages->removeTab(page);
-        return S_OK;
+        return change(page, [this](int tab) { m_pages->removeTab(tab); });
     }
-    int Exists(int page) override { return m_pages && page >= 0 && page < m_pages->count(); }
+    int Exists(int page) override { return tabOf(page) >= 0; }
 
 private:
+    int tabOf(int page) const
+    {
+        for (int i = m_pages ? m_pages->count() : 0; i--;) {
+            if (m_pages->widget(i)->property(Number) == page)
+                return i;
+        }
+        return -1;
+    }
+    template <class Do> HRESULT change(int page, Do apply)
+    {
+        const int tab = tabOf(page);
+        if (tab < 0)
+            return E_INVALIDARG;
+        apply(tab);
+        return S_OK;
+    }
+
+    static constexpr char Number[] = "pageNumber";
     QPointer<QTabWidget> m_pages;
 };
 

@@ -1,6 +1,7 @@
 #include "core/app/gallery/color_combo.h"
 
 #include "core/app/application/application.h"
+#include "core/app/command/format_helper.h"
 #include "core/app/gallery/color_snapper.h"
 #include "core/app/style/draw_help.h"
 
@@ -240,8 +241,11 @@ void KColorCombobox::init(KxCustomComboEditFieldDraw *draw, bool, bool)
 
 bool KColorCombobox::setCurrentColor(const KThemeColorItem &color, bool notify, bool)
 {
-    if (color == m_color && color.isAutoColor() == m_color.isAutoColor())
+    if (color == m_color && color.isAutoColor() == m_color.isAutoColor()) {
+        if (notify)
+            Q_EMIT sameColorSet(m_color.toQColor());
         return false;
+    }
     m_color = color;
     lineWidget()->update();
     if (notify)
@@ -257,6 +261,13 @@ void KColorCombobox::setMixed()
 
 void KColorCombobox::showPopup()
 {
+    constexpr int Most = 10;
+    // Those that somebody took for this presentation, the latest first.
+    if (IExtraColors *extra = KxFormatGetter::active().getPresentationExtraColors()) {
+        m_extra->clear();
+        for (int i = extra->Count(); i >= 1 && m_extra->count() < Most; --i)
+            m_extra->addColor(extra->Item(i), {});
+    }
     model()->clearSelectStatus();
     for (KColorGroup *group : { m_scheme, m_palette, m_extra }) {
         const int index = m_color.isAutoColor() ? -1 : group->indexOfColor(m_color);
@@ -280,8 +291,12 @@ void KColorCombobox::itemChosen(int index)
         setCurrentColor(automatic->getColor(), true);
     } else if (group == m_more) {
         QColor color = m_color.toQColor();
-        if (KxApplication::getColor(&color, KxColorModel::tr("Colors"), false))
+        if (KxApplication::getColor(&color, KxColorModel::tr("Colors"), false)) {
+            IExtraColors *extra = KxFormatGetter::active().getPresentationExtraColors();
+            if (extra && m_extra->indexOfColor(color) < 0 && m_palette->indexOfColor(color) < 0)
+                extra->Add(color);
             setCurrentColor(color, true);
+        }
     } else if (group == m_snapper) {
         KxColorSnapperWidget snapper;
         if (snapper.exec())

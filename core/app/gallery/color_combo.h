@@ -114,6 +114,8 @@ public:
 
 Q_SIGNALS:
     void currentColorChanged(const KThemeColorItem &color);
+    /// The user confirmed the one that was there.
+    void sameColorSet(const QColor &color);
 
 protected:
     void itemChosen(int index) override;

@@ -316,11 +316,14 @@ void KxColorModel::_addGradient()
     int at = emptySection(GradientSection);
     m_gradientTitle = new KGalleryModelTitleItem(tr("Gradients"), this);
     put(GradientSection, at++, m_gradientTitle);
-    const QVector<QColor> colors = themeColors();
-    for (int i = 0; i < 6; ++i) {
-        auto *item = new KxGradientFillItem(this);
-        const QColor base = colors.at(4 + i);
-        item->setStops({ { 0, base.lighter(135) }, { 1, base } });
+    QVector<QPair<QColor, QColor>> presets;
+    for (int accent = 4; accent < 10; ++accent)
+        presets.append({ themeColors().at(accent).lighter(135), themeColors().at(accent) });
+    // Pages are often grey.
+    if (modelType() == Background)
+        presets += { { "#ffffff", "#7e7e7e" }, { "#808080", "#000000" } };
+    for (int i = 0; i < presets.size(); ++i) {
+        KxGradientFillItem *item = getStardardGradient(presets[i].first.name(), presets[i].second.name());
         item->setToNewLine(i == 0);
         item->setHSpace(px(4));
         item->setVSpace(px(4));
@@ -401,11 +404,9 @@ QVector<KxGradientFillItem *> KxColorModel::getStandardGradients() const
 
 KxGradientFillItem *KxColorModel::getStardardGradient(const QString &first, const QString &second) const
 {
-    for (KxGradientFillItem *gradient : getStandardGradients()) {
-        if (gradient->stops().first().second == QColor(first) && gradient->stops().last().second == QColor(second))
-            return gradient;
-    }
-    return nullptr;
+    auto *item = new KxGradientFillItem(const_cast<KxColorModel *>(this));
+    item->setStops({ { 0, QColor(first) }, { 1, QColor(second) } });
+    return item;
 }
 
 int KxColorModel::putIndexByThemeClr(const KThemeColorItem &color, bool noColor)

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_widgets.h"
 #include "core/app/gallery/online_fonts.h"
+#include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"

@@ -136,8 +136,12 @@ TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
     box.setSuffix(" pt");
     box.setRange(0, 10);
     box.setValue(0);
-    box.clear();
-    EXPECT_EQ("", box.lineEdit()->text());
+    for (int i = 0; i < 2; ++i) {
+        box.setSuffix(" pt"); // as commands do whenever they change
+        box.clear();
+        box.show();
+        EXPECT_EQ("", box.lineEdit()->text());
+    }
     box.setValue(0);
     EXPECT_EQ("0 pt", box.lineEdit()->text());
 }

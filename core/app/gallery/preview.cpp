@@ -64,6 +64,8 @@ void KTransPreview::repaint()
 bool KTransPreview::begin(const QString &name, const QVariantList &arguments)
 {
     endCurrent();
+    if (!isWanted())
+        return false;
     IKDocument *current = document();
     IKTransactionTool *tool = current ? current->GetTextTransactionTool() : nullptr;
     s_current = this;

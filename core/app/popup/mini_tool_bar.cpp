@@ -19,6 +19,7 @@ KxMiniToolBar::KxMiniToolBar(KListCommand *commands, QWidget *window)
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(px(5), px(5), px(5), px(5));
     rows->setSpacing(px(2));
+    rows->setSizeConstraint(QLayout::SetFixedSize); // buttons may go away while it is seen
     QHBoxLayout *row = nullptr;
     for (const KAbstractListCommand::Entry &entry : commands->entries()) {
         if (!row || entry.mark == KAbstractListCommand::NewLine) {

@@ -6,6 +6,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/style/draw_help.h"
+#include "core/runtime/settings.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -184,7 +185,7 @@ KRbTabWidget::KRbTabWidget(QWidget *parent)
             showPage(tabAt(index));
     });
     connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this](int index) {
-        if (index >= 0)
+        if (index >= 0 && _zav_RegQueryValueI(RootCommon, u"Application Settings", u"HideRibbonWithTab", 0))
             toggleFolded();
     });
     connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int index) {
@@ -212,8 +213,32 @@ void KRbTabWidget::fillBar(QHBoxLayout *bar, const KAbstractListCommand *list, c
     }
 }
 
+/// People may change what the header shows while it stands.
+void KRbTabWidget::clear()
+{
+    for (const QWidget *bar : { m_quick, m_corner }) {
+        while (QLayoutItem *item = bar->layout()->takeAt(0)) {
+            delete item->widget();
+            delete item;
+        }
+    }
+    m_syncing = true;
+    while (m_tabs->count())
+        m_tabs->removeTab(0);
+    m_syncing = false;
+    for (const Tab &tab : qAsConst(m_all)) {
+        if (tab.command)
+            tab.command->disconnect(this);
+        delete tab.page;
+    }
+    m_all.clear();
+    m_order.clear();
+    m_lastOrdinary = 0;
+}
+
 void KRbTabWidget::setCommands(KCommands *commands)
 {
+    clear();
     fillBar(static_cast<QHBoxLayout *>(m_quick->layout()), commands->section(QStringLiteral("quickAccess")), QStringLiteral("qaToolbar"));
     fillBar(static_cast<QHBoxLayout *>(m_corner->layout()), commands->section(QStringLiteral("rightCorner")), QStringLiteral("tabButton"));
     if (KListCommand *file = commands->section(QStringLiteral("fileMenu"))) {
@@ -341,7 +366,7 @@ void KRbTabWidget::updateContextTabs()
 {
     for (const Tab &tab : m_all) {
         if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data()))
-            context->setVisible(context->isCoreVisible());
+            context->setVisible(context->isWanted() && context->isCoreVisible());
     }
 }
 

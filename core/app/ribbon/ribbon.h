@@ -95,6 +95,7 @@ private:
         bool shown = false;
         bool context = false;
     };
+    void clear();
     void fillBar(QHBoxLayout *bar, const KAbstractListCommand *list, const QString &entrance);
     void syncTabs();
     void showPage(int tab);

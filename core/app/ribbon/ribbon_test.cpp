@@ -1,5 +1,6 @@
 #include "core/app/application/idle.h"
 #include "core/app/popup/mini_tool_bar.h"
+#include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/ribbon_group.h"
@@ -23,6 +24,7 @@ constexpr char Ribbon[] = R"(<zui version="1"><ribbon>
   </tab>
   <tab id="CT_Two" text="Two"><group id="RB_D" text="D"><button id="D1" text="D1"/></group></tab>
  </ribbon>
+ <quickAccess><use ref="Bold"/><use ref="Plain"/></quickAccess>
  <contextMenus><menu id="Text Menu" selectionBar="Text Bar"><use ref="Plain"/></menu></contextMenus>
  <floatBars><menu id="Text Bar" class="KxMiniToolBarListCommand"><use ref="Bold"/></menu></floatBars></zui>)";
 
@@ -156,4 +158,39 @@ TEST_F(RibbonTest, refreshIsCheap)
     for (int i = 0; i < 20; ++i)
         KxApplication::idleService()->force();
     EXPECT_LT(time.milliseconds() / 20.0, 5);
+}
+
+TEST_F(RibbonTest, becomesOnesOwnAndIsTheSameNextTime)
+{
+    const QTemporaryDir data;
+    const QByteArray before = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", data.path().toLocal8Bit());
+    RibbonCustomization wishes;
+    wishes.hasQuickAccess = true;
+    wishes.quickAccess = QStringList { "All", "Gone since then" };
+    wishes.hiddenTabs = QStringList { "CT_Two" };
+    wishes.tabs = { { "Mine", { { "Best & most", { "D1" } } } } };
+    wishes.shortcuts = { { "Plain", "Ctrl+B" } };
+    EXPECT_TRUE(wishes.save());
+    RibbonCustomization::load().applyTo(&window);
+    qputenv("XDG_DATA_HOME", before);
+
+    const KListCommand *bar = window.commands()->section("quickAccess"), *ribbon = window.commands()->section("ribbon");
+    ASSERT_EQ(bar->count(), 1);
+    EXPECT_TRUE(buttonOf("All"));
+    EXPECT_FALSE(window.commands()->findCommand("CT_Two")->isVisible());
+    ASSERT_EQ(ribbon->count(), 3);
+    EXPECT_EQ(static_cast<KListCommand *>(ribbon->subCommand(2))->subCommand(0)->text(), "Best & most");
+
+    const auto pressKeys = [this] {
+        Q_EMIT window.shortcuts()->shortcutAt("Ctrl+B")->activated();
+        QCoreApplication::processEvents();
+    };
+    pressKeys();
+    RibbonCustomization().applyTo(&window);
+    pressKeys();
+    EXPECT_EQ(window.target.run, (std::vector<uint32_t> { 42026, 42025 })) << "Plain, Bold";
+    EXPECT_EQ(bar->count(), 2);
+    EXPECT_EQ(ribbon->count(), 2);
+    EXPECT_TRUE(window.commands()->findCommand("CT_Two")->isVisible());
 }

@@ -390,6 +390,10 @@ void KQIVStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
             KDrawHelper::drawBackGroundPlus(painter, rect, selected ? c.checked : c.hover, QColor(), 0);
         return;
     }
+    case PE_PanelItemViewRow: // beside the entries of trees
+        if (option->state & State_Selected)
+            painter->fillRect(rect, c.checked);
+        return;
     case PE_IndicatorArrowDown:
     case PE_IndicatorSpinDown:
         drawArrow(painter, rect, Qt::DownArrow, option->state & State_Enabled ? c.secondary : c.disabled);

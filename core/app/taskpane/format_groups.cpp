@@ -3,6 +3,8 @@
 
 #include "core/drawing/format_imp.h"
 #include "core/drawing/gradients.h"
+#include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/change_hints.h"
@@ -568,7 +570,7 @@ std::vector<F> altTextFields()
 // --- Pictures. A picture shape keeps its picture apart from its fill; other shapes may be filled with one.
 
 template <class Get, class Set>
-F pictureField(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100)
+F pictureField(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100, const QStringList &choices = {})
 {
     const auto read = [](Item &item) { return item.shape() && item.shape()->isPicture() ? item.shape()->pictureProp() : item.fill(); };
     return { label, kind, [=](Item &item) { return QVariant(get(read(item).blip().effects())); },
@@ -582,11 +584,12 @@ F pictureField(const char *label, F::Kind kind, Get get, Set set, double min = 0
             item.shape()->setPicture(fill);
             item.shape()->notifyModelChanged(ChangeHint::Fill);
         },
-        min, max };
+        min, max, choices };
 }
 
 std::vector<F> correctionFields()
 {
+    const auto tr = [](const char *text) { return KFormatFieldsContent::tr(text); };
     const auto luminance = [](Effects &effects) {
         const auto *old = effects.find<LuminanceEffect>();
         return old ? new LuminanceEffect(*old) : new LuminanceEffect;
@@ -608,6 +611,35 @@ std::vector<F> correctionFields()
                 effects.replaceFirst(effect);
             },
             -100, 100),
+        pictureField(QT_TR_NOOP("C&olor"), F::Choice,
+            [](const Effects &effects) { return int(pictureColors(effects)) - int(PictureColors::Automatic); },
+            [](Effects &effects, const QVariant &value) { setPictureColors(effects, PictureColors(value.toInt() + int(PictureColors::Automatic))); }, 0,
+            0, { tr("Automatic"), tr("Grayscale"), tr("Black and White"), tr("Washout") }),
+    };
+}
+
+/// How much of the picture lies outside of its frame, on each side.
+std::vector<F> cropFields()
+{
+    const auto side = [](const char *label, double (*read)(const PictureCrop &), void (*write)(PictureCrop &, double)) {
+        constexpr double Furthest = 142.24;
+        return F { label, F::Length,
+            [=](Item &item) { return hasPicture(item.shape()) ? QVariant(read(PictureCrop(item.shape()))) : QVariant(); },
+            [=](Item &item, const QVariant &value) {
+                if (!hasPicture(item.shape()))
+                    return;
+                PictureCrop crop(item.shape());
+                write(crop, value.toDouble());
+                crop.store(item.shape());
+            },
+            -Furthest, Furthest };
+    };
+    using Crop = PictureCrop;
+    return {
+        side(QT_TR_NOOP("&Left"), [](const Crop &c) { return c.frame.left() - c.picture.left(); }, [](Crop &c, double emu) { c.frame.setLeft(c.picture.left() + emu); }),
+        side(QT_TR_NOOP("&Right"), [](const Crop &c) { return c.picture.right() - c.frame.right(); }, [](Crop &c, double emu) { c.frame.setRight(c.picture.right() - emu); }),
+        side(QT_TR_NOOP("&Top"), [](const Crop &c) { return c.frame.top() - c.picture.top(); }, [](Crop &c, double emu) { c.frame.setTop(c.picture.top() + emu); }),
+        side(QT_TR_NOOP("&Bottom"), [](const Crop &c) { return c.picture.bottom() - c.frame.bottom(); }, [](Crop &c, double emu) { c.frame.setBottom(c.picture.bottom() - emu); }),
     };
 }
 
@@ -649,6 +681,7 @@ KxFormatGroupContent *createFormatFields(KxFormattingTp *pane, const GUID &id)
         { FormatContent::TextBox, QT_TRANSLATE_NOOP("KxFormattingTp", "Format Text Box"), textBoxFields },
         { FormatContent::AltText, QT_TRANSLATE_NOOP("KxFormattingTp", "Alternative Text"), altTextFields },
         { FormatContent::PictureCorrections, QT_TRANSLATE_NOOP("KxFormattingTp", "Picture Corrections"), correctionFields },
+        { FormatContent::Crop, QT_TRANSLATE_NOOP("KxFormattingTp", "Crop Picture"), cropFields },
         { FormatContent::PictureTransparency, QT_TRANSLATE_NOOP("KxFormattingTp", "Picture Transparency"), pictureTransparencyFields },
     };
     for (const auto &group : groups) {

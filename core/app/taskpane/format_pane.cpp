@@ -358,6 +358,7 @@ void KxFormatProperty::addPicEffects(KxFormattingTp *pane)
 {
     useGroup(pane, GroupContentType::PictureCorrections, QT_TR_NOOP("Picture Corrections"),
         FormatContent::PictureCorrections, "KxFormatGroup_CORRECTIONS");
+    useGroup(pane, GroupContentType::Crop, QT_TR_NOOP("Crop"), FormatContent::Crop, "KxFormatGroup_CROP");
 }
 
 QIcon KxFormatProperty_FillAndLine::icon(FCS_Control_State state) const

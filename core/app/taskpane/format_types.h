@@ -84,6 +84,7 @@ inline constexpr GUID Rotation3D = guidFromName("FormatContent::Rotation3D");
 inline constexpr GUID TextBox = guidFromName("FormatContent::TextBox");
 inline constexpr GUID AltText = guidFromName("FormatContent::AltText");
 inline constexpr GUID PictureCorrections = guidFromName("FormatContent::PictureCorrections");
+inline constexpr GUID Crop = guidFromName("FormatContent::Crop");
 }
 
 /// Fills the tabs of the pane with groups: by itself with all that suit the tab.

@@ -31,11 +31,10 @@ bool KDoubleSpinBoxBase::isFocused() const
 
 void KDoubleSpinBoxBase::clear()
 {
-    if (!m_cleared) {
+    if (!m_cleared || !suffix().isEmpty())
         m_suffix = suffix();
-        m_cleared = true;
-        setSuffix(QString());
-    }
+    m_cleared = true;
+    setSuffix(QString());
     lineEdit()->clear();
 }
 
@@ -53,6 +52,9 @@ void KDoubleSpinBoxBase::setValue(double value)
 
 QString KDoubleSpinBoxBase::textFromValue(double value) const
 {
+    // Whatever has the text made anew, an empty field stays empty.
+    if (m_cleared && value == this->value())
+        return {};
     // Without the zeros that carry nothing: 2.5, not 2.50.
     QString text = QDoubleSpinBox::textFromValue(value);
     const QString point = locale().decimalPoint();

@@ -5,6 +5,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/popup/mini_tool_bar.h"
 #include "core/app/popup/popup.h"
+#include "core/app/ribbon/customization.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/key_tips.h"
 #include "core/app/ribbon/menu.h"
@@ -121,6 +122,7 @@ void KMainWindow::buildCommands()
         return;
     m_commands = new KCommands(this);
     m_commands->load(path);
+    RibbonCustomization::load().applyTo(m_commands);
     m_header->setCommands(m_commands);
     m_shortcuts = new KShortcuts(m_commands, this);
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });

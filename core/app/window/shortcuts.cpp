@@ -7,9 +7,23 @@
 
 KShortcuts::KShortcuts(KCommands *commands, QWidget *window)
     : QObject(window)
+    , m_all(commands)
     , m_window(window)
 {
-    for (KCommand *command : commands->all()) {
+    rebind();
+}
+
+void KShortcuts::rebind()
+{
+    for (auto entry = m_commands.constBegin(); entry != m_commands.constEnd(); ++entry) {
+        // One of them may have led here.
+        if (QShortcut *old = m_shortcuts.take(entry.key())) {
+            old->setEnabled(false);
+            old->deleteLater();
+        }
+    }
+    m_commands.clear();
+    for (KCommand *command : m_all->all()) {
         for (const QString &text : command->property("shortcut").toString().split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
             const QKeySequence keys(text.trimmed(), QKeySequence::PortableText);
             const QString name = keys.toString(QKeySequence::PortableText);

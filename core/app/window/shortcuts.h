@@ -20,12 +20,15 @@ public:
     /// By portable text, such as "Ctrl+B"; null when nothing has these keys.
     QShortcut *shortcutAt(const QString &keys) const;
     void add(const QKeySequence &keys, const std::function<void()> &action);
+    /// After commands got other keys.
+    void rebind();
     /// Switches the shortcuts of one command.
     void setEnabled(const QString &commandName, bool on);
 
 private:
     void run(KCommand *command);
 
+    KCommands *m_all;
     QWidget *m_window;
     QHash<QString, QPointer<QShortcut>> m_shortcuts;
     QHash<QString, QPointer<KCommand>> m_commands;

@@ -1,8 +1,10 @@
 #include "core/text/spelling/thesaurus.h"
 
+#include "core/runtime/dirs.h"
 #include "core/text/spelling/language_files.h"
 
 #include <QDir>
+#include <QLocale>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QTextCodec>
@@ -32,6 +34,22 @@ void Thesaurus::setFolders(const QStringList &folders)
 bool Thesaurus::hasLanguage(int language) const
 {
     return !bestForLanguage(language, m_files.keys()).isEmpty();
+}
+
+bool Thesaurus::isSameList(int one, int other) const
+{
+    const QString name = bestForLanguage(one, m_files.keys());
+    return !name.isEmpty() && name == bestForLanguage(other, m_files.keys());
+}
+
+QVector<int> Thesaurus::languages() const
+{
+    QStringList names = m_files.keys();
+    names.sort();
+    QVector<int> languages;
+    for (const QString &name : qAsConst(names))
+        languages.append(zrt::i18n::localeToLcid(QLocale(name).name()));
+    return languages;
 }
 
 /// The line "word|place" in an index, whose lines are in order.

@@ -14,6 +14,10 @@ public:
     Thesaurus();
     static Thesaurus *instance();
     bool hasLanguage(int language) const;
+    /// Those that it has lists of, as system numbers.
+    QVector<int> languages() const;
+    /// Both are served by one list.
+    bool isSameList(int one, int other) const;
     /// Few texts say in which language they are: a word that its list doesn't know is looked for in that of the program, then
     /// in all others. Empty when none has it.
     QVector<Meaning> meanings(const QString &word, int language);

@@ -27,6 +27,7 @@ TEST(Thesaurus, FindsWordsByTheirPlaceInTheList)
         { "apt", British, { "fit", "clever" } }, { "Big", British, { "large", "great", "boastfully" } }, { "zoo", British, { "menagerie" } },
         { "bigger", British, {} }, { "aaa", British, {} }, { "zzz", British, {} }, { "big", German, { "large", "great", "boastfully" } }, // many texts don't say what they are in
     };
+    EXPECT_EQ(QVector<int> { 0x409 }, thesaurus.languages());
     for (const auto &c : cases) {
         QStringList words;
         for (const Thesaurus::Meaning &meaning : thesaurus.meanings(c.word, c.language))

@@ -116,6 +116,17 @@ QVector<backup::Copy> backup::findAll(const QString &folder)
     return all;
 }
 
+void backup::clearAll(const QString &folder)
+{
+    for (const Copy &copy : findAll(folder)) {
+        const int lock = held().contains(copy.path) ? -1 : lockFile(copy.path);
+        if (lock < 0)
+            continue;
+        QFile::remove(copy.path);
+        ::close(lock);
+    }
+}
+
 void backup::putAside(const QString &path)
 {
     const QFileInfo file(path);

@@ -31,6 +31,8 @@ QVector<Copy> findAll(const QString &folder);
 void putAside(const QString &path);
 /// A copy of the file as it was before the program changed it.
 void keepOriginal(const QString &folder, const QString &document);
+/// All but the backups of open documents.
+void clearAll(const QString &folder);
 /// Drops what was put aside or kept longer ago than that.
 void cleanUp(const QString &folder, int days);
 

@@ -3,11 +3,11 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
-#include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/text/embedded_fonts.h"
@@ -194,12 +194,13 @@ static Target askForTarget(KVPresentation *presentation, IKShellService *shell, 
     const auto current
         = std::find_if(types.begin(), types.end(), [=](const FileType *type) { return type->format == usual; });
     const int index = current == types.end() ? 0 : int(current - types.begin());
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), text("Save As"));
-    parameters.addString(QStringLiteral("InitialDir"), SaveFolder::of(presentation));
-    parameters.addString(QStringLiteral("DefaultFileName"), proposedName(presentation));
-    parameters.addString(QStringLiteral("Filter"), saveFilter(types));
-    parameters.addString(QStringLiteral("FilterIndex"), QString::number(index + 1));
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.folder = SaveFolder::of(presentation);
+    wishes.defaultFileName = proposedName(presentation);
+    wishes.filter = saveFilter(types);
+    wishes.filterIndex = index + 1;
+    KOpenSaveDlgParams parameters;
+    parameters.initSaveParams(wishes);
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
         return {};
@@ -372,41 +373,53 @@ static QString openFilter()
     return entries.join(QLatin1Char('|'));
 }
 
-/// Null when nobody chose anything.
-static tv_stdptr<IROStringsMap> askForFiles(KVApplication *application, KROStringsMapImpl &parameters, const QString &title, const QString &filter)
+namespace {
+struct ChosenFiles {
+    QStringList paths; ///< empty for nothing
+    bool readOnly = false;
+};
+}
+
+static ChosenFiles askForFiles(KVApplication *application, const KOpenSaveDlgParams::Wishes &wishes, bool offersReadOnly = false)
 {
     const auto shell = application->shellService();
-    parameters.addString(QStringLiteral("Title"), title);
-    parameters.addString(QStringLiteral("InitialDir"), lastFolder(application));
-    parameters.addString(QStringLiteral("Filter"), filter);
+    KOpenSaveDlgParams parameters;
+    parameters.initOpenParams(wishes);
+    if (offersReadOnly)
+        parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
     tv_stdptr<IROStringsMap> answer;
-    return shell && shell->InputBox(OpenFileBox, &parameters, answer.put()) == InputChosen ? answer : nullptr;
+    if (!shell || shell->InputBox(OpenFileBox, &parameters, answer.put()) != InputChosen || !answer)
+        return {};
+    const QString chosen = mapValue(answer.get(), u"FileNames");
+    constexpr int AsReadOnly = 1;
+    // A name may hold what stands between several.
+    return { QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts),
+        bool(mapValue(answer.get(), u"Options").toInt() & AsReadOnly) };
 }
 
 QString chooseAnyFile(KVApplication *application, const QString &title)
 {
-    KROStringsMapImpl parameters;
-    const auto answer = askForFiles(application, parameters, title, text("All files") + QLatin1String("|*.*"));
-    return answer ? mapValue(answer.get(), u"FileNames") : QString();
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = title;
+    wishes.folder = lastFolder(application);
+    wishes.filter = text("All files") + QStringLiteral("|*.*");
+    return askForFiles(application, wishes).paths.value(0);
 }
 
 HRESULT openByUser(KVApplication *application)
 {
-    constexpr int SeveralFiles = 0x200, AsReadOnly = 1;
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("FilterIndex"), QStringLiteral("2"));
-    parameters.addString(QStringLiteral("Options"), QString::number(SeveralFiles));
-    parameters.addString(QStringLiteral("OffersReadOnly"), QStringLiteral("1"));
-    const auto answer = askForFiles(application, parameters, text("Open"), openFilter());
-    if (!answer)
-        return S_FALSE;
-    const QString chosen = mapValue(answer.get(), u"FileNames");
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = text("Open");
+    wishes.folder = lastFolder(application);
+    wishes.filter = openFilter();
+    wishes.filterIndex = 2;
+    wishes.options = KOpenSaveDlgParams::SeveralFiles;
+    const ChosenFiles chosen = askForFiles(application, wishes, true);
     VynOpenArgs args;
-    args.readOnly = mapValue(answer.get(), u"Options").toInt() & AsReadOnly;
-    // A name may hold what stands between several.
-    for (const QString &path : QFileInfo::exists(chosen) ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
+    args.readOnly = chosen.readOnly;
+    for (const QString &path : chosen.paths) {
         application->settings()->setText(Setting::LastOpenFilePath, QFileInfo(path).path());
         application->presentations()->startOpening(path, args);
     }
-    return S_OK;
+    return chosen.paths.isEmpty() ? S_FALSE : S_OK;
 }

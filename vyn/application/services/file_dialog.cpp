@@ -2,9 +2,9 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/file_dialog.h"
-#include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "vyn/application/application.h"
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
@@ -234,24 +234,23 @@ HRESULT FileDialog::Show(int32_t *result)
     if (!shell || !visible)
         return answer(0, result);
 
-    constexpr int SeveralFiles = 0x200;
     const bool isFolder = m_type == oldapi::zavFileDialogFolderPicker, saves = m_type == oldapi::zavFileDialogSaveAs;
     const QFileInfo start(m_start);
     const bool inFolder = start.isDir();
     QStringList filters;
     for (const Filter &filter : qAsConst(m_choice->filters))
         filters << filter.description << filter.patterns;
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), m_title);
-    parameters.addString(isFolder ? QStringLiteral("Root") : QStringLiteral("InitialDir"),
-        m_start.isEmpty()  ? m_program->settings()->text(Setting::DefaultFileLocation)
-            : inFolder     ? start.filePath()
-                           : start.path());
+    KOpenSaveDlgParams::Wishes wishes;
+    wishes.title = m_title;
+    wishes.folder = m_start.isEmpty() ? m_program->settings()->text(Setting::DefaultFileLocation) : inFolder ? start.filePath() : start.path();
     if (!m_start.isEmpty() && !inFolder)
-        parameters.addString(QStringLiteral("FileName"), start.fileName());
-    parameters.addString(QStringLiteral("Filter"), filters.join(QLatin1Char('|')));
-    parameters.addString(QStringLiteral("FilterIndex"), QString::number(m_filter));
-    parameters.addString(QStringLiteral("Options"), QString::number(m_several ? SeveralFiles : 0));
+        wishes.fileName = start.fileName();
+    wishes.filter = filters.join(QLatin1Char('|'));
+    wishes.filterIndex = m_filter;
+    wishes.options = m_several ? KOpenSaveDlgParams::SeveralFiles : 0;
+    KOpenSaveDlgParams parameters;
+    saves ? parameters.initSaveParams(wishes) : parameters.initOpenParams(wishes);
+    parameters.addString(QStringLiteral("Root"), wishes.folder);
     tv_stdptr<IROStringsMap> answered;
     if (shell->InputBox(isFolder ? FolderBox : saves ? SaveFileBox : OpenFileBox, &parameters, answered.put()) != InputChosen
         || !answered)

@@ -9,6 +9,13 @@ class KVApplication;
 constexpr int FindReplaceDialog = 32774; ///< its user data are null for finding, anything else for replacing
 constexpr int SpellingDialog = 32802;
 
+/// Turns the open dialog to one of both.
+struct IVYNFindReplaceControl : IUnknown {
+    virtual HRESULT ShowFind() = 0;
+    virtual HRESULT ShowReplace() = 0;
+};
+Z_IID(IVYNFindReplaceControl, "8740F81C-3E5A-4A7B-8856-49A0EA6636B3")
+
 /// Dialogs that stay open while people work in their documents, one of each kind.
 class KModelessDialogs {
 public:

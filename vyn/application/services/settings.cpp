@@ -179,9 +179,11 @@ HRESULT ZavSettings::save(ISettingsStore *store, const WCHAR *section, bool all)
     HRESULT result = S_OK;
     for (uint32_t place = 0; place < Setting::Count && SUCCEEDED(result); ++place) {
         const Entry &entry = entries()[place];
-        const Value &value = m_values.at(int(place));
-        if (entry.name && entry.flags & Setting::Kept && (all || value.modified))
-            result = store->SetText(section, entry.name, entry.isText() ? value.text : QString::number(value.number));
+        Value &value = m_values[int(place)];
+        if (!entry.name || !(entry.flags & Setting::Kept) || !(all || value.modified))
+            continue;
+        result = store->SetText(section, entry.name, entry.isText() ? value.text : QString::number(value.number));
+        value.modified = FAILED(result);
     }
     return result;
 }

@@ -32,6 +32,7 @@
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -370,6 +371,8 @@ HRESULT KVynShape::ApplyActionButtonDefaults()
 HRESULT KVynShape::FillPlaceholder()
 {
     auto *shape = dynamic_cast<VynIndividualShape *>(single());
+    if (shape)
+        offerSmallerPictures({ shape });
     return shape && fillEmptyPlaceholder(shape, PlaceholderPicture) ? S_OK : S_FALSE;
 }
 

@@ -54,6 +54,8 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish
 
 /// Whether text with tabs shall become a table; only asked where no text would simply take it. AnswerCancel: nothing shall be pasted.
 int askForTable(const QMimeData *data);
+/// Photos take far more room than slides can show: the presentation's window says so, unless the options want them whole.
+void offerSmallerPictures(const ShapeList &added);
 
 /// A copy on top of its original would not be seen: new shapes move away from those that they cover.
 void stepAside(VynShapeTree *page, const ShapeList &added);

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/format_helper.h"
+#include "core/drawing/diagram_part.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_range.h"
 #include "core/edit/selected_formats.h"
@@ -71,12 +72,7 @@ TxPart selection::editedPart()
 
 bool selection::isDiagramElement(const AbstractShape *shape)
 {
-    for (const AbstractModel *parent = shape->getParent(); parent; parent = parent->getParent()) {
-        const auto *host = dynamic_cast<const AbstractShape *>(parent);
-        if (host && host->hasSmartArt())
-            return true;
-    }
-    return false;
+    return drawing::isDiagramPart(shape);
 }
 
 bool selection::isDiagram()

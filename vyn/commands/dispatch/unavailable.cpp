@@ -30,8 +30,8 @@ CommandRows unavailableCommands()
     CommandRows rows;
     for (const CommandId id : { CmdPDF2PPT, CmdPDF2Excel, CmdPDF2Word, CmdPhoto2PDF, CmdFlashFile })
         rows.push_back({ CommandRow::MainWindow, id, { StateVisible, StateEnabled }, &shown });
-    for (const CommandId id : { CmdPackup, CmdMicrosoftScriptEditor, CmdTalvaneEquationEditor, CmdReconvert, CmdViewPermission, CmdRestrictPermission, CmdUnrestrictedAccess, CmdRestrictedAccess,
-             CmdManageCredentials, CmdToolBarRestrictAccess, CmdRightsInfo })
+    for (const CommandId id : { CmdPackup, CmdMicrosoftScriptEditor, CmdTalvaneEquationEditor, CmdReconvert, CmdRestrictPermission, CmdUnrestrictedAccess, CmdRestrictedAccess,
+             CmdManageCredentials, CmdRightsInfo })
         rows.push_back({ CommandRow::MainWindow, id, { StateVisible, StateEnabled }, &hidden });
     return rows;
 }

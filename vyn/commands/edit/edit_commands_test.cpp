@@ -139,6 +139,11 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
     EXPECT_EQ("one0", foundAt());
     EXPECT_EQ(S_OK, search.replace("one by one")) << "what is new is not searched";
     EXPECT_EQ("one15", foundAt());
+    KVFindReplaceIterator other;
+    EXPECT_TRUE(other.takeSelected(what)) << "selecting it by hand is as good as finding it";
+    what.text = "on";
+    EXPECT_FALSE(other.takeSelected(what));
+    what.text = "one";
 
     const int steps = second->undo().GetUndoCount();
     EXPECT_EQ(4, KVFindReplaceIterator::replaceAll(what, ""));

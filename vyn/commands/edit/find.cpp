@@ -56,6 +56,18 @@ bool KVFindReplaceIterator::hasFound()
     return m_found.length && selected() == m_found;
 }
 
+bool KVFindReplaceIterator::takeSelected(const KFindTextMatcher &what)
+{
+    const Place now = selected();
+    const std::vector<TxBeanGCPRange> matches = what.matchesIn(selectedText());
+    if (!now.length || matches.empty() || matches.front().start || matches.front().length != now.length)
+        return false;
+    m_first = { now.frame, now.start, 0 };
+    m_found = now;
+    m_wrapped = false;
+    return true;
+}
+
 bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
 {
     IPresentation *presentation = selection::presentation();
@@ -152,6 +164,8 @@ static void select(drawing::TextFrameControl *edited, int start, int end)
 {
     edited->getTextSelection(true)->setTextRange(start, end);
     edited->getTextSelection(true)->setTextSelectionType(start < end ? TxSelCharacters : TxSelCaret);
+    if (auto *edit = dynamic_cast<IKTextEditEx *>(edited->getFilterHelper()))
+        edit->OnSelectionMoved();
 }
 
 /// Where people write in the outline, they go on there.

@@ -18,6 +18,8 @@ public:
     bool next(const KFindTextMatcher &what);
     /// Something is selected that was found.
     bool hasFound();
+    /// The user selected one without searching, which is as good.
+    bool takeSelected(const KFindTextMatcher &what);
     HRESULT replace(const QString &text);
     /// Where the user sees what is selected; empty without.
     static QRect placeOnScreen();

@@ -19,6 +19,7 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/services/permission_information.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -108,6 +109,25 @@ class KCommand_SaveFile final : public DocumentCommand {
 
 class KCommand_SaveAs final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation, SaveWay::GoesOn); }
+};
+
+/// Of presentations that don't allow everything to their reader.
+class KCommand_ViewPermission final : public KCommandPresentation {
+    static bool isRestricted()
+    {
+        const auto information = active() ? active()->service<IKPermissionInformation>() : nullptr;
+        return information && !(grantedRights(information.get()) & PermissionEntry::FullControl);
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return isRestricted() && runDialog(PermissionInformationDialog, static_cast<IKPresentationInfo *>(active())) ? S_OK : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(isRestricted());
+        item->setEnabled(isRestricted());
+        return S_OK;
+    }
 };
 
 /// As it is now, saved or not.
@@ -327,6 +347,7 @@ CommandRows fileCommands()
     static KCommand_BackupManagement backups(NeedsNothing);
     static KCommand_SaveAs saveAs;
     static KCommand_SaveAllFiles saveAll;
+    static KCommand_ViewPermission permission;
     static KCommand_SendMail sendMail;
     static KCommand_PrintDlg print;
     static KCommand_CloseFile closeFile;
@@ -360,6 +381,8 @@ CommandRows fileCommands()
         { Main, CmdSendMail, { StateEnabled }, &sendMail },
         { Main, CmdProperties, { StateEnabled }, &properties },
         { Main, CmdEncrypt, { StateEnabled }, &encrypt },
+        { Main, CmdViewPermission, { StateVisible, StateEnabled }, &permission },
+        { Main, CmdToolBarRestrictAccess, { StateVisible, StateEnabled }, &permission },
         { Main, CmdRecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
         { Main, CmdExit, { StateEnabled }, &exit },
         { CommandRow::Document, CmdNewWindow, { StateEnabled }, &newWindow },

@@ -9,6 +9,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -81,12 +82,17 @@ HRESULT openDialog()
     return step.done ? S_OK : S_FALSE;
 }
 
-/// In place of the selected text; the caret lies behind it.
-HRESULT insertField(drawing::TextFrameControl *edited, KPlaceholderFilter *field)
+void fitText(IKTextRange *range)
 {
-    const HRESULT hr = edited->getTextRange()->InsertPlaceholder(field);
-    if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
+    if (drawing::AbstractTextframeVisual *visual = TextPiece(range).frame()->textVisual())
         visual->autoFit(0);
+}
+
+/// In place of the selected text; the caret lies behind it.
+HRESULT insertField(IKTextRange *range, KPlaceholderFilter *field)
+{
+    const HRESULT hr = range->InsertPlaceholder(field);
+    fitText(range);
     return hr;
 }
 
@@ -99,12 +105,12 @@ HRESULT insertSlideNumber(drawing::TextFrameControl *edited)
         return E_FAIL;
     const auto holder = zbase::adoptPtr(field);
     KTransToolGuard step(selection::transactionTool(), numberStep);
-    const HRESULT hr = insertField(edited, field);
+    const HRESULT hr = insertField(edited->getTextRange(), field);
     step.done = SUCCEEDED(hr);
     return hr;
 }
 
-HRESULT insertDateTime(drawing::TextFrameControl *edited)
+HRESULT askForDate(drawing::TextFrameControl *edited)
 {
     const auto shell = KVApplication::getInstance()->shellService();
     tv_stdptr<IShellDialog> dialog;
@@ -117,30 +123,8 @@ HRESULT insertDateTime(drawing::TextFrameControl *edited)
         return E_FAIL;
     if (dialog->ShowModal() != DialogConfirmed || choice.format < 0)
         return S_FALSE;
-    KPlaceholderFilter *field = nullptr;
-    if (FAILED(_TxCreateDateTime(choice.format, 1, &field)))
-        return E_FAIL;
-    const auto holder = zbase::adoptPtr(field);
     KTransToolGuard step(selection::transactionTool(), dateStep);
-    if (font)
-        font->SetLanguageID(choice.language);
-    HRESULT hr = S_OK;
-    if (choice.updates) {
-        const int start = selection::rangeIn(edited).start;
-        hr = insertField(edited, field);
-        tv_stdptr<IKTextRange> inserted;
-        if (SUCCEEDED(hr) && font && SUCCEEDED(range->GetRange(start, 1, inserted.put())))
-            inserted->SetTextFont(font.get(), 0, 0, 0);
-    } else {
-        zbase::tv_bstr text;
-        field->SetChpx(font.get());
-        hr = field->getText(text.put());
-        if (SUCCEEDED(hr))
-            hr = range->InsertText(text.get(), int(text.length()), font.get());
-        field->SetChpx(nullptr);
-        if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
-            visual->autoFit(0);
-    }
+    const HRESULT hr = insertDateTime(range, choice);
     step.done = SUCCEEDED(hr);
     return hr;
 }
@@ -160,7 +144,7 @@ class KCommand_HeaderFooter final : public KCommandPresentation {
         if (id != CmdHeaderFooter && !selection::editedText())
             editLastCell();
         drawing::TextFrameControl *edited = id == CmdHeaderFooter ? nullptr : selection::editedText();
-        return !edited ? openDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : insertDateTime(edited);
+        return !edited ? openDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
@@ -174,6 +158,33 @@ class KCommand_HeaderFooter final : public KCommandPresentation {
     }
 };
 
+}
+
+HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice)
+{
+    KPlaceholderFilter *field = nullptr;
+    if (!range || FAILED(_TxCreateDateTime(choice.format, 1, &field)))
+        return E_FAIL;
+    const auto holder = zbase::adoptPtr(field);
+    tv_stdptr<IKTextFont> font;
+    if (SUCCEEDED(range->GetTextFont(font.put(), 0)) && font)
+        font->SetLanguageID(choice.language);
+    if (choice.updates) {
+        const int start = TextPiece(range).start();
+        const HRESULT hr = insertField(range, field);
+        tv_stdptr<IKTextRange> inserted;
+        if (SUCCEEDED(hr) && font && SUCCEEDED(range->GetRange(start, 1, inserted.put())))
+            inserted->SetTextFont(font.get(), 0, 0, 0);
+        return hr;
+    }
+    zbase::tv_bstr text;
+    field->SetChpx(font.get());
+    HRESULT hr = field->getText(text.put());
+    if (SUCCEEDED(hr))
+        hr = range->InsertText(text.get(), int(text.length()), font.get());
+    field->SetChpx(nullptr);
+    fitText(range);
+    return hr;
 }
 
 CommandRows headerFooterCommands()

@@ -1,5 +1,6 @@
 #pragma once
 // Links, actions, dates, numbers, headers and footers.
+#include "core/base/ptr.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QColor>
@@ -9,8 +10,12 @@
 
 class AbstractLayerControl;
 struct IKMsgHandler;
+struct IKTextRange;
 struct IPresentation;
 struct ISlideBase;
+namespace vynoldapi {
+struct ActionSetting;
+}
 
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
@@ -43,6 +48,9 @@ struct DateTimeChoice {
     bool updates = false;
 };
 
+/// In place of what the range holds, within the caller's step.
+HRESULT insertDateTime(IKTextRange *range, const DateTimeChoice &choice);
+
 /// Where a link leads, and what stands for it.
 struct LinkValue {
     enum Jump { ToAddress = 7, ToNextSlide = 1, ToPreviousSlide, ToFirstSlide, ToLastSlide, ToShow = 10 };
@@ -52,7 +60,8 @@ struct LinkValue {
     bool returns = false; ///< after the show
     QString tip;
     QString text;
-    bool hasOwnText = false; ///< of a shape: it can't be changed
+    bool hasOwnText = false; ///< of a shape, or of several lines: it can't be changed
+    int page = -1; ///< of the dialog; -1: that which the link needs
 };
 
 /// How linked text looks, now and after the dialog. Invalid colours are those of the theme.
@@ -73,6 +82,12 @@ struct ILinkTarget : IUnknown {
     virtual IPresentation *presentation() = 0;
 };
 Z_NAMED_IID(ILinkTarget)
+
+// What a click or the mouse does, as a link.
+LinkValue linkOf(vynoldapi::ActionSetting *setting);
+HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value);
+/// For callers that have no selection.
+zbase::tv_stdptr<ILinkTarget> linkTargetOf(vynoldapi::ActionSetting *setting);
 
 /// Asks for a page of the web. User data: a ChosenWebPage.
 constexpr int WebPageDialog = 20644;

@@ -10,6 +10,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
@@ -37,6 +38,78 @@ using oldapi::zavFalse;
 using oldapi::zavTrue;
 using oldapi::ZavTriState;
 using zbase::tv_stdptr;
+
+LinkValue linkOf(vynoldapi::ActionSetting *setting)
+{
+    LinkValue value;
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    int32_t action = 0;
+    ZavTriState returns = zavFalse;
+    zbase::tv_bstr address, place, tip, show;
+    setting->get_Action(&action);
+    setting->get_ShowAndReturn(&returns);
+    setting->get_SlideShowName(show.put());
+    if (SUCCEEDED(setting->get_Hyperlink(link.put()))) {
+        link->get_Address(address.put());
+        link->get_SubAddress(place.put());
+        link->get_ScreenTip(tip.put());
+    }
+    value.jump = std::max(action, 0);
+    value.address = address.toQString();
+    value.place = place.toQString();
+    value.tip = tip.toQString();
+    value.show = show.toQString();
+    value.returns = returns != zavFalse;
+    return value;
+}
+
+HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value)
+{
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    if (value.jump == LinkValue::ToShow)
+        setting->put_SlideShowName(zbase::tv_bstr(value.show).get());
+    HRESULT hr = setting->put_Action(value.jump);
+    if (SUCCEEDED(hr))
+        hr = setting->get_Hyperlink(link.put());
+    if (FAILED(hr))
+        return hr;
+    if (value.jump == LinkValue::ToShow)
+        setting->put_ShowAndReturn(value.returns ? zavTrue : zavFalse);
+    if (value.jump == LinkValue::ToAddress) {
+        link->put_Address(zbase::tv_bstr(value.address).get());
+        link->put_SubAddress(zbase::tv_bstr(value.place).get());
+    }
+    return link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
+}
+
+namespace {
+
+class SettingTarget final : public zbase::KUnknown<ILinkTarget> {
+public:
+    explicit SettingTarget(vynoldapi::ActionSetting *setting)
+        : m_setting(setting)
+    {
+    }
+    LinkValue link() override
+    {
+        LinkValue value = linkOf(m_setting.get());
+        value.hasOwnText = true;
+        return value;
+    }
+    HRESULT setLink(const LinkValue &value) override { return ::setLink(m_setting.get(), value); }
+    HRESULT removeLink() override { return m_setting->put_Action(0); }
+    IPresentation *presentation() override { return selection::presentation(); }
+
+private:
+    const tv_stdptr<vynoldapi::ActionSetting> m_setting;
+};
+
+}
+
+tv_stdptr<ILinkTarget> linkTargetOf(vynoldapi::ActionSetting *setting)
+{
+    return zbase::adoptPtr<ILinkTarget>(new SettingTarget(setting));
+}
 
 namespace {
 
@@ -113,29 +186,12 @@ public:
 
     LinkValue link() override
     {
-        LinkValue value;
-        value.hasOwnText = m_shape;
-        value.text = m_shape ? QString() : m_text->text(m_range.start, m_range.length);
         tv_stdptr<vynoldapi::ActionSetting> click;
-        tv_stdptr<vynoldapi::Hyperlink> link;
         const auto settings = this->settings();
-        if (!settings || FAILED(settings->Item(1, click.put())) || FAILED(click->get_Hyperlink(link.put())))
-            return value;
-        int32_t action = 0;
-        ZavTriState returns = zavFalse;
-        zbase::tv_bstr address, place, tip, show;
-        click->get_Action(&action);
-        click->get_ShowAndReturn(&returns);
-        click->get_SlideShowName(show.put());
-        link->get_Address(address.put());
-        link->get_SubAddress(place.put());
-        link->get_ScreenTip(tip.put());
-        value.jump = std::max(action, 0);
-        value.address = address.toQString();
-        value.place = place.toQString();
-        value.tip = tip.toQString();
-        value.show = show.toQString();
-        value.returns = returns != zavFalse;
+        LinkValue value = settings && SUCCEEDED(settings->Item(1, click.put())) ? linkOf(click.get()) : LinkValue();
+        value.text = m_shape ? QString() : m_text->text(m_range.start, m_range.length);
+        value.hasOwnText = m_shape || value.text.contains(QChar(TxParagraphMark)) || value.text.contains(QChar(TxLineBreak));
+        value.page = page;
         return value;
     }
     HRESULT setLink(const LinkValue &value) override
@@ -148,24 +204,10 @@ public:
                 return hr;
         }
         tv_stdptr<vynoldapi::ActionSetting> click;
-        tv_stdptr<vynoldapi::Hyperlink> link;
         const auto settings = this->settings();
-        if (!settings || FAILED(settings->Item(1, click.put())))
-            return E_FAIL;
-        if (value.jump == LinkValue::ToShow)
-            click->put_SlideShowName(zbase::tv_bstr(value.show).get());
-        HRESULT hr = click->put_Action(value.jump);
-        if (SUCCEEDED(hr))
-            hr = click->get_Hyperlink(link.put());
+        const HRESULT hr = settings && SUCCEEDED(settings->Item(1, click.put())) ? ::setLink(click.get(), value) : E_FAIL;
         if (FAILED(hr))
             return hr;
-        if (value.jump == LinkValue::ToShow)
-            click->put_ShowAndReturn(value.returns ? zavTrue : zavFalse);
-        if (value.jump == LinkValue::ToAddress) {
-            link->put_Address(zbase::tv_bstr(value.address).get());
-            link->put_SubAddress(zbase::tv_bstr(value.place).get());
-        }
-        link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
         if (isWritten)
             showFoundText({ m_text->GetTextFrame(), { m_range.end(), 0 } });
         return S_OK;
@@ -177,6 +219,8 @@ public:
         return settings && SUCCEEDED(settings->Item(1, click.put())) ? click->put_Action(0) : E_FAIL;
     }
     IPresentation *presentation() override { return selection::presentation(); }
+
+    int page = -1; ///< that the dialog opens with
 
 private:
     /// What is written in a placeholder is the link, not the place that a layout gives it.
@@ -252,11 +296,14 @@ HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
 }
 
 class KCommand_Hyperlink final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
+        constexpr int FilePage = 0, PlacePage = 2;
         const auto target = LinkTarget::selected();
         if (target && target->hasOtherActions())
             return runDialog(ActionSettingsDialog, target->settings().get(), actionStep);
+        if (target)
+            target->page = id == CmdInsertWebFileHyperlink ? FilePage : id == CmdInsertLocalSlideHyperlink ? PlacePage : -1;
         return target ? runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), target->hasLink() ? editStep : insertStep) : E_FAIL;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override

@@ -101,7 +101,7 @@ void offerFirstSlide()
         return;
     for (int i = 0; i <= position; ++i) {
         ISlide *slide = presentation->slides()->item(i);
-        SlideTiming timing(slide);
+        KEzuOperation timing(slide);
         for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
             const drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
             if (shape->hasMedia() && isMusic(mediaPlayback(timing, shape->id())))
@@ -116,7 +116,7 @@ void offerFirstSlide()
 
 HRESULT startByItself(const drawing::AbstractShape *shape)
 {
-    SlideTiming timing(getSlideBase(shape));
+    KEzuOperation timing(getSlideBase(shape));
     MediaPlayback playback = mediaPlayback(timing, shape->id());
     playback.startsByItself = true;
     const qint64 length = lengthOfMedium(shape->media(), shape->media()->text(MediaLink));

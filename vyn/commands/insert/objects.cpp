@@ -5,13 +5,13 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/com_object.h"
 #include "core/base/files.h"
-#include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/msg_handler.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -127,11 +127,13 @@ class KCommand_OleObjectSaveToFile final : public KCommandPresentation {
     {
         static const NamedText title { "vyn_vynuil", "Save Object to File", "VySAVEOBJECT" };
         const auto shell = KVApplication::getInstance()->shellService();
-        KROStringsMapImpl parameters;
-        parameters.addString(QStringLiteral("Title"), title.text());
-        parameters.addString(QStringLiteral("DefaultFileName"), name);
-        parameters.addString(QStringLiteral("DefaultExt"), QFileInfo(name).suffix());
-        parameters.addString(QStringLiteral("Filter"), text("All Files") + QLatin1String("|*"));
+        KOpenSaveDlgParams::Wishes wishes;
+        wishes.title = title.text();
+        wishes.defaultFileName = name;
+        wishes.extension = QFileInfo(name).suffix();
+        wishes.filter = text("All Files") + QLatin1String("|*");
+        KOpenSaveDlgParams parameters;
+        parameters.initSaveParams(wishes);
         tv_stdptr<IROStringsMap> answer;
         return shell && shell->InputBox(SaveFileBox, &parameters, answer.put()) == InputChosen && answer ? mapValue(answer.get(), u"FileNames")
                                                                                                         : QString();

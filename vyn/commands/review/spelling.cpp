@@ -84,12 +84,19 @@ bool SpellingWalk::isCurrent() const
     return m_here && m_here->isAlive() && std::find(texts.begin(), texts.end(), m_here->frame()) != texts.end() && m_here->text() == m_mistake.word;
 }
 
-QString SpellingWalk::paragraph(int *start) const
+QString SpellingWalk::paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const
 {
     const QString all = m_here->stream()->text();
     const int from = m_here->start(), begin = all.lastIndexOf(QChar(TxParagraphMark), qMax(0, from - 1)) + 1;
+    const int end = all.indexOf(QChar(TxParagraphMark), begin);
     *start = from - begin;
-    return all.mid(begin, all.indexOf(QChar(TxParagraphMark), begin) - begin);
+    for (SpellChecker::Mistake mistake : SpellChecker::instance()->mistakesIn(m_here->stream(), SpellChecker::Wait)) {
+        if (mistake.range.start < begin || mistake.range.start >= end)
+            continue;
+        mistake.range.start -= begin;
+        mistakes->append(mistake);
+    }
+    return all.mid(begin, end - begin);
 }
 
 HRESULT SpellingWalk::change(const QString &text)

@@ -9,7 +9,7 @@
 /// Changes the language of the selected text.
 constexpr int TextLanguageDialog = 20640;
 constexpr int WordListsDialog = 20621;
-constexpr int ThesaurusDialog = 20643;
+constexpr int ThesaurusDialog = 32823;
 
 /// Leads from mistake to mistake through the active presentation, once round from where the user is. People may work on
 /// meanwhile.
@@ -20,8 +20,8 @@ public:
     const SpellChecker::Mistake &mistake() const { return m_mistake; }
     /// The word still stands where it was found, in the presentation in front.
     bool isCurrent() const;
-    /// The paragraph of the mistake, which begins at `start` in it.
-    QString paragraph(int *start) const;
+    /// The paragraph of the mistake, which begins at `start` in it, and all that is wrong there.
+    QString paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const;
     /// Each is one undo step. An empty text takes the word away.
     HRESULT change(const QString &text);
     int changeAll(const QString &text);

@@ -93,6 +93,8 @@ KThemeColorItem &ColorTarget::lastOf(int kind)
         { KxColorModel::Highlight, QColor(Qt::yellow) },
         { KxColorModel::Fill, Color(Color::Accent1) },
         { KxColorModel::Line, Color(Color::Accent1) },
+        { KxColorModel::Guides, QColor(0xA4, 0xA3, 0xA4) },
+        { KxColorModel::TableBorder, Color(Color::Text1) },
     };
     if (!colors.contains(kind))
         colors.insert(kind, QColor(Qt::black));

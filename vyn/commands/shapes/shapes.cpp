@@ -1,11 +1,11 @@
 #include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/base/parameters.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/paint/picture_formats.h"
+#include "core/runtime/file_dialog_parameters.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
@@ -66,13 +66,15 @@ class KCommand_SaveasPicture final : public KCommandPresentation {
             "Failed to save as a picture, because the file format is unsupported.", "DgUil_Cmd_SaveAsPictureFailure" };
         const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
         const QByteArray format = usualFormat();
-        KROStringsMapImpl parameters;
         const QString proposed = QStringLiteral("Picture%1").arg(m_number);
-        parameters.addString(QStringLiteral("Title"), title.text());
-        parameters.addString(QStringLiteral("DefaultFileName"), proposed);
-        parameters.addString(QStringLiteral("DefaultExt"), QString::fromLatin1(format));
-        parameters.addString(QStringLiteral("Filter"), filter.text());
-        parameters.addString(QStringLiteral("FilterIndex"), QString::number(1 + formats().indexOf(format)));
+        KOpenSaveDlgParams::Wishes wishes;
+        wishes.title = title.text();
+        wishes.defaultFileName = proposed;
+        wishes.extension = QString::fromLatin1(format);
+        wishes.filter = filter.text();
+        wishes.filterIndex = 1 + formats().indexOf(format);
+        KOpenSaveDlgParams parameters;
+        parameters.initSaveParams(wishes);
         zbase::tv_stdptr<IROStringsMap> answer;
         constexpr int fileToSave = 0x3001;
         if (!shell || shell->InputBox(fileToSave, &parameters, answer.put()) != 1 || !answer)

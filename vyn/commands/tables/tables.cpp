@@ -28,6 +28,8 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/table_selection.h"
 
+#include <cstdlib>
+
 using namespace objtable;
 using Range = KObjTableCellRange;
 
@@ -215,7 +217,7 @@ class CellSizeCommand final : public KCommandPresentation {
         if (!tables::canChange() || !arguments
             || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)) || size <= 0)
             return E_FAIL;
-        static const NamedText name { "vyn_objtable", "Cell Size", "ObjTable_CellSize" };
+        static const NamedText name { "zav_dguil", "Resize Object", "DgUil_ResizeObject" };
         const int emu = int(size) * TableGraphic::EmuPerTwip;
         tables::change(name, [&](TableGraphic *table, const Range &cells) {
             if (id == CmdCellHeight)
@@ -237,9 +239,15 @@ class CellSizeCommand final : public KCommandPresentation {
         const bool isHeight = (id & 0xFFFF) == CmdCellHeight;
         const std::vector<int> &lines =
             isHeight ? control->table()->rowPositions() : control->table()->columnPositions();
-        const size_t first = size_t(isHeight ? cells.firstRow : cells.firstCol);
-        if (lines.size() > first + 1)
-            item->setValue(lines[first + 1] - lines[first]);
+        const size_t first = size_t(isHeight ? cells.firstRow : cells.firstCol), end = size_t(isHeight ? cells.endRow : cells.endCol);
+        if (first >= end || lines.size() <= end)
+            return S_OK;
+        // Rounding makes equal ones differ by a twip.
+        const int size = lines[first + 1] - lines[first];
+        bool isCommon = true;
+        for (size_t i = first + 1; i < end; ++i)
+            isCommon &= std::abs(lines[i + 1] - lines[i] - size) <= 1;
+        item->setValue(isCommon ? size : -1);
         return S_OK;
     }
 };

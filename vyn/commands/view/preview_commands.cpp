@@ -60,7 +60,7 @@ class KCommand_ChangePage final : public CommandHandler {
         const int wanted = call.id == CmdPreviewPage ? now - 1
             : call.id == CmdPrevNextPage             ? now + 1
                                                      : qMin(call.text().toInt(), pages->GetPageCount()) - 1;
-        reportPreviewClick(call.id == CmdPreviewPage ? "prepage" : call.id == CmdPrevNextPage ? "nextpage" : "inputpage");
+        KPrintInfoCollectHelper::sendPrintInfoCollect(call.id == CmdPreviewPage ? "prepage" : call.id == CmdPrevNextPage ? "nextpage" : "inputpage");
         if (wanted < 0 || wanted >= pages->GetPageCount() || wanted == now)
             return S_FALSE;
         return previewOf(call)->agent()->ScrollTo(pages->PositionOf(wanted, { 0, 0 }));
@@ -140,7 +140,7 @@ const Property kRange { [](const Options &o) {
         constexpr const char *names[] = { "allpage", "currentpage", "select", "customize", "specify" };
         if (kind < 0 || kind >= int(std::size(kRanges)))
             return E_INVALIDARG;
-        reportPreviewClick("printrange", names[kind]);
+        KPrintInfoCollectHelper::sendPrintInfoCollect("printrange", names[kind]);
         return o.record->setRangeType(kRanges[kind]);
     } };
 

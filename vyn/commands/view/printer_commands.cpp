@@ -207,7 +207,7 @@ class KCommand_PrintAttribute final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        reportPreviewClick("attributes");
+        KPrintInfoCollectHelper::sendPrintInfoCollect("attributes");
         const PreviewOptions options;
         const QString printer = helper().GetActivePrinter();
         KDeviceMode mode;

@@ -49,6 +49,8 @@ HRESULT KVynFilterEventNotifyImp::askOpenPassword(bool again, VARIANT *value)
         return IoPasswordNeeded;
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("PathFileName"), m_path);
+    if (value && value->vt == VT_BSTR)
+        parameters.addString(QStringLiteral("Hint"), bstrToQString(value->bstrVal));
     tv_stdptr<IROStringsMap> reply;
     if (shell->InputBox(again ? OpenPasswordAgainBox : OpenPasswordBox, &parameters, reply.put()) != PasswordGiven || !reply)
         return E_FAIL;

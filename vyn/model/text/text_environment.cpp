@@ -50,14 +50,19 @@ HRESULT KTextEnv::GetTextResource2(IUnknown **out, int flag)
     return give(flag ? DKDocument::Part20 : DKDocument::Part18, out);
 }
 
+static int isWanted(const WCHAR *fitting)
+{
+    return _zav_RegQueryValueI(RootVyn, u"Application Settings", fitting, 1);
+}
+
 int KTextEnv::GetAutoFitTitle()
 {
-    return 1;
+    return isWanted(u"AutoFitTitleText");
 }
 
 int KTextEnv::GetAutoFitBody()
 {
-    return 1;
+    return isWanted(u"AutoFitBodyText");
 }
 
 HRESULT KTextEnv::GetRights(int *first, int *second)

@@ -5,7 +5,9 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/application/application.h"
 #include "vyn/shell/show/rehearsal_bar.h"
+#include "vyn/shell/show/show_bar.h"
 #include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/shell/show/show_web_page.h"
@@ -76,6 +78,8 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     if (!m_rehearsal && progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total, &isPaused))) {
         m_rehearsal = new KxRehearsalToolbar(this, m_core);
         m_rehearsal->show();
+    } else if (!m_bar && progress && KVApplication::getInstance()->settings()->number(Setting::SlideShowToolBar)) {
+        m_bar = new KxShowToolBar(this, m_core);
     }
 }
 

@@ -45,7 +45,7 @@ private:
     QPointer<QScreen> m_display; ///< that the show fills
     QString m_lostDisplay; ///< the show goes back to it
     bool m_isMoving = false; ///< to another display
-    QPointer<QWidget> m_countDown, m_rehearsal;
+    QPointer<QWidget> m_countDown, m_rehearsal, m_bar;
     QPointer<KxVynPlayerMediaBar> m_mediaBar;
     DisplayAwake m_awake { QStringLiteral("Slide show") };
 };

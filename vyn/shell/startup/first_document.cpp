@@ -1,5 +1,6 @@
 #include "vyn/shell/startup/first_document.h"
 
+#include "core/app/application/application.h"
 #include "core/app/application/startup.h"
 #include "core/layer/application.h"
 #include "core/runtime/log.h"
@@ -7,11 +8,13 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/services/start_choice.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/automation/slides/outline_slides.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/shell/startup/lost_work.h"
+#include "vyn/shell/window/main_window.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -60,6 +63,8 @@ void openFirstDocuments(const KxStartup &startup)
     application->presentations()->afterOpening([application] {
         if (application->hasPresentations())
             return;
+        if (auto *window = start::isBlank() ? nullptr : qobject_cast<KxVynMainWindow *>(KxApplication::currentMainWindow()))
+            return window->offerDocuments();
         if (application->openUserBlankTemplate() != S_OK)
             application->newPresentation();
         if (KVPresentation *blank = application->presentations()->presentationAt(0))

@@ -168,6 +168,12 @@ void KxVynMainWindow::onDocumentsChanged()
     followDisplayMode();
 }
 
+void KxVynMainWindow::offerDocuments()
+{
+    m_hadDocument = true;
+    onDocumentsChanged();
+}
+
 // ---- Commands ----
 
 HRESULT KxVynMainWindow::QueryInterface(const GUID &id, void **out)

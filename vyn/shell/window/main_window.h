@@ -38,6 +38,8 @@ public:
     HRESULT Set_ActionTarget(IActionTarget *target) override;
     HRESULT Get_ActionTarget(IActionTarget **target) override;
 
+    /// As after the last document was closed.
+    void offerDocuments();
 protected:
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;

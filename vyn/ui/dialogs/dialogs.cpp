@@ -22,6 +22,7 @@
 #include "vyn/commands/view/view_types.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
+#include "vyn/ui/dialogs/document/permission_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
 #include "vyn/ui/dialogs/document/rename_file.h"
 #include "vyn/ui/dialogs/edit/links_dialog.h"
@@ -52,6 +53,7 @@
 #include "vyn/ui/dialogs/media/media_questions.h"
 #include "vyn/ui/dialogs/media/trim_media_dialog.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
@@ -85,6 +87,7 @@ constexpr struct {
     KxShellDialogFactory::Creator make;
 } kDialogs[] = {
     { OptionsDialog, make<KxOptionsDlg> },
+    { KxCustomShortCutDlg::Id, make<KxCustomShortCutDlg> },
     { PasteSpecialDialog, make<KxPasteSpecialDlg> },
     { PageSetupDialog, make<KxPageSetupDlg> },
     { PrintDialog, make<KxVynPrintDlg> },
@@ -92,6 +95,7 @@ constexpr struct {
     { KxRenameFileDlg::Id, make<KxRenameFileDlg> },
     { PasswordsDialog, make<KxDocumentPasswordsDlg> },
     { PropertiesDialog, make<KxDocumentPropertiesDlg> },
+    { PermissionInformationDialog, make<KxVynPermissionInformationDlg> },
     { ExportPdfDialog, make<KxExportPDFDlg> },
     { ExportOfdDialog, make<KxExportOFDDlg> },
     { PdfProgressDialog, make<KxExportToPDFProgressDlg> },

@@ -1,5 +1,6 @@
 #include "vyn/ui/formatting/position_group.h"
 
+#include "core/drawing/connector.h"
 #include "core/drawing/format_imp.h"
 #include "core/paint/variant_image.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -124,6 +125,20 @@ KxVynFormatGroupContent_Position::KxVynFormatGroupContent_Position(KxFormattingT
     : KFormatFieldsContent(pane, tr("Move Object"), placeFields(), parent)
 {
     setOfFrames(true);
+}
+
+void KxVynFormatGroupContent_Position::onUpdateDataRequest()
+{
+    KFormatFieldsContent::onUpdateDataRequest();
+    // A connector stands where its shapes are.
+    AbstractShape *shape = selection::singleShape();
+    const auto isDocked = [shape](int end) {
+        zbase::tv_stdptr<IKShape> other;
+        int site = 0;
+        return SUCCEEDED(KConnectHelper2::GetConnectee(shape, end, other.put(), &site));
+    };
+    if (shape && shape->isConnector() && (isDocked(0) || isDocked(1)))
+        setEnabled(false);
 }
 
 KxVynFormatGroupContent_Size::KxVynFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent)

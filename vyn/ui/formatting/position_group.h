@@ -6,6 +6,9 @@ class KxVynFormatGroupContent_Position : public KFormatFieldsContent {
     Q_OBJECT
 public:
     explicit KxVynFormatGroupContent_Position(KxFormattingTp *pane, QWidget *parent = nullptr);
+
+public Q_SLOTS:
+    void onUpdateDataRequest() override;
 };
 
 /// Also fits pictures to the screen that a show runs on.

@@ -14,9 +14,11 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QItemSelectionModel>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QSignalBlocker>
 
@@ -52,6 +54,32 @@ void showNumber(QListWidgetItem *item, int number)
     item->setText(pattern.arg(number) + item->data(TitleRole).toString());
 }
 
+/// Where there is one slide only, an arrow chooses it, and no other key does anything.
+class HexListWiget final : public QListWidget {
+public:
+    using QListWidget::QListWidget;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const int key = event->key();
+        if (key == Qt::Key_Escape)
+            return QWidget::keyPressEvent(event);
+        if (count() != 1)
+            return QListWidget::keyPressEvent(event);
+        if (key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_Left || key == Qt::Key_Right)
+            setCurrentRow(0);
+        event->accept();
+    }
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        // Shift reaches from the current slide, if there is one.
+        if (currentRow() < 0)
+            event->setModifiers(event->modifiers() & ~Qt::ShiftModifier);
+        QListWidget::mousePressEvent(event);
+    }
+};
+
 std::vector<int> selectedRows(const QListWidget *list)
 {
     std::vector<int> rows;
@@ -69,8 +97,8 @@ KxDefineCustomShowsDlg::KxDefineCustomShowsDlg(
     , m_presentation(presentation)
     , m_show(show)
     , m_name(new QLineEdit(name, this))
-    , m_slides(new QListWidget(this))
-    , m_chosen(new QListWidget(this))
+    , m_slides(new HexListWiget(this))
+    , m_chosen(new HexListWiget(this))
     , m_add(new QPushButton(tr("&Add >>"), this))
     , m_remove(new QPushButton(tr("&Remove"), this))
     , m_up(new QPushButton(KApplication::loadIcon(QStringLiteral("arrawScrollUp")), {}, this))

@@ -133,6 +133,7 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent)
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
     connect(m_type, &QButtonGroup::idClicked, this, &KxSetupShowDlg::followType);
     connect(m_pen, &KColorCombobox::currentColorChanged, this, [this] { m_isPenChosen = true; });
+    connect(m_pen, &KColorCombobox::sameColorSet, this, [this] { m_isPenChosen = true; });
     // A show runs forwards.
     connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int first) { m_last->setValue(qMax(m_last->value(), first)); });
     connect(m_last, QOverload<int>::of(&QSpinBox::valueChanged), this, [this](int last) { m_first->setValue(qMin(m_first->value(), last)); });

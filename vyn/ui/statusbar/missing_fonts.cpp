@@ -15,6 +15,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -60,7 +61,7 @@ public:
             runDialog(KxFontSubstitutionDlg::Id, nullptr);
         for (const QString &family : QStringList(m_offered)) {
             KxOnlineFontController::instance()->fetch(family, [](const QString &found) {
-                if (IPresentation *presentation = found.isEmpty() ? nullptr : selection::presentation())
+                if (KVPresentation *presentation = found.isEmpty() ? nullptr : KVApplication::getInstance()->activePresentation())
                     refreshTexts(presentation);
             });
         }

@@ -12,12 +12,13 @@
 
 namespace {
 
-QString s_watermark;
+QString s_watermark, s_code;
 
 /// From corner to corner, so light that what lies below can be read.
 void drawWatermark(const QSizeF &paper, zpt::PainterExt *painter)
 {
-    if (s_watermark.isEmpty())
+    const QString text = QString(s_watermark + QLatin1Char(' ') + s_code).trimmed();
+    if (text.isEmpty())
         return;
     constexpr double Share = 0.8;
     const QColor light(128, 128, 128, 64);
@@ -25,9 +26,9 @@ void drawWatermark(const QSizeF &paper, zpt::PainterExt *painter)
     QFont font;
     font.setPixelSize(100);
     const QFontMetricsF metrics(font);
-    const double scale = std::min(diagonal / metrics.horizontalAdvance(s_watermark), paper.height() / 4 / metrics.height());
+    const double scale = std::min(diagonal / metrics.horizontalAdvance(text), paper.height() / 4 / metrics.height());
     QPainterPath letters;
-    letters.addText(-metrics.horizontalAdvance(s_watermark) / 2, metrics.ascent() / 2, font, s_watermark);
+    letters.addText(-metrics.horizontalAdvance(text) / 2, metrics.ascent() / 2, font, text);
     painter->save();
     painter->translate(paper.width() / 2, paper.height() / 2);
     painter->rotate(-qRadiansToDegrees(std::atan2(paper.height(), paper.width())));
@@ -83,4 +84,9 @@ HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, 
 void SetAPIWatermarkInfo(const QString &text)
 {
     s_watermark = text;
+}
+
+void setStringWMCode(const QString &code)
+{
+    s_code = code;
 }

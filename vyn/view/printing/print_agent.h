@@ -26,6 +26,8 @@ Z_NAMED_IID(IPrintService)
 
 /// Is painted across each page from now on; an empty text ends it.
 void SetAPIWatermarkInfo(const QString &text);
+/// Stands with it, by which a print is known again.
+void setStringWMCode(const QString &code);
 
 /// What is printed follows the print options of the presentation.
 HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, IPrintService **out);

@@ -2,10 +2,12 @@
 // Presentations on paper and as documents of fixed pages.
 #include "core/base/types.h"
 
+#include <QJsonValue>
 #include <QString>
 #include <QVector>
 
 #include <functional>
+#include <optional>
 
 class KVPresentation;
 struct IKPdfExportNotify;
@@ -23,6 +25,8 @@ struct PdfRequest {
     bool isOfd = false; ///< a document of that kind instead
     bool asSlides = false; ///< all slides as they are, whatever the print options say
     bool closesItself = false; ///< for PdfProgressDialog: as soon as the document is there
+    /// For PdfProgressDialog: the service for document rights locks the file.
+    std::optional<QJsonValue> documentRights;
 };
 /// The setting for `closesItself`.
 const WCHAR *closesItselfKey(bool isOfd);

@@ -8,12 +8,14 @@
 #include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_code.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_usage.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/printing/print_agent.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -309,7 +311,9 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
         application->showMessage(text("Qiv Office has not found any installed printers."), BoxWarning);
         return S_FALSE;
     }
+    setStringWMCode(getWMCodeFromSyServer(buildWatermarkInfo(presentation)));
     const HRESULT hr = printPresentation(presentation, job, choice);
+    setStringWMCode({});
     if (SUCCEEDED(hr) || hr == E_ABORT)
         return hr;
     application->showMessage(failureText(hr, choice), BoxWarning);
@@ -337,7 +341,7 @@ HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex
     choice.reverse = more->GetReversePrint();
     choice.file = more->GetPrintToFile() ? QStringLiteral("file:") : QString();
     choice.showProgress = true;
-    reportPrintSettings(presentation);
+    KPrintInfoCollectHelper::sendPrintDlgInfo(presentation);
     hr = printByUser(presentation, printJobOfWindow(presentation), choice);
     if (hr != S_OK)
         return hr;

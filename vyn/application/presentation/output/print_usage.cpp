@@ -42,7 +42,7 @@ QString paperName(const KPrintHelper &printers, const QString &printer)
 
 }
 
-void reportPrintSettings(KVPresentation *presentation)
+void KPrintInfoCollectHelper::sendPrintDlgInfo(KVPresentation *presentation)
 {
     zbase::tv_stdptr<vynoldapi::PrintOptions> own;
     zbase::tv_stdptr<IPrintOption> options;
@@ -85,7 +85,7 @@ void reportPrintSettings(KVPresentation *presentation)
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_settings"), record);
 }
 
-void reportPreviewClick(const char *control, const char *choice)
+void KPrintInfoCollectHelper::sendPrintInfoCollect(const char *control, const char *choice)
 {
     ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("print_preview_click"), { { "name", control }, { "value", choice } });
 }

@@ -3,6 +3,8 @@
 
 class KVPresentation;
 
-void reportPrintSettings(KVPresentation *presentation);
-/// A control of the print preview, and what was chosen there.
-void reportPreviewClick(const char *control, const char *choice = nullptr);
+struct KPrintInfoCollectHelper {
+    static void sendPrintDlgInfo(KVPresentation *presentation);
+    /// A control of the print preview, and what was chosen there.
+    static void sendPrintInfoCollect(const char *control, const char *choice = nullptr);
+};

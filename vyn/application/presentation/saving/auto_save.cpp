@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/save.h"
@@ -143,6 +144,7 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     m_backedUp = made.changes;
     backup::setPlace(made.path, placeIn(m_presentation));
     backup::hold(made.path);
+    backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
 }
 

@@ -2,9 +2,12 @@
 
 #include "core/base/notify_sink.h"
 #include "core/base/variant.h"
+#include "core/runtime/downloads.h"
+#include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/cloud_backup.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -181,4 +184,28 @@ TEST(Saving, backupsHoldWhatWasThereAndAreTheOwnersAlone)
     EXPECT_EQ(changes, presentation->autoSave().GetChangeCountAtAutoSave());
     EXPECT_EQ(QFile::Permissions(), backups[0].permissions() & (QFile::ReadGroup | QFile::ReadOther));
     EXPECT_EQ(2, slidesIn(program, backups[0].absoluteFilePath()));
+}
+
+TEST(Saving, backupsReachTheCloudOfThoseWhoWantIt)
+{
+    TestProgram program;
+    ServerForTests server;
+    KVPresentation *presentation = program.addPresentation();
+    const auto backUp = [&] {
+        presentation->autoSave().backUp();
+        QElapsedTimer time;
+        for (time.start(); server.asked.isEmpty() && time.elapsed() < 500;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    };
+    KDomainMgr::getInstance()->setDomainUrl("backup", server.url("me").toString());
+    backUp();
+    EXPECT_TRUE(server.asked.isEmpty());
+    backup::setCopiedToCloud(true);
+    backUp();
+    backUp();
+    backup::setCopiedToCloud(false);
+    KDomainMgr::getInstance()->setDomainUrl("backup", {});
+    ASSERT_EQ(server.asked.size(), 1) << "networks are slow";
+    EXPECT_TRUE(server.asked[0].startsWith("PUT /me/")) << server.asked[0].toStdString();
+    EXPECT_TRUE(server.bodies[server.asked[0]].startsWith("PK"));
 }

@@ -16,7 +16,9 @@ enum ShowAction : int {
     OpenLink,
     RunMacro,
     RunProgram,
-    CustomShow
+    CustomShow,
+    RunVerb,
+    PlayMedium
 };
 
 /// The kinds of links that old files tell apart.

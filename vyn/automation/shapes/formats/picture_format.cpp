@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/picture_crop.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
@@ -303,44 +304,9 @@ HRESULT KVynPictureFormat::DeletePicFrame()
     });
 }
 
-// ---- Cropping: two rectangles, that of the shape and that of the whole picture behind it ----
+// ---- Cropping ----
 
 namespace {
-
-struct Crop {
-    explicit Crop(const AbstractShape *shape)
-        : frame(placeOf(*shape))
-    {
-        const RelativeRectangle hidden = pictureOf(shape).sourceRectangle();
-        const double width = frame.width() / std::max(0.001, 1 - hidden.left - hidden.right);
-        const double height = frame.height() / std::max(0.001, 1 - hidden.top - hidden.bottom);
-        picture = { frame.left() - hidden.left * width, frame.top() - hidden.top * height, width, height };
-    }
-    HRESULT store(AbstractShape *shape) const
-    {
-        if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)
-            return E_INVALIDARG;
-        const RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
-            (frame.top() - picture.top()) / picture.height(), (picture.right() - frame.right()) / picture.width(),
-            (picture.bottom() - frame.bottom()) / picture.height() };
-        constexpr double Furthest = 10000; // files can't hold much more
-        for (const double side : { hidden.left, hidden.top, hidden.right, hidden.bottom }) {
-            if (std::abs(side) > Furthest)
-                return E_INVALIDARG;
-        }
-        Fill fill = pictureOf(shape);
-        fill.setSourceRectangle(hidden);
-        if (frame != placeOf(*shape)) {
-            shape->setExtents(frame.size());
-            shape->setOffset(frame.topLeft());
-            shape->notifyModelChanged(ChangeHint::Anchor);
-        }
-        setPictureOf(shape, fill);
-        return S_OK;
-    }
-
-    QRectF frame, picture;
-};
 
 template <class Change>
 auto croppingBy(Change &&change)
@@ -348,7 +314,7 @@ auto croppingBy(Change &&change)
     return [=](FormatItem &item) -> HRESULT {
         if (!hasPicture(item.shape()))
             return S_OK;
-        Crop crop(item.shape());
+        PictureCrop crop(item.shape());
         change(crop);
         return crop.store(item.shape());
     };
@@ -364,7 +330,7 @@ auto croppingBy(Change &&change)
         const HRESULT hr = commonOfPictures(*m_target, result, [&isShape](FormatItem &item) {                          \
             if (!(isShape = item.shape()))                                                                             \
                 return 0.f;                                                                                            \
-            const Crop c(item.shape());                                                                                \
+            const PictureCrop c(item.shape());                                                                                \
             return float((read_) / EmuPerPoint);                                                                       \
         });                                                                                                            \
         return isShape ? hr : E_FAIL;                                                                                  \
@@ -374,7 +340,7 @@ auto croppingBy(Change &&change)
         if (!std::isfinite(value))                                                                                     \
             return E_INVALIDARG;                                                                                       \
         const double emu = value * EmuPerPoint;                                                                        \
-        return changeItems(FormatReach::Members, "put_" #Name, croppingBy([=](Crop &c) { write_; }), value);           \
+        return changeItems(FormatReach::Members, "put_" #Name, croppingBy([=](PictureCrop &c) { write_; }), value);           \
     }
 CROP(KVynPictureFormat, CropLeft, c.frame.left() - c.picture.left(), c.frame.setLeft(c.picture.left() + emu))
 CROP(KVynPictureFormat, CropTop, c.frame.top() - c.picture.top(), c.frame.setTop(c.picture.top() + emu))
@@ -408,10 +374,10 @@ HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
 
 HRESULT KVynPictureFormat::ResetCrop()
 {
-    return changeItems(FormatReach::Members, "ResetCrop", croppingBy([](Crop &c) { c.frame = c.picture; }));
+    return changeItems(FormatReach::Members, "ResetCrop", croppingBy([](PictureCrop &c) { c.frame = c.picture; }));
 }
 
 HRESULT KVynCrop::Reset()
 {
-    return changeItems(FormatReach::Members, "Reset", croppingBy([](Crop &c) { c.frame = c.picture; }));
+    return changeItems(FormatReach::Members, "Reset", croppingBy([](PictureCrop &c) { c.frame = c.picture; }));
 }

@@ -6,6 +6,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/selection.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/application/application.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
@@ -20,6 +21,8 @@
 #include "vyn/model/units/unit_tags.h"
 
 #include <QImage>
+
+#include <algorithm>
 
 using namespace drawing;
 using namespace oldapi;
@@ -227,8 +230,18 @@ static bool moveInto(VynIndividualShape *target, VynIndividualShape *content)
     return true;
 }
 
+/// "Apply AutoLayout to new objects" in the options.
+static bool areLaidOut()
+{
+    constexpr Setting::Id kinds[] = { Setting::PictureAutoLayout, Setting::TableAutoLayout, Setting::MediaClipAutoLayout, Setting::ChartAutoLayout };
+    IKSettings *settings = KVApplication::getInstance() ? KVApplication::getInstance()->settings() : nullptr;
+    return !settings || std::any_of(std::begin(kinds), std::end(kinds), [=](Setting::Id id) { return settings->number(id); });
+}
+
 bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
 {
+    if (!areLaidOut())
+        return false;
     return moveInto(emptyPlaceholderFor(content->shapeTree(), type, content), content);
 }
 

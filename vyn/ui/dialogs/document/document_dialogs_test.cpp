@@ -1,13 +1,80 @@
 #include "core/app/dialog/message_box.h"
+#include "core/app/widgets/buttons.h"
+#include "core/base/com_object.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/document_services.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
+#include "vyn/ui/dialogs/document/permission_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
 
+#include <QCheckBox>
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
 #include <gtest/gtest.h>
+
+namespace {
+
+/// As a module that reads protected files hands it out.
+struct Permissions : zbase::KUnknown<IKPermissionInformation> {
+    static QVector<PermissionEntry> granted;
+    static int users;
+    QString userName() override { return QStringLiteral("Ann"); }
+    QString requestAddress() override { return QStringLiteral("owner@example.org"); }
+    QVector<PermissionEntry> entries() override { return granted; }
+    bool isAuthor() override { return false; }
+    HRESULT changeUser(QWidget *) override { return ++users, S_OK; }
+    static HRESULT make(KVPresentation *, void **out)
+    {
+        return zbase::KComObject<Permissions>::create()->QueryInterface(iidOf<IKPermissionInformation>(), out);
+    }
+};
+QVector<PermissionEntry> Permissions::granted;
+int Permissions::users = 0;
+
+}
+
+TEST(DocumentDialogs, readersSeeWhatTheyMayDo)
+{
+    using E = PermissionEntry;
+    const QDateTime soon(QDate(2030, 5, 1), {}), later(QDate(2031, 6, 2), {});
+    const struct {
+        QVector<PermissionEntry> entries;
+        const char *shown;
+    } cases[] = {
+        { { { "ANYONE", E::View, soon }, { "Ann", E::Print | E::Copy, {} }, { "Bob", E::Save, {} } }, "View Copy Print Unrestricted" },
+        { { { "Ann", E::View, later }, { "Ann", E::Edit, soon } }, "View Edit 2030-05-01" },
+        { { { "Ann", E::FullControl, {} } }, "View Edit Copy Print Save Export Access the document programmatically Full Control Unrestricted" },
+    };
+    TestProgram program;
+    setDocumentService(iidOf<IKPermissionInformation>(), Permissions::make);
+    for (const auto &c : cases) {
+        Permissions::granted = c.entries;
+        KxVynPermissionInformationDlg dialog;
+        ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(program.addPresentation()), nullptr, nullptr, nullptr), S_OK);
+        QStringList shown;
+        for (const QCheckBox *box : dialog.findChildren<QCheckBox *>()) {
+            if (box->isChecked())
+                shown += box->text();
+        }
+        shown += dialog.findChild<QGroupBox *>()->findChildren<QLabel *>().last()->text();
+        EXPECT_EQ(shown.join(' ').toStdString(), c.shown);
+    }
+
+    // Another user gets the file anew.
+    const QString path = program.file("shared.pptx");
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_EQ(presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}), S_OK);
+    KxVynPermissionInformationDlg dialog;
+    ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+    const QPointer<KxLinkLabel> change = dialog.findChild<KxLinkLabel *>();
+    Q_EMIT change->clicked();
+    program.application->presentations()->waitForOpenings();
+    EXPECT_EQ(Permissions::users, 1);
+    EXPECT_TRUE(program.application->presentations()->findByPath(path));
+}
 
 TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
 {
@@ -22,11 +89,12 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
     {
         KxDocumentPasswordsDlg dialog;
         const QList<QLineEdit *> edits = openPasswords(dialog);
-        ASSERT_EQ(edits.size(), 4);
+        ASSERT_EQ(edits.size(), 5);
         QGroupBox *open = dialog.findChild<QGroupBox *>();
         EXPECT_FALSE(open->isChecked());
         open->setChecked(true);
         edits[0]->setText(QStringLiteral("moon"));
+        dialog.findChild<QLineEdit *>("edit_pwd_hint")->setText("It shines");
         for (const char *again : { "mon", "moon" }) {
             EXPECT_EQ(dialog.result(), QDialog::Rejected);
             edits[1]->setText(QLatin1String(again));
@@ -57,6 +125,7 @@ TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)
         KxDocumentPasswordsDlg dialog;
         openPasswords(dialog);
         EXPECT_TRUE(dialog.findChild<QGroupBox *>()->isChecked());
+        EXPECT_EQ(dialog.findChild<QLineEdit *>("edit_pwd_hint")->text(), "It shines");
         dialog.findChild<QGroupBox *>()->setChecked(keep);
         dialog.accept();
         EXPECT_EQ(bool(presentation->isSaved()), keep);

@@ -1,14 +1,10 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/file_dialogs.h"
-#include "vyn/application/presentation/presentation.h"
 
-class QGroupBox;
-class QLineEdit;
+class KPasswordFields;
 
-/// Passwords to open and to change the file of a presentation, which is the object.
-/// They hold from the next save.
+/// The passwords of a presentation, which is the object.
 class KxDocumentPasswordsDlg : public KxShellDialog {
     Q_OBJECT
 public:
@@ -18,15 +14,5 @@ public:
     void accept() override;
 
 private:
-    struct Section {
-        QGroupBox *box;
-        QLineEdit *password, *again;
-    };
-    Section addSection(const QString &title);
-    /// Both fields say the same, and something unless there is a password that may stay.
-    bool isSound(const Section &section, bool mayStay);
-
-    zbase::tv_stdptr<KVPresentation> m_presentation;
-    zbase::tv_stdptr<IKDocumentPasswords> m_passwords;
-    Section m_open, m_change;
+    KPasswordFields *m_fields = nullptr;
 };

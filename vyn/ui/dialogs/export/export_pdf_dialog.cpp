@@ -8,9 +8,11 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
+#include "vyn/application/services/document_rights.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/export/export_pdf_progress.h"
+#include "vyn/ui/dialogs/export/rights_page.h"
 #include "vyn/ui/dialogs/print/print_settings.h"
 #include "vyn/view/printing/print_agent.h"
 
@@ -100,6 +102,9 @@ void KxExportPDFDlg::connectControls()
         for (KPwdLineEdit *password : m_form.permissionOptions->findChildren<KPwdLineEdit *>())
             password->clear();
     });
+    m_form.permissionSettingsGroup->setVisible(!m_isOfd && document_rights::isAvailable());
+    connect(m_form.permissionSettingsCheckBox, &QCheckBox::toggled, m_form.permissionSettingsWidget, &QWidget::setEnabled);
+    connect(m_form.bnSetPermissions, &QPushButton::clicked, this, [this] { editDocumentRights(this, m_documentRights); });
     connect(m_form.ok_cancelBox, &QDialogButtonBox::accepted, this, &KxExportPDFDlg::accept);
     connect(m_form.ok_cancelBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
@@ -435,6 +440,8 @@ void KxExportPDFDlg::accept()
     request.openPassword = m_form.filePassword->text();
     request.rightsPassword = m_form.permissionsPassword->text();
     request.closesItself = m_form.cbCloseDialogWhenExport->isChecked();
+    if (m_form.permissionSettingsCheckBox->isChecked())
+        request.documentRights = m_documentRights;
     const auto progress = zbase::adoptPtr(new KxExportToPDFProgressDlg(parentWidget()));
     progress->initialize(objParam(), nullptr, nullptr, &request);
     progress->ShowModal();

@@ -46,6 +46,7 @@ private:
     bool hasSlides();
 
     const bool m_isOfd;
+    QJsonValue m_documentRights; ///< as the service for them wants it
     kdlgExportToPDF m_form;
     zbase::tv_stdptr<KVPresentation> m_presentation;
     zbase::tv_stdptr<IPrintOption> m_options;

@@ -213,4 +213,19 @@ void kdlgExportToPDF::addPermissions(QVBoxLayout *page)
     grid->addWidget(ofFile, 3, 0, 1, 4);
     addPassword(filePassword, tr("Passwor&d:"), 4, 0);
     addPassword(makeSureFilePassword, tr("Confi&rm:"), 4, 2);
+
+    page->addWidget(add(permissionSettingsGroup, "permissionSettingsGroup"));
+    auto *ofService = new QVBoxLayout(permissionSettingsGroup);
+    ofService->setContentsMargins({});
+    ofService->addWidget(add(permissionSettingsCheckBox, tr("Document Permission"), "permissionSettingsCheckBox"));
+    ofService->addWidget(add(permissionSettingsWidget, "permissionSettingsWidget"));
+    auto *explained = new QLabel(tr("After setting, the output is online security PDF document, please open it with PDF Security version."));
+    explained->setWordWrap(true);
+    add(bnSetPermissions, tr("modify permissions"), "bnSetPermissions")->setAutoDefault(false);
+    auto *setting = new QHBoxLayout(permissionSettingsWidget);
+    setting->setContentsMargins(16, 0, 0, 0);
+    setting->addWidget(explained, 1);
+    setting->addWidget(bnSetPermissions);
+    permissionSettingsWidget->setEnabled(false);
+    m_onlyOfPdf.push_back(permissionSettingsGroup);
 }

@@ -43,6 +43,9 @@ public:
     QWidget *permissionOptions;
     KPwdLineEdit *permissionsPassword, *makeSurePermissionsPassword, *filePassword, *makeSureFilePassword;
     QCheckBox *cbPermissionModify, *cbPermissionCopy, *cbPermissionAnnotate;
+    QWidget *permissionSettingsGroup, *permissionSettingsWidget; ///< for a service that locks files
+    QCheckBox *permissionSettingsCheckBox;
+    QPushButton *bnSetPermissions;
     QCheckBox *cbCloseDialogWhenExport;
     QDialogButtonBox *ok_cancelBox;
 

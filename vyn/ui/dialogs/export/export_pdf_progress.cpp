@@ -4,9 +4,11 @@
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/services/document_rights.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
@@ -106,9 +108,27 @@ void KxExportToPDFProgressDlg::enterStage(int stage)
 void KxExportToPDFProgressDlg::exportToPDF()
 {
     auto *presentation = dynamic_cast<KVPresentation *>(objParam());
-    const HRESULT hr = presentation ? exportPdf(presentation, m_request, &m_listener) : E_FAIL;
+    PdfRequest request = m_request;
+    if (m_request.documentRights) {
+        m_unlocked = std::make_unique<QTemporaryDir>();
+        request.path = m_unlocked->filePath(QFileInfo(m_request.path).fileName());
+    }
+    const HRESULT hr = presentation ? exportPdf(presentation, request, &m_listener) : E_FAIL;
+    if (FAILED(hr) || hr == IoStoppedByUser || !m_request.documentRights)
+        return showResult(hr, exportFailureText(m_request.path, hr));
+    m_info->setText(tr("Exporting security PDF file..."));
+    document_rights::protect(request.path, m_request.path, *m_request.documentRights, windowTitle(), this, [this](const QString &error) {
+        m_unlocked.reset();
+        showResult(error.isEmpty() ? S_OK : E_FAIL,
+            tr("Unable to connect to the server at present, unable to output the online security PDF file. Please check the network connection / proxy server, firewall and DNS configuration and try again.")
+                + QLatin1Char('\n') + error);
+    });
+}
+
+void KxExportToPDFProgressDlg::showResult(HRESULT hr, const QString &failure)
+{
     m_finished = true;
-    if (hr == IoStoppedByUser) {
+    if (hr == IoStoppedByUser || m_cancelled) {
         KxShellDialog::accept();
         return;
     }
@@ -116,7 +136,7 @@ void KxExportToPDFProgressDlg::exportToPDF()
     m_close->setText(tr("Close"));
     m_close->setFocus();
     if (FAILED(hr)) {
-        m_info->setText(exportFailureText(m_request.path, hr));
+        m_info->setText(failure);
         return;
     }
     m_info->setText(named(tr("Exporting PDF file is completed.")));

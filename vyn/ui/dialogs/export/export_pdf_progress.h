@@ -4,7 +4,10 @@
 #include "core/paint/pdf_generator.h"
 #include "vyn/application/presentation/output/output.h"
 
+#include <QTemporaryDir>
 #include <QTimer>
+
+#include <memory>
 
 class QLabel;
 class QProgressBar;
@@ -34,11 +37,13 @@ private:
     };
     QString named(QString text) const;
     void exportToPDF();
+    void showResult(HRESULT hr, const QString &failure);
     void enterStage(int stage);
     void countDown();
     void openDocument();
 
     PdfRequest m_request;
+    std::unique_ptr<QTemporaryDir> m_unlocked; ///< what the service for document rights gets
     Listener m_listener { this };
     QLabel *m_info;
     QProgressBar *m_bar;

@@ -1,11 +1,16 @@
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/downloads.h"
+#include "core/runtime/server_for_tests.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/services/document_rights.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
 
 #include <QCheckBox>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QProcess>
@@ -117,6 +122,35 @@ TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)
     prepareTestAnswers({ AnswerYes, QVariant::fromValue(KDialogScript([](QDialog *) { })) });
     dialog.accept();
     EXPECT_TRUE(info().contains(QStringLiteral("Pages: 1 "))) << "six slides on a sheet; " << qPrintable(info());
+}
+
+TEST_F(PdfDialogTest, aServiceLocksTheFile)
+{
+    {
+        KxExportPDFDlg dialog;
+        open(dialog);
+        EXPECT_TRUE(find<QWidget>(dialog, "permissionSettingsGroup")->isHidden());
+    }
+    ServerForTests server;
+    server.answers = { { "POST /protect", { 200, "locked" } } };
+    KDomainMgr::getInstance()->setDomainUrl("documentRights", server.url().toString());
+    KxExportPDFDlg dialog;
+    open(dialog);
+    find<QCheckBox>(dialog, "permissionSettingsCheckBox")->setChecked(true);
+    EXPECT_EQ(confirm(dialog), QString());
+    KDomainMgr::getInstance()->setDomainUrl("documentRights", {});
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "locked");
+    const QJsonObject sent = QJsonDocument::fromJson(server.bodies["POST /protect"]).object();
+    EXPECT_TRUE(QByteArray::fromBase64(sent["file"].toString().toLatin1()).startsWith("%PDF"));
+
+    // What the service's own page answers.
+    QJsonValue rights;
+    EXPECT_EQ(document_rights::requestFor(rights), "{\"docRights\":null,\"isInformUser\":false,\"isPDF\":true,\"readOnly\":false}");
+    EXPECT_TRUE(document_rights::takeAnswer("{\"docrights\":{\"Ann\":1}}", rights));
+    EXPECT_FALSE(document_rights::takeAnswer("nothing", rights));
+    EXPECT_EQ(rights.toObject()["Ann"].toInt(), 1);
 }
 
 TEST_F(PdfDialogTest, answersCallersThatExportByThemselves)

@@ -2,6 +2,9 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/taskpane/format_pane.h"
 
+class QBoxLayout;
+class QCheckBox;
+
 /// Shows each change at once. All of them are one undo step, or none after Cancel.
 class KxFormatDlg : public KxShellDialog {
     Q_OBJECT
@@ -11,7 +14,8 @@ public:
     void done(int result) override;
 
 protected:
-    void setContents(QWidget *contents);
+    /// below: stands left of the buttons.
+    void setContents(QWidget *contents, QWidget *below = nullptr);
     /// What the dialog shows is out of date.
     virtual void showFormats() = 0;
     /// What it has kept until OK.
@@ -44,7 +48,9 @@ public:
 private:
     class Pane;
     void showFormats() override;
+    void writeFormats() override;
     Pane *m_pane;
+    QCheckBox *m_default;
 };
 
 /// Of the selected slides.
@@ -56,6 +62,8 @@ public:
 
 private:
     void showFormats() override;
+    /// Closes the dialog and runs a command that offers backgrounds, where an add-in or a service brought one along.
+    void addOffer(QBoxLayout *row, const QString &command, const QString &text, const QString &icon, const QString &tip);
     KxFormattingTp *m_pane;
 };
 

@@ -4,24 +4,25 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
 #include "core/base/strings.h"
+#include "core/drawing/shape.h"
 #include "vyn/animation/timing/sound_list.h"
-#include "vyn/animation/timing/sounds.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/ui/dialogs/insert/place_pickers.h"
 #include "vyn/ui/dialogs/insert/places.h"
 #include "vyn/ui/dialogs/media/sound_file.h"
-#include "vyn/ui/dialogs/insert/slide_preview.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFileDialog>
-#include <QGridLayout>
+#include <QGroupBox>
 #include <QInputDialog>
 #include <QLineEdit>
 #include <QPushButton>
@@ -41,80 +42,109 @@ const struct {
     int jump;
     Ask asks;
 } kTargets[] = {
-    { QT_TRANSLATE_NOOP("KActionPage", "Next Slide"), LinkValue::ToNextSlide, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Previous Slide"), LinkValue::ToPreviousSlide, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "First Slide"), LinkValue::ToFirstSlide, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Last Slide"), LinkValue::ToLastSlide, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Last Slide Viewed"), LastSlideViewed, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "End Show"), EndShow, AsksNothing },
-    { QT_TRANSLATE_NOOP("KActionPage", "Custom Show..."), CustomShow, AsksForShow },
+    { QT_TRANSLATE_NOOP("KActionPage", "Next slide"), LinkValue::ToNextSlide, AsksNothing },
+    { QT_TRANSLATE_NOOP("KActionPage", "Previous slide"), LinkValue::ToPreviousSlide, AsksNothing },
+    { QT_TRANSLATE_NOOP("KActionPage", "First slide"), LinkValue::ToFirstSlide, AsksNothing },
+    { QT_TRANSLATE_NOOP("KActionPage", "Last slide"), LinkValue::ToLastSlide, AsksNothing },
+    { QT_TRANSLATE_NOOP("KActionPage", "Last slide viewed"), LastSlideViewed, AsksNothing },
+    { QT_TRANSLATE_NOOP("KActionPage", "End show"), EndShow, AsksNothing },
+    { QT_TRANSLATE_NOOP("KActionPage", "Custom show..."), CustomShow, AsksForShow },
     { QT_TRANSLATE_NOOP("KActionPage", "Slide..."), OpenLink, AsksForSlide },
-    { QT_TRANSLATE_NOOP("KActionPage", "Web Address..."), OpenLink, AsksForAddress },
-    { QT_TRANSLATE_NOOP("KActionPage", "Other Presentation..."), OpenLink, AsksForPresentation },
-    { QT_TRANSLATE_NOOP("KActionPage", "Other File..."), OpenLink, AsksForFile },
+    { QT_TRANSLATE_NOOP("KActionPage", "URL..."), OpenLink, AsksForAddress },
+    { QT_TRANSLATE_NOOP("KActionPage", "Other presentation..."), OpenLink, AsksForPresentation },
+    { QT_TRANSLATE_NOOP("KActionPage", "Other file..."), OpenLink, AsksForFile },
 };
+constexpr int FixedTargets = int(std::size(kTargets));
 
 enum SoundItem { NoSound, StopsSound, OtherSound };
+/// Of a sound that the presentation doesn't have yet.
+constexpr int FileRole = Qt::UserRole + 1;
 
-/// Of the presentation, then of the user.
-QStringList knownMacros()
+ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); }
+
+/// With their modules only where two are called the same.
+QStringList macroNames()
 {
-    auto *application = dynamic_cast<ScriptApplication *>(KVApplication::getInstance());
-    QStringList names;
-    for (const MacroSource &source : application ? application->macros().sources() : QVector<MacroSource>())
-        names += KMacroStore::macros(source.text);
-    names.removeDuplicates();
+    QStringList whole, names;
+    for (const MacroSource &source : static_cast<ScriptApplication *>(KVApplication::getInstance())->macros().sources()) {
+        for (const QString &macro : KMacroStore::macros(source.text))
+            whole += source.module() + QLatin1Char('.') + macro;
+    }
+    const auto shortName = [](const QString &name) { return name.section(QLatin1Char('.'), 1); };
+    for (const QString &name : qAsConst(whole)) {
+        const bool isAlone = std::count_if(whole.begin(), whole.end(), [&](const QString &other) { return shortName(other) == shortName(name); }) == 1;
+        names += isAlone ? shortName(name) : name;
+    }
     return names;
 }
 
-ZavTriState triStateOf(bool on) { return on ? ZavTriState(-1) : ZavTriState(0); }
+/// Slides keep their ids when they move and get other titles.
+QString nameOfLink(IPresentation *presentation, const LinkValue &link)
+{
+    if (!link.address.isEmpty())
+        return link.place.isEmpty() ? link.address : link.address + QLatin1Char('#') + link.place;
+    int index = -1;
+    if (ISlide *slide = slideOfPlace(presentation, link))
+        presentation->slides()->indexOf(slide, &index);
+    return index >= 0 ? nameOfSlide(presentation, index) : QStringLiteral("%1. %2").arg(link.place.section(',', 1, 1), link.place.section(',', 2));
+}
 
 }
 
 // ---- One action
 
-KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
-    : QWidget(parent)
-    , m_presentation(presentation)
+KActionPage::KActionPage(const QString &when, IPresentation *presentation, drawing::AbstractShape *shape)
+    : m_presentation(presentation)
     , m_kind(new QButtonGroup(this))
     , m_target(new QComboBox)
     , m_macro(new QComboBox)
+    , m_object(new QComboBox)
     , m_sound(new QComboBox)
     , m_program(new QLineEdit)
-    , m_returns(new QCheckBox(tr("Show and re&turn")))
     , m_plays(new QCheckBox(tr("&Play sound:")))
     , m_highlights(new QCheckBox(tr("Highlight &click")))
+    , m_objectAction(shape && shape->hasMedia() ? PlayMedium : RunVerb)
 {
-    const std::pair<Kind, const char *> kinds[]
-        = { { Nothing, QT_TR_NOOP("&None") }, { GoesTo, QT_TR_NOOP("&Hyperlink to:") }, { RunsProgram, QT_TR_NOOP("&Run program:") }, { RunsMacro, QT_TR_NOOP("Run &macro:") } };
-    auto *grid = new QGridLayout(this);
-    grid->setColumnMinimumWidth(0, fontMetrics().height());
-    grid->setColumnStretch(1, 1);
-    int row = 0;
-    auto *browse = new QPushButton(tr("&Browse..."));
-    for (const auto &[kind, name] : kinds) {
-        auto *button = new QRadioButton(tr(name));
+    const auto named = [&](auto *widget, const char *name) {
+        widget->setObjectName(QStringLiteral("m_%1%2").arg(when, QLatin1String(name)));
+        return widget;
+    };
+    auto *action = new QGroupBox(when == QLatin1String("click") ? tr("Action on click") : tr("Action on mouse over"));
+    auto *rows = new QVBoxLayout(action);
+    const auto add = [&](Kind kind, const QString &text, const char *name, std::initializer_list<QWidget *> fields) {
+        auto *button = named(new QRadioButton(text), name);
         m_kind->addButton(button, kind);
-        grid->addWidget(button, row++, 0, 1, 3);
-        if (kind == GoesTo) {
-            grid->addWidget(m_target, row++, 1, 1, 2);
-            grid->addWidget(m_returns, row++, 1, 1, 2);
-        }
-        if (kind == RunsProgram) {
-            grid->addWidget(m_program, row, 1);
-            grid->addWidget(browse, row++, 2);
-        }
-        if (kind == RunsMacro) {
-            m_macro->addItems(knownMacros());
-            button->setEnabled(m_macro->count() > 0);
-            grid->addWidget(m_macro, row++, 1, 1, 2);
-        }
-    }
-    grid->setRowMinimumHeight(row++, fontMetrics().height());
-    grid->addWidget(m_plays, row++, 0, 1, 3);
-    grid->addWidget(m_sound, row++, 1, 1, 2);
-    grid->addWidget(m_highlights, row++, 0, 1, 3);
-    grid->setRowStretch(row, 1);
+        rows->addWidget(button);
+        auto *row = new QHBoxLayout;
+        row->setContentsMargins(px(20), 0, 0, 0);
+        for (QWidget *field : fields)
+            row->addWidget(field, qobject_cast<QPushButton *>(field) ? 0 : 1);
+        rows->addLayout(row);
+    };
+    auto *browse = named(new QPushButton(tr("&Browse...")), "BrowseBtn");
+    add(Nothing, tr("&None"), "NoneRadio", {});
+    add(GoesTo, tr("&Hyperlink to:"), "HyperlinkRadio", { named(m_target, "HyperlinkCombo") });
+    add(RunsProgram, tr("&Run program:"), "RunProgramRadio", { named(m_program, "RunProgramLine"), browse });
+    add(RunsMacro, tr("Run &macro:"), "RunMacroRadio", { named(m_macro, "RunMacroCombo") });
+    add(StartsObject, tr("Object &action:"), "ObjectRadio", { named(m_object, "ObjectCombo") });
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(action);
+    column->addWidget(named(m_plays, "SoundChk"));
+    column->addWidget(named(m_sound, "SoundCombo"));
+    column->addWidget(m_highlights);
+    column->addStretch();
+
+    m_target->setMaxVisibleItems(FixedTargets);
+    m_target->setMinimumWidth(px(309));
+    m_macro->addItems(macroNames());
+    const bool isMedium = m_objectAction == PlayMedium;
+    if (isMedium || (shape && shape->isOleObjectShape()))
+        m_object->addItem(isMedium ? tr("Play") : tr("Open"));
+    m_kind->button(StartsObject)->setEnabled(m_object->count());
+    // A medium has its own sound, and a click plays it.
+    m_kind->button(RunsMacro)->setEnabled(m_macro->count() && !isMedium);
+    for (QWidget *widget : std::initializer_list<QWidget *> { m_kind->button(GoesTo), m_kind->button(RunsProgram), m_plays })
+        widget->setEnabled(!isMedium);
 
     const SoundListHolder sounds(presentation);
     for (int i = 0; i < sounds.count(); ++i) {
@@ -128,7 +158,7 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
     connect(m_target, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForTarget);
     connect(m_sound, QOverload<int>::of(&QComboBox::activated), this, &KActionPage::askForSound);
     connect(browse, &QPushButton::clicked, this, [this] {
-        const QString file = askForFile(window(), tr("Select a Program to Run"), { tr("All Files (*)") });
+        const QString file = askForFile(window(), tr("Please Choose a Program to Launch"), { tr("All Files (*)") });
         if (!file.isEmpty()) {
             m_program->setText(file);
             m_kind->button(RunsProgram)->setChecked(true);
@@ -138,88 +168,82 @@ KActionPage::KActionPage(IPresentation *presentation, QWidget *parent)
 
 void KActionPage::refresh()
 {
-    m_target->setEnabled(m_kind->checkedId() == GoesTo);
-    // Else the whole show ends with the custom one.
-    m_returns->setVisible(m_link.jump == CustomShow);
-    m_returns->setEnabled(m_target->isEnabled());
-    m_program->setEnabled(m_kind->checkedId() == RunsProgram);
-    m_macro->setEnabled(m_kind->checkedId() == RunsMacro);
+    const std::pair<Kind, QWidget *> fields[]
+        = { { GoesTo, m_target }, { RunsProgram, m_program }, { RunsMacro, m_macro }, { StartsObject, m_object } };
+    for (const auto &[kind, field] : fields)
+        field->setEnabled(m_kind->checkedId() == kind);
     m_sound->setEnabled(m_plays->isChecked());
 }
 
-/// The list, with the place that it leads to now as an item of its own.
+bool KActionPage::isEmpty() const
+{
+    return m_kind->checkedId() == Nothing && !m_plays->isChecked();
+}
+
+/// The list; below it the place that it leads to now, where that has a name of its own.
 void KActionPage::fillTargets(const LinkValue &link)
 {
     m_link = link;
     m_target->clear();
     for (const auto &target : kTargets)
         m_target->addItem(tr(target.name));
-    const QString own = link.jump == CustomShow ? link.show
-        : link.jump != OpenLink                ? QString()
-        : link.address.isEmpty()               ? link.place.section(',', 2)
-        : link.place.isEmpty()                 ? link.address
-                                               : link.address + '#' + link.place;
-    int current = 0;
+    const QString own = link.jump == CustomShow ? link.show : link.jump == OpenLink ? nameOfLink(m_presentation, link) : QString();
     if (!own.isEmpty()) {
-        m_target->insertItem(0, own);
-    } else {
-        for (size_t i = 0; i < std::size(kTargets); ++i) {
-            if (kTargets[i].jump == link.jump && !kTargets[i].asks)
-                current = int(i);
-        }
-        m_link.jump = kTargets[current].jump;
+        m_target->addItem(own);
+        m_target->setCurrentIndex(FixedTargets);
+        return;
     }
-    m_target->setCurrentIndex(current);
-    m_lastTarget = current;
-    m_returns->setChecked(m_link.returns);
-    refresh();
+    const auto *known = std::find_if(std::begin(kTargets), std::end(kTargets), [&](const auto &target) { return target.jump == link.jump && !target.asks; });
+    m_target->setCurrentIndex(known == std::end(kTargets) ? 0 : int(known - kTargets));
+    m_link.jump = kTargets[m_target->currentIndex()].jump;
 }
 
 void KActionPage::askForTarget(int index)
 {
-    const int extra = m_target->count() - int(std::size(kTargets));
-    if (index < extra)
+    if (index >= FixedTargets)
         return;
-    const auto &target = kTargets[index - extra];
+    const auto &target = kTargets[index];
     LinkValue link;
     link.jump = target.jump;
     bool isChosen = target.asks == AsksNothing;
-    QStringList names;
     switch (target.asks) {
     case AsksNothing: break;
     case AsksForSlide: {
-        const int slide = askForSlide(this, tr("Hyperlink to Slide"), m_presentation);
-        isChosen = slide >= 0;
-        if (isChosen)
-            link.place = placeOfSlide(m_presentation, slide);
+        int now = -1;
+        if (ISlide *slide = m_link.jump == OpenLink ? slideOfPlace(m_presentation, m_link) : nullptr)
+            m_presentation->slides()->indexOf(slide, &now);
+        KxVynLinkToSlidesDlg picker(m_presentation, now + 1, this);
+        isChosen = runModal(&picker) == QDialog::Accepted;
+        link.place = placeOfSlide(m_presentation, picker.selectedSlideNumber() - 1);
         break;
     }
-    case AsksForShow:
-        names = customShows(m_presentation);
-        if (names.isEmpty())
-            zMessageBox(window(), tr("There is no custom show yet. Make one on the Slide Show tab."), {}, BoxInformation);
-        else
-            link.show = QInputDialog::getItem(this, tr("Link to Custom Show"), tr("&Custom shows:"), names, 0, false, &isChosen);
-        link.returns = true;
+    case AsksForShow: {
+        KxVynLinkToCustomShowsDlg picker(m_presentation, this);
+        picker.selectShow(m_link.show);
+        picker.setShowAndReturn(m_link.jump != CustomShow || m_link.returns);
+        isChosen = runModal(&picker) == QDialog::Accepted;
+        link.show = picker.selectedShowName();
+        link.returns = picker.isShowAndReturn();
         break;
+    }
     case AsksForAddress: {
-        const QString typed
-            = QInputDialog::getText(this, tr("Hyperlink to Web Address"), tr("&Address:"), QLineEdit::Normal, QStringLiteral("https://"), &isChosen);
-        link.address = KxHyperlinkDlg::completeAddress(typed);
+        const QString now = m_link.jump == OpenLink && !m_link.address.isEmpty() ? nameOfLink(m_presentation, m_link) : QStringLiteral("https://");
+        const QString typed = KxHyperlinkDlg::completeAddress(
+            QInputDialog::getText(this, tr("Hyperlink To URL"), tr("&URL:"), QLineEdit::Normal, now, &isChosen));
+        link.address = typed.section(QLatin1Char('#'), 0, 0);
+        link.place = typed.section(QLatin1Char('#'), 1);
         isChosen = isChosen && !link.address.isEmpty() && link.address != QLatin1String("https://");
         break;
     }
     case AsksForPresentation:
     case AsksForFile:
         link.address = askForFile(window(), target.asks == AsksForFile ? tr("Hyperlink to Other File") : tr("Hyperlink to Other Presentation"),
-            { target.asks == AsksForFile ? tr("All Files (*)") : tr("Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm)") });
+            { target.asks == AsksForFile ? tr("All Files (*)")
+                                         : tr("Presentations") + QStringLiteral(" (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.odp)") });
         isChosen = !link.address.isEmpty();
         break;
     }
-    if (isChosen)
-        fillTargets(link);
-    else
-        m_target->setCurrentIndex(m_lastTarget);
+    fillTargets(isChosen ? link : LinkValue(m_link));
 }
 
 void KActionPage::askForSound(int index)
@@ -229,98 +253,79 @@ void KActionPage::askForSound(int index)
     const QString file = askForFile(window(), tr("Add Sound"), { tr("Sound Files (*.wav)") });
     if (file.isEmpty() || !CheckSoundFile(window(), file))
         return m_sound->setCurrentIndex(0);
-    m_soundFile = file;
-    m_sound->insertItem(0, QFileInfo(file).fileName(), file);
-    m_sound->setCurrentIndex(0);
+    const int place = m_sound->findData(StopsSound) + 1;
+    m_sound->insertItem(place, QFileInfo(file).fileName(), file);
+    m_sound->setItemData(place, file, FileRole);
+    m_sound->setCurrentIndex(place);
 }
 
 void KActionPage::read(vynoldapi::ActionSetting *setting)
 {
-    int32_t action = 0, soundType = 0;
-    ZavTriState highlights = triStateOf(false), returns = triStateOf(false);
-    zbase::tv_bstr address, place, show, program, sound;
-    tv_stdptr<vynoldapi::Hyperlink> link;
-    tv_stdptr<vynoldapi::SoundEffect> effect;
-    setting->get_Action(&action);
+    const LinkValue link = linkOf(setting);
+    zbase::tv_bstr run;
+    ZavTriState highlights = triStateOf(false);
+    setting->get_Run(run.put());
     setting->get_AnimateAction(&highlights);
-    setting->get_ShowAndReturn(&returns);
-    setting->get_SlideShowName(show.put());
-    setting->get_Run(program.put());
-    if (SUCCEEDED(setting->get_Hyperlink(link.put()))) {
-        link->get_Address(address.put());
-        link->get_SubAddress(place.put());
+    const Kind kind = link.jump <= NoAction ? Nothing
+        : link.jump == RunProgram           ? RunsProgram
+        : link.jump == RunMacro             ? RunsMacro
+        : link.jump == RunVerb || link.jump == PlayMedium ? StartsObject
+                                            : GoesTo;
+    fillTargets(kind == GoesTo ? link : LinkValue());
+    if (kind == RunsProgram)
+        m_program->setText(run.toQString());
+    if (kind == RunsMacro) {
+        // Files keep macros that only other programs know.
+        if (m_macro->findText(run.toQString()) < 0)
+            m_macro->addItem(run.toQString());
+        m_macro->setCurrentText(run.toQString());
     }
-    LinkValue value;
-    value.jump = std::max(action, 0);
-    value.address = address.toQString();
-    value.place = place.toQString();
-    value.show = show.toQString();
-    value.returns = returns != triStateOf(false);
-    fillTargets(value);
-    if (action == RunMacro) {
-        // It stays, even where nobody knows this macro.
-        if (m_macro->findText(program.toQString()) < 0)
-            m_macro->addItem(program.toQString());
-        m_macro->setCurrentText(program.toQString());
-        m_kind->button(RunsMacro)->setEnabled(true);
-    } else {
-        m_program->setText(program.toQString());
-    }
-    m_kind->button(action <= NoAction ? Nothing : action == RunProgram ? RunsProgram : action == RunMacro ? RunsMacro : GoesTo)->setChecked(true);
+    m_kind->button(kind)->setEnabled(true);
+    m_kind->button(kind)->setChecked(true);
     m_highlights->setChecked(highlights != triStateOf(false));
-    if (SUCCEEDED(setting->get_SoundEffect(effect.put()))) {
-        effect->get_Type(&soundType);
-        effect->get_Name(sound.put());
-    }
-    m_plays->setChecked(soundType != NoSound);
-    if (soundType == StopsSound) {
-        m_sound->setCurrentIndex(m_sound->findData(StopsSound));
-    } else if (soundType) {
-        const BuiltInSound *known = findBuiltInSound(sound.toQString());
-        int index = m_sound->findData(known ? known->name.text() : sound.toQString());
-        if (index < 0) { // one that the presentation holds: written again by its name
-            m_sound->insertItem(0, sound.toQString(), sound.toQString());
-            index = 0;
-        }
-        m_sound->setCurrentIndex(index);
-    }
+    readSound(setting);
     refresh();
 }
 
-bool KActionPage::check()
+void KActionPage::readSound(vynoldapi::ActionSetting *setting)
 {
-    if (m_kind->checkedId() != RunsProgram || !m_program->text().trimmed().isEmpty())
-        return true;
-    zMessageBox(window(), tr("Choose the program that is to run, or another action."), {}, BoxInformation);
-    m_program->setFocus();
-    return false;
+    tv_stdptr<vynoldapi::SoundEffect> effect;
+    int32_t type = NoSound;
+    zbase::tv_bstr name;
+    if (SUCCEEDED(setting->get_SoundEffect(effect.put()))) {
+        effect->get_Type(&type);
+        effect->get_Name(name.put());
+    }
+    m_plays->setChecked(type != NoSound);
+    const BuiltInSound *known = findBuiltInSound(name.toQString());
+    const QVariant data = type == OtherSound ? QVariant(known ? known->name.text() : name.toQString()) : QVariant(type);
+    m_sound->setCurrentIndex(qMax(0, m_sound->findData(data)));
 }
 
 HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
 {
-    const int kind = m_kind->checkedId();
-    HRESULT hr = S_OK;
-    if (kind == RunsProgram) {
-        hr = setting->put_Action(RunProgram);
-        setting->put_Run(zbase::tv_bstr(m_program->text().trimmed()).get());
-    } else if (kind == RunsMacro) {
-        hr = setting->put_Action(RunMacro);
-        setting->put_Run(zbase::tv_bstr(m_macro->currentText()).get());
-    } else if (kind == Nothing) {
-        int32_t before = 0;
-        setting->get_Action(&before);
+    const QString program = m_program->text().trimmed();
+    int kind = m_kind->checkedId();
+    if (kind == RunsProgram && program.isEmpty())
+        kind = Nothing;
+    int32_t before = NoAction;
+    HRESULT hr = setting->get_Action(&before);
+    switch (kind) {
+    case Nothing:
         hr = before > NoAction ? setting->put_Action(NoAction) : S_OK;
-    } else {
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        if (m_link.jump == CustomShow)
-            setting->put_SlideShowName(zbase::tv_bstr(m_link.show).get());
-        hr = setting->put_Action(m_link.jump);
-        if (m_link.jump == CustomShow)
-            setting->put_ShowAndReturn(triStateOf(m_returns->isChecked()));
-        if (m_link.jump == OpenLink && SUCCEEDED(setting->get_Hyperlink(link.put()))) {
-            link->put_Address(zbase::tv_bstr(m_link.address).get());
-            link->put_SubAddress(zbase::tv_bstr(m_link.place).get());
-        }
+        break;
+    case RunsProgram:
+    case RunsMacro:
+        hr = setting->put_Action(kind == RunsMacro ? RunMacro : RunProgram);
+        setting->put_Run(zbase::tv_bstr(kind == RunsMacro ? m_macro->currentText() : program).get());
+        break;
+    case StartsObject:
+        if (before != m_objectAction)
+            hr = setting->put_Action(m_objectAction);
+        if (before != m_objectAction && m_objectAction == RunVerb)
+            setting->put_ActionVerb(zbase::tv_bstr(tr("&Open")).get());
+        break;
+    default: hr = setLink(setting, m_link);
     }
     if (FAILED(hr))
         return hr;
@@ -328,20 +333,25 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
     setting->get_AnimateAction(&highlights);
     if ((highlights != triStateOf(false)) != m_highlights->isChecked())
         setting->put_AnimateAction(triStateOf(m_highlights->isChecked()));
+    return writeSound(setting);
+}
+
+HRESULT KActionPage::writeSound(vynoldapi::ActionSetting *setting)
+{
     tv_stdptr<vynoldapi::SoundEffect> effect;
-    int32_t soundType = NoSound;
+    int32_t type = NoSound;
+    zbase::tv_bstr before;
     if (FAILED(setting->get_SoundEffect(effect.put())))
         return S_OK;
-    effect->get_Type(&soundType);
-    const QVariant sound = m_plays->isChecked() ? m_sound->currentData() : QVariant(int(NoSound));
-    if (sound.type() == QVariant::Int)
-        return sound.toInt() != soundType ? effect->put_Type(sound.toInt()) : S_OK;
-    zbase::tv_bstr before;
+    effect->get_Type(&type);
     effect->get_Name(before.put());
-    if (soundType == OtherSound && before.toQString() == sound.toString())
-        return S_OK;
-    return sound.toString() == m_soundFile ? effect->ImportFromFile(zbase::tv_bstr(m_soundFile).get())
-                                           : effect->put_Name(zbase::tv_bstr(sound.toString()).get());
+    const QVariant sound = m_plays->isChecked() ? m_sound->currentData() : QVariant(int(NoSound));
+    const QString file = m_plays->isChecked() ? m_sound->currentData(FileRole).toString() : QString();
+    if (!file.isEmpty())
+        return effect->ImportFromFile(zbase::tv_bstr(file).get());
+    if (sound.type() == QVariant::Int)
+        return sound.toInt() != type ? effect->put_Type(sound.toInt()) : S_OK;
+    return type == OtherSound && before.toQString() == sound.toString() ? S_OK : effect->put_Name(zbase::tv_bstr(sound.toString()).get());
 }
 
 // ---- The dialog
@@ -366,23 +376,23 @@ void KxVynActionSettingsDlg::dialogObjParamChanged()
     m_settings = zbase::queryInterface<vynoldapi::ActionSettings>(objParam());
     if (!m_settings || m_tabs->count())
         return;
-    const QString names[] = { tr("Mouse Click"), tr("Mouse Over") };
+    const std::pair<QString, QString> names[] = { { QStringLiteral("click"), tr("Mouse Click") }, { QStringLiteral("over"), tr("Mouse Over") } };
+    drawing::AbstractShape *shape = selection::editedText() ? nullptr : selection::singleShape();
+    bool isEmpty[2] = { true, true };
     for (int i = 0; i < 2; ++i) {
         tv_stdptr<vynoldapi::ActionSetting> setting;
         if (FAILED(m_settings->Item(i + 1, setting.put())))
             continue;
-        auto *page = new KActionPage(selection::presentation());
+        auto *page = new KActionPage(names[i].first, selection::presentation(), shape);
         page->read(setting.get());
-        m_tabs->addTab(page, names[i]);
+        isEmpty[i] = page->isEmpty();
+        m_tabs->addTab(page, names[i].second);
     }
+    m_tabs->setCurrentIndex(isEmpty[0] && !isEmpty[1]);
 }
 
 void KxVynActionSettingsDlg::accept()
 {
-    for (int i = 0; i < m_tabs->count(); ++i) {
-        if (!static_cast<KActionPage *>(m_tabs->widget(i))->check())
-            return m_tabs->setCurrentIndex(i);
-    }
     for (int i = 0; i < m_tabs->count(); ++i) {
         tv_stdptr<vynoldapi::ActionSetting> setting;
         if (SUCCEEDED(m_settings->Item(i + 1, setting.put())))

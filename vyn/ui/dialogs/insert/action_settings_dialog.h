@@ -7,32 +7,36 @@ class QButtonGroup;
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
+namespace drawing {
+class AbstractShape;
+}
 
-/// What one of the two actions does: goes somewhere, starts a program or macro, plays a sound.
+/// What one of the two actions does: goes somewhere, starts a program, a macro or the object itself, plays a sound.
 class KActionPage : public QWidget {
     Q_OBJECT
 public:
-    explicit KActionPage(IPresentation *presentation, QWidget *parent = nullptr);
+    /// when: "click" or "over", for the names of its controls. shape: null for texts.
+    KActionPage(const QString &when, IPresentation *presentation, drawing::AbstractShape *shape);
     void read(vynoldapi::ActionSetting *setting);
     HRESULT write(vynoldapi::ActionSetting *setting);
-    /// Says what is missing; true when nothing is.
-    bool check();
+    bool isEmpty() const;
 
 private:
-    enum Kind { Nothing, GoesTo, RunsProgram, RunsMacro };
+    enum Kind { Nothing, GoesTo, RunsProgram, RunsMacro, StartsObject };
     void refresh();
     void fillTargets(const LinkValue &link);
     void askForTarget(int index);
     void askForSound(int index);
+    void readSound(vynoldapi::ActionSetting *setting);
+    HRESULT writeSound(vynoldapi::ActionSetting *setting);
 
     IPresentation *m_presentation;
     QButtonGroup *m_kind;
-    QComboBox *m_target, *m_macro, *m_sound;
+    QComboBox *m_target, *m_macro, *m_object, *m_sound;
     QLineEdit *m_program;
-    QCheckBox *m_returns, *m_plays, *m_highlights;
+    QCheckBox *m_plays, *m_highlights;
     LinkValue m_link; ///< chosen
-    QString m_soundFile;
-    int m_lastTarget = 0;
+    int m_objectAction; ///< what starting the object is called in files
 };
 
 class KxVynActionSettingsDlg : public KxShellDialog {

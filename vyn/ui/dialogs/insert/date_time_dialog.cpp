@@ -4,6 +4,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/number_format.h"
 #include "core/text/field.h"
+#include "core/text/text_range.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -16,7 +17,7 @@
 
 namespace {
 
-constexpr int kLanguages[] = { 0x409, 0x407, 0x40C, 0xC0A, 0x410, 0x416, 0x413, 0x415, 0x419, 0x41F, 0x804, 0x404, 0x411, 0x412 };
+constexpr int kLanguages[] = { 0x409, 0x407, 0x40C, 0xC0A, 0x410, 0x416, 0x413, 0x415, 0x419, 0x41F, 0x804, 0x404, 0x411, 0x412, 0x42A, 0x41E };
 
 QLocale localeOf(int language) { return QLocale(zrt::i18n::lcidToLocale(language)); }
 
@@ -88,10 +89,10 @@ void KxDateAndTimeDlg::fillFormats()
 
 void KxDateAndTimeDlg::accept()
 {
-    if (auto *choice = static_cast<DateTimeChoice *>(userData())) {
-        choice->format = m_formats->currentRow();
-        choice->language = m_language->currentData().toInt();
-        choice->updates = m_updates->isChecked();
-    }
+    const DateTimeChoice chosen { m_formats->currentRow(), m_language->currentData().toInt(), m_updates->isChecked() };
+    if (auto *choice = static_cast<DateTimeChoice *>(userData()))
+        *choice = chosen;
+    else if (const auto text = zbase::queryInterface<IKTextRange>(objParam()))
+        insertDateTime(text.get(), chosen);
     KxShellDialog::accept();
 }

@@ -1,5 +1,7 @@
 #include "vyn/ui/dialogs/insert/header_footer_dialog.h"
 
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/presentation.h"
@@ -48,6 +50,7 @@ KxHeaderFooterDlg::KxHeaderFooterDlg(QWidget *parent)
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_tabs);
     layout->addWidget(buttons);
+    layout->setSizeConstraint(QLayout::SetFixedSize); // dates and languages differ in length
     m_all->setDefault(true);
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxHeaderFooterDlg::updateButtons);
     connect(m_apply, &QPushButton::clicked, this, &KxHeaderFooterDlg::apply);
@@ -77,6 +80,8 @@ void KxHeaderFooterDlg::dialogUserdataChanged()
         return;
     ISlideBase *page = shown->pages.empty() ? own->designs()->masterItem(0) : shown->pages.front();
     m_slide->read(settingsOf(page).get(), page);
+    for (ISlideBase *other : shown->pages)
+        m_slide->compare(settingsOf(other).get());
     m_notOnTitle->setChecked(!own->headerFooterOnTitleSlide());
     ISlideBase *notesMaster = own->notesMaster();
     m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster);
@@ -95,6 +100,12 @@ static void hideOnTitleSlides(ISlideBase *page, bool hide)
 
 void KxHeaderFooterDlg::apply()
 {
+    const QString language = pages()->pages.front()->getCategory() == CategorySlide ? m_slide->languageLeft() : QString();
+    if (!language.isEmpty()) {
+        KxApplication::messageBox(tr("You cannot use a date format in a different language than the slide master. The current date on the master is formatted for %1. To change the master, click Apply to All instead of Apply.")
+                                      .arg(language), BoxInformation);
+        return;
+    }
     for (ISlideBase *page : pages()->pages)
         m_slide->write(settingsOf(page).get(), true); // slides may differ in the rest
     if (!pages()->pages.empty())

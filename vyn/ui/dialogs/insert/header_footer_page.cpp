@@ -147,6 +147,8 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
     grid->setRowStretch(row, 1);
     for (QLineEdit *edit : { m_fixedText, m_headerText, m_footerText })
         edit->setMaxLength(255);
+    for (QComboBox *box : { m_format, m_language })
+        box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
 
     auto *frame = new QGroupBox(tr("Preview"));
     auto *inFrame = new QVBoxLayout(frame);
@@ -161,9 +163,9 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
         connect(check, &QCheckBox::stateChanged, this, &KHeaderFooterPage::refresh);
     connect(m_fixed, &QRadioButton::toggled, this, &KHeaderFooterPage::refresh);
     // Whoever chooses it wants to write.
-    const std::pair<QCheckBox *, QLineEdit *> texts[] = { { m_header, m_headerText }, { m_footer, m_footerText } };
+    const std::pair<QAbstractButton *, QLineEdit *> texts[] = { { m_fixed, m_fixedText }, { m_header, m_headerText }, { m_footer, m_footerText } };
     for (const auto &[check, edit] : texts) {
-        connect(check, &QCheckBox::clicked, edit, [edit = edit](bool on) {
+        connect(check, &QAbstractButton::clicked, edit, [edit = edit](bool on) {
             if (on)
                 edit->setFocus();
         });
@@ -191,6 +193,8 @@ void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed)
     settings->GetFooter(footer.put());
     fillWithLanguages(m_language, settings->GetDateLanguage());
     m_format->setCurrentIndex(qBound(0, settings->GetFormatId(), m_format->count() - 1));
+    for (QCheckBox *check : { m_date, m_number, m_header, m_footer })
+        check->setTristate(false);
     m_date->setChecked(settings->GetDateFlag());
     m_number->setChecked(settings->GetSlideNumberFlag());
     m_header->setChecked(settings->GetHeaderFlag());
@@ -199,27 +203,60 @@ void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed)
     m_fixedText->setText(settings->GetTodayDateFlag() ? QString() : date.toQString());
     m_headerText->setText(header.toQString());
     m_footerText->setText(footer.toQString());
+    m_first = { m_date->isChecked(), m_number->isChecked(), m_footer->isChecked(), m_fixedText->text(), m_footerText->text() };
     m_preview->setPage(previewed);
     refresh();
+    remember();
+}
+
+void KHeaderFooterPage::remember()
+{
     m_dateRead = chosenDate();
     m_headerRead = chosenHeader();
     m_footerRead = chosenFooter();
-    m_numberRead = m_number->isChecked();
+    m_numberRead = m_number->checkState();
+}
+
+void KHeaderFooterPage::compare(IHeaderFooter *settings)
+{
+    if (!settings)
+        return;
+    const std::tuple<QCheckBox *, bool, bool> flags[] = { { m_date, m_first.date, settings->GetDateFlag() },
+        { m_number, m_first.number, settings->GetSlideNumberFlag() }, { m_footer, m_first.footer, settings->GetFooterFlag() } };
+    for (const auto &[check, first, other] : flags) {
+        if (first != other)
+            check->setCheckState(Qt::PartiallyChecked);
+    }
+    zbase::tv_bstr date, footer;
+    settings->GetUserDate(date.put());
+    settings->GetFooter(footer.put());
+    if (!settings->GetTodayDateFlag() && date.toQString() != m_first.fixed)
+        m_fixedText->clear();
+    if (footer.toQString() != m_first.footerText)
+        m_footerText->clear();
+    refresh();
+    remember();
+}
+
+QString KHeaderFooterPage::languageLeft() const
+{
+    const QVariantList now = chosenDate();
+    return m_language->isEnabled() && now.last() != m_dateRead.last() ? m_language->itemText(m_dateRead.last().toInt()) : QString();
 }
 
 QVariantList KHeaderFooterPage::chosenDate() const
 {
-    return { m_date->isChecked(), m_fixed->isChecked(), m_fixedText->text(), m_format->currentIndex(), m_language->currentIndex() };
+    return { m_date->checkState(), m_fixed->isChecked(), m_fixedText->text(), m_format->currentIndex(), m_language->currentIndex() };
 }
 
 QVariantList KHeaderFooterPage::chosenHeader() const
 {
-    return { m_header->isChecked(), m_headerText->text() };
+    return { m_header->checkState(), m_headerText->text() };
 }
 
 QVariantList KHeaderFooterPage::chosenFooter() const
 {
-    return { m_footer->isChecked(), m_footerText->text() };
+    return { m_footer->checkState(), m_footerText->text() };
 }
 
 void KHeaderFooterPage::refresh()
@@ -240,25 +277,33 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
 {
     if (!settings)
         return;
-    const bool writesDate = !onlyTouched || chosenDate() != m_dateRead;
-    if (writesDate)
-        settings->SetDateFlag(m_date->isChecked());
-    if (writesDate && m_date->isChecked()) {
-        if (m_fixed->isChecked()) {
-            settings->SetUserDate(wstr(m_fixedText->text().trimmed()));
-        } else {
+    const auto writes = [=](const QCheckBox *check, bool isTouched) {
+        return !onlyTouched || (isTouched && check->checkState() != Qt::PartiallyChecked);
+    };
+    const auto isOn = [](const QCheckBox *check, bool first) { return check->checkState() == Qt::PartiallyChecked ? first : check->isChecked(); };
+    // An empty line may stand for texts that differ.
+    const auto textOf = [](const QLineEdit *edit, const QVariant &read, const QString &first) {
+        return (edit->text().isEmpty() && read.toString().isEmpty() ? first : edit->text()).trimmed();
+    };
+    if (writes(m_date, chosenDate() != m_dateRead)) {
+        const bool date = isOn(m_date, m_first.date);
+        settings->SetDateFlag(date);
+        if (date && m_fixed->isChecked()) {
+            settings->SetUserDate(wstr(textOf(m_fixedText, m_dateRead.value(2), m_first.fixed)));
+        } else if (date) {
             settings->SetFormatId(m_format->currentIndex());
             settings->SetDateLanguage(m_language->currentData().toInt());
         }
     }
-    if (!onlyTouched || m_number->isChecked() != m_numberRead)
-        settings->SetSlideNumberFlag(m_number->isChecked());
-    if (!onlyTouched || chosenFooter() != m_footerRead) {
-        settings->SetFooterFlag(m_footer->isChecked());
-        if (m_footer->isChecked())
-            settings->SetFooter(wstr(m_footerText->text().trimmed()));
+    if (writes(m_number, m_number->checkState() != m_numberRead))
+        settings->SetSlideNumberFlag(isOn(m_number, m_first.number));
+    if (writes(m_footer, chosenFooter() != m_footerRead)) {
+        const bool footer = isOn(m_footer, m_first.footer);
+        settings->SetFooterFlag(footer);
+        if (footer)
+            settings->SetFooter(wstr(textOf(m_footerText, m_footerRead.value(1), m_first.footerText)));
     }
-    if (m_header->isHidden() || (onlyTouched && chosenHeader() == m_headerRead))
+    if (m_header->isHidden() || !writes(m_header, chosenHeader() != m_headerRead))
         return;
     settings->SetHeaderFlag(m_header->isChecked());
     if (m_header->isChecked())

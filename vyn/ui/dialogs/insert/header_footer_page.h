@@ -37,12 +37,17 @@ class KHeaderFooterPage : public QWidget {
 public:
     KHeaderFooterPage(bool hasHeader, const QString &title, const QString &number, QWidget *parent = nullptr);
     void read(IHeaderFooter *settings, ISlideBase *previewed);
-    /// What stands on the tab. Things that were mixed, and that nobody touched, stay as they are.
+    /// Of one more page: what it has otherwise than the first is mixed.
+    void compare(IHeaderFooter *settings);
+    /// What stands on the tab. What is mixed stays as it is, or becomes that of the first page where all get the same.
     void write(IHeaderFooter *settings, bool onlyTouched = false) const;
+    /// The language of the dates that were read; empty when updated dates keep it.
+    QString languageLeft() const;
     void addBelowPreview(QWidget *widget);
 
 private:
     void refresh();
+    void remember();
     /// What the user chose of the date, the header and the footer, to see what was touched.
     QVariantList chosenDate() const;
     QVariantList chosenHeader() const;
@@ -55,5 +60,10 @@ private:
     KHeaderFooterPreview *m_preview;
     class QVBoxLayout *m_side;
     QVariantList m_dateRead, m_headerRead, m_footerRead;
-    bool m_numberRead = false;
+    Qt::CheckState m_numberRead = Qt::Unchecked;
+    /// Of the first page.
+    struct {
+        bool date = false, number = false, footer = false;
+        QString fixed, footerText;
+    } m_first;
 };

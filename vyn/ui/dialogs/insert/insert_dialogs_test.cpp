@@ -5,10 +5,13 @@
 #include "core/base/variant.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
+#include "core/runtime/downloads.h"
+#include "core/runtime/server_for_tests.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
+#include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
@@ -19,10 +22,12 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QAction>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTabWidget>
@@ -126,10 +131,40 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     all->Range(KVariant(), both.put());
     ASSERT_EQ(S_OK, both->Select());
     EXPECT_EQ(S_OK, run(HeaderFooter, [](QDialog *dialog) {
-        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Slide number")->click();
+        QWidget *slide = dialog->findChild<QTabWidget *>()->currentWidget();
+        EXPECT_EQ(Qt::PartiallyChecked, find<QCheckBox>(slide, "Footer")->checkState());
+        find<QCheckBox>(slide, "Slide number")->click();
         find<QPushButton>(dialog, "Apply")->click();
     }));
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
+}
+
+TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
+{
+    const auto shape = box();
+    ServerForTests server;
+    const QString path = program->file("notes.txt");
+    QFile file(path);
+    file.open(QIODevice::WriteOnly);
+    file.write("Notes");
+    file.close();
+    const QString request = "PUT /" + uploadPath(path, "txt");
+    server.answers = { { request, { 204, "" } } };
+    KDomainMgr::getInstance()->setDomainUrl("attachments", server.url().toString());
+    EXPECT_EQ(S_OK, run(Link, [&](QDialog *dialog) {
+        for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
+            if (edit->placeholderText() != "https://")
+                continue;
+            edit->setText(path);
+            edit->actions().value(0)->trigger();
+            for (int looks = 0; edit->text() == path && looks < 100; ++looks)
+                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        }
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    KDomainMgr::getInstance()->setDomainUrl("attachments", {});
+    EXPECT_EQ(server.bodies[request], "Notes");
+    EXPECT_EQ(linkOf(shape.get()), "7 " + server.url(uploadPath(path, "txt")).toString() + " ");
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
@@ -160,12 +195,31 @@ TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
         auto *over = dialog->findChild<QTabWidget *>()->widget(1);
         find<QRadioButton>(over, "Hyperlink to:")->setChecked(true);
         auto *target = over->findChildren<QComboBox *>()[0];
-        target->setCurrentIndex(target->findText("Last Slide"));
+        target->setCurrentIndex(target->findText("Last slide"));
         target->activated(target->currentIndex());
         find<QPushButton>(dialog, "OK")->click();
     }));
     EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
     EXPECT_EQ(linkOf(shape.get(), 2), "4  -1,-1,LAST");
+
+    // The next time that page is open, where something is set. A slide is picked from a list.
+    tv_stdptr<ISlide> other;
+    ASSERT_EQ(S_OK, duplicateSlide(slides()->item(0), 1, other.put()));
+    other->getSlideId(&id);
+    const KDialogScript choose = [](QDialog *dialog) {
+        auto *target = dialog->findChild<QComboBox *>("m_overHyperlinkCombo");
+        EXPECT_TRUE(target->isVisible());
+        target->activated(target->findText("Slide..."));
+        find<QPushButton>(dialog, "OK")->click();
+    };
+    const KDialogScript pick = [](QDialog *dialog) {
+        dialog->findChild<QListWidget *>()->setCurrentRow(1);
+        dialog->accept();
+    };
+    prepareTestAnswers({ QVariant::fromValue(choose), QVariant::fromValue(pick) });
+    EXPECT_EQ(S_OK, run(ActionSetting));
+    EXPECT_EQ(linkOf(shape.get(), 2), QStringLiteral("7  %1,2,Slide 2").arg(id & 0xFFFFFF));
+    EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
 }
 
 TEST_F(InsertDialogsTest, aLinkHasColoursOfItsOwnUntilAllFollowTheTheme)

@@ -3,6 +3,7 @@
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/named_slide_shows.h"
@@ -10,9 +11,12 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/show/player/slide_actions.h"
 
 #include <QCoreApplication>
 #include <QTreeWidget>
+
+#include <algorithm>
 
 using zbase::tv_stdptr;
 
@@ -24,34 +28,26 @@ QString nameOfSlide(IPresentation *presentation, int index)
 {
     ISlide *slide = presentation->slides()->item(index);
     const QString title = slide ? slideTitleText(slide).simplified() : QString();
-    return QStringLiteral("%1. %2").arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
+    const QString form = slide && slide->isHidden() ? QStringLiteral("(%1) %2") : QStringLiteral("%1. %2");
+    return form.arg(index + 1).arg(title.isEmpty() ? text("Slide %1").arg(index + 1) : title);
 }
 
-ISlide *slideOfLink(IPresentation *presentation, const LinkValue &link)
+static tv_stdptr<INamedSlideShows> showsOf(IPresentation *presentation)
 {
-    int count = 0;
-    presentation->slides()->getCount(&count);
-    const int number = link.jump == LinkValue::ToAddress && link.address.isEmpty() ? link.place.section(',', 0, 0).toInt() : 0;
-    for (int i = 0; ISlide *slide = number ? presentation->slides()->item(i) : nullptr; ++i) {
-        int id = 0;
-        if (SUCCEEDED(slide->getSlideId(&id)) && (id & int(SlideNumberMask)) == number)
-            return slide;
-    }
-    return !count                                  ? nullptr
-        : link.jump == LinkValue::ToFirstSlide ? presentation->slides()->item(0)
-        : link.jump == LinkValue::ToLastSlide  ? presentation->slides()->item(count - 1)
-                                               : nullptr;
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    if (SUCCEEDED(presentation->getSlideShowSettings(settings.put())) && settings)
+        settings->GetNamedSlideShows(shows.put());
+    return shows;
 }
 
 QStringList customShows(IPresentation *presentation)
 {
     QStringList names;
-    tv_stdptr<ISlideShowSettings> settings;
-    tv_stdptr<INamedSlideShows> shows;
+    const auto shows = showsOf(presentation);
     int count = 0;
-    if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings || FAILED(settings->GetNamedSlideShows(shows.put())) || !shows)
-        return names;
-    shows->GetCount(&count);
+    if (shows)
+        shows->GetCount(&count);
     for (int i = 0; i < count; ++i) {
         tv_stdptr<INamedSlideShow> show;
         const WCHAR *name = nullptr;
@@ -59,6 +55,33 @@ QStringList customShows(IPresentation *presentation)
             names.append(toQString(name));
     }
     return names;
+}
+
+ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value)
+{
+    ISlide *from = dynamic_cast<ISlide *>(selection::slide().get());
+    if (!from)
+        from = presentation->slides()->item(0);
+    if (!from || !value.address.isEmpty())
+        return nullptr;
+    int count = 0, now = 0;
+    presentation->slides()->getCount(&count);
+    presentation->slides()->indexOf(from, &now);
+    switch (value.jump) {
+    case LinkValue::ToAddress: return slideOfAction(from, value.place);
+    case LinkValue::ToFirstSlide: return presentation->slides()->item(0);
+    case LinkValue::ToLastSlide: return presentation->slides()->item(count - 1);
+    case LinkValue::ToNextSlide: return presentation->slides()->item(std::min(now + 1, count - 1));
+    case LinkValue::ToPreviousSlide: return presentation->slides()->item(std::max(now - 1, 0));
+    default: break;
+    }
+    tv_stdptr<INamedSlideShow> show;
+    tv_stdptr<ISlide> first;
+    int id = 0;
+    const auto shows = value.jump == LinkValue::ToShow ? showsOf(presentation) : nullptr;
+    if (shows && SUCCEEDED(shows->FindByName(wstr(value.show), show.put())) && show && SUCCEEDED(show->GetSlideId(0, &id)))
+        presentation->slides()->getById(id, first.put());
+    return first.get(); // the presentation keeps it
 }
 
 static QTreeWidgetItem *addPlace(QTreeWidgetItem *parent, const QString &name, int jump, const QString &place, bool isCurrent)

@@ -8,8 +8,8 @@ struct ISlide;
 void fillWithPlaces(QTreeWidget *tree, IPresentation *presentation, const LinkValue &link);
 /// Where the current item leads; false when that is nowhere.
 bool placeIn(const QTreeWidget *tree, LinkValue *value);
-/// The slide of the presentation to which a link leads from anywhere; null for others.
-ISlide *slideOfLink(IPresentation *presentation, const LinkValue &link);
-/// "3. Title"
+/// The slide that people come to, the first one of a show. Null for none.
+ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value);
+/// "3. Title", or "(3) Title" for a slide that shows pass over.
 QString nameOfSlide(IPresentation *presentation, int index);
 QStringList customShows(IPresentation *presentation);

@@ -1,10 +1,8 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
 
-class QButtonGroup;
-class QCheckBox;
+class KMacroSecurityFields;
 
-/// What happens with macros of presentations and add-ins.
 class KxMacroSecurityDlg : public KxShellDialog {
     Q_OBJECT
 public:
@@ -13,6 +11,5 @@ public:
     void accept() override;
 
 private:
-    QButtonGroup *m_levels;
-    QCheckBox *m_trust;
+    KMacroSecurityFields *m_fields;
 };

@@ -1,15 +1,21 @@
+#include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/window/shortcuts.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/locale.h"
-#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/options/options_dialog.h"
+#include "vyn/ui/dialogs/options/shortcuts_dialog.h"
 
 #include <QAbstractButton>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QKeySequenceEdit>
 #include <QLineEdit>
-#include <QStackedWidget>
+#include <QTabWidget>
+#include <QTreeWidget>
 
 namespace {
 struct OptionsDialogTest : WindowTest {
@@ -31,9 +37,9 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
     {
         KxOptionsDlg dialog;
         ASSERT_EQ(dialog.dialogUpdate(), S_OK);
-        choose(dialog, "Points");
+        dialog.findChild<QComboBox *>("cbxMeasurementUnits")->setCurrentIndex(3);
         choose(dialog, "Right of slide");
-        choose(dialog, "At fixed intervals:");
+        choose(dialog, "Fix interval");
         choose(dialog, "End with black slide");
         dialog.findChild<QLineEdit *>("edit_file")->setText(program->folder.path());
         dialog.findChild<QLineEdit *>("service_assistant")->setText(" https://help.example ");
@@ -53,12 +59,61 @@ TEST_F(OptionsDialogTest, whatIsChosenHoldsAtOnceAndInTheNextDialog)
 
     KxOptionsDlg dialog;
     dialog.dialogUpdate();
-    choose(dialog, "Soon after each change");
+    choose(dialog, "Increment Backup");
     dialog.findChild<QLineEdit *>("ledtAutoRecoverFileLocation")->setText("/nowhere");
     prepareTestAnswers({ int(AnswerOk) });
     dialog.accept();
     EXPECT_EQ(dialog.result(), 0) << "the folder isn't there";
-    EXPECT_EQ(dialog.findChild<QStackedWidget *>()->currentIndex(), 3);
+    EXPECT_EQ(dialog.findChild<QTabWidget *>("tabWidget")->currentIndex(), 3);
     EXPECT_EQ(program->application->getBackupMode(), IKDisableBackup::TimedBackup) << "nothing is half done";
     zrt::locale::setMeasurementUnit(unit);
+}
+
+TEST_F(OptionsDialogTest, eachBoxIsKept)
+{
+    QMap<QString, bool> wanted;
+    const auto boxes = [](QDialog &dialog) {
+        QMap<QString, QCheckBox *> all;
+        for (QCheckBox *box : dialog.findChildren<QCheckBox *>())
+            all[box->objectName()] = box;
+        return all;
+    };
+    for (int round = 0; round < 2; ++round) { // and back
+        KxOptionsDlg dialog, next;
+        dialog.dialogUpdate();
+        const QMap<QString, QCheckBox *> all = boxes(dialog);
+        EXPECT_GT(all.size(), 30);
+        for (auto box = all.begin(); box != all.end(); ++box) {
+            box.value()->click();
+            wanted[box.key()] = box.value()->isChecked();
+        }
+        dialog.accept();
+        next.dialogUpdate();
+        const QMap<QString, QCheckBox *> kept = boxes(next);
+        for (auto box = kept.begin(); box != kept.end(); ++box)
+            EXPECT_EQ(box.value()->isChecked(), wanted[box.key()]) << box.key().toStdString();
+    }
+}
+
+TEST_F(OptionsDialogTest, keysGoFromOneCommandToAnother)
+{
+    const auto find = [](QDialog &dialog, const QString &name) {
+        return dialog.findChild<QTreeWidget *>()->findItems(name, Qt::MatchExactly).value(0);
+    };
+    KxCustomShortCutDlg dialog(window);
+    QTreeWidgetItem *bold = find(dialog, "Bold"), *italic = find(dialog, "Italic");
+    ASSERT_TRUE(bold && italic);
+    dialog.findChild<QTreeWidget *>()->setCurrentItem(italic);
+    dialog.findChild<QKeySequenceEdit *>()->setKeySequence(QKeySequence("Ctrl+B"));
+    choose(dialog, "Assign");
+    EXPECT_EQ(bold->text(1), "");
+    EXPECT_EQ(italic->text(1), "Ctrl+B");
+    dialog.accept();
+    EXPECT_EQ(window->commands()->findCommand("Italic")->property("shortcut").toString(), "Ctrl+B");
+    EXPECT_FALSE(window->shortcuts()->shortcutAt("Ctrl+I"));
+
+    KxCustomShortCutDlg again(window);
+    choose(again, "Reset All");
+    again.accept();
+    EXPECT_EQ(window->commands()->findCommand("Bold")->property("shortcut").toString(), "Ctrl+B");
 }

@@ -1,4 +1,6 @@
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/downloads.h"
+#include "core/runtime/server_for_tests.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_range_text.h"
@@ -129,7 +131,12 @@ TEST_F(PrintPanelTest, printsIntoAFile)
     print->click();
     EXPECT_EQ(program.shell.told, QStringList { QStringLiteral("Input is invalid.") });
     controls.type("2");
+    ServerForTests codes;
+    codes.answers = { { "POST /", { 200, "{\"statusValue\":0,\"wmcode\":\"A-17\"}" } } };
+    KDomainMgr::getInstance()->setDomainUrl("printCodes", codes.url().toString());
     print->click();
+    KDomainMgr::getInstance()->setDomainUrl("printCodes", {});
+    EXPECT_EQ(QJsonDocument::fromJson(codes.bodies["POST /"])["operation"].toString(), "Print");
     EXPECT_EQ(pagesOf(program.shell.chosen), QStringLiteral("2"));
     controls.type("");
     EXPECT_TRUE(controls.find<QRadioButton>("m_allRadio")->isChecked());

@@ -2,13 +2,15 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
-#include "vyn/application/services/modeless_dialogs.h"
+#include "core/maths/math_tree.h"
+#include "vyn/commands/dispatch/selection.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QLocale>
 #include <QPushButton>
 
 namespace {
@@ -18,7 +20,7 @@ constexpr int MostTexts = 5;
 /// From one opening to the next.
 struct Remembered {
     QStringList found, replacements;
-    bool matchCase = false, wholeWords = false;
+    bool matchCase = false, wholeWords = false, matchWidth = false;
 };
 
 Remembered &remembered()
@@ -46,6 +48,13 @@ void addToHistory(KComboBox *box)
     box->setCurrentIndex(0);
 }
 
+/// Only these scripts have letters of both widths.
+bool hasWideLetters()
+{
+    const QLocale::Language language = QLocale::system().language();
+    return language == QLocale::Chinese || language == QLocale::Japanese || language == QLocale::Korean;
+}
+
 }
 
 KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
@@ -55,6 +64,7 @@ KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
     , m_replacementLabel(new QLabel(tr("Re&place with:"), this))
     , m_matchCase(new QCheckBox(tr("Match &case"), this))
     , m_wholeWords(new QCheckBox(tr("Find &whole words only"), this))
+    , m_matchWidth(new QCheckBox(tr("Match half/full width for&ms"), this))
     , m_findNext(new QPushButton(tr("&Find Next"), this))
     , m_replace(new QPushButton(this))
     , m_replaceAll(new QPushButton(tr("Replace &All"), this))
@@ -72,15 +82,18 @@ KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
         box->setCompleter(nullptr);
         box->installEventFilter(this);
         box->addItems(box == m_find ? before.found : before.replacements);
+        connect(box, &QComboBox::editTextChanged, this, [=] { clean(box); });
     }
     m_matchCase->setChecked(before.matchCase);
     m_wholeWords->setChecked(before.wholeWords);
+    m_matchWidth->setChecked(before.matchWidth);
+    m_matchWidth->setVisible(hasWideLetters());
     m_findNext->setDefault(true);
 
     auto *left = new QVBoxLayout, *right = new QVBoxLayout;
     for (QWidget *widget : { static_cast<QWidget *>(label), static_cast<QWidget *>(m_find),
              static_cast<QWidget *>(m_replacementLabel), static_cast<QWidget *>(m_replacement),
-             static_cast<QWidget *>(m_matchCase), static_cast<QWidget *>(m_wholeWords) })
+             static_cast<QWidget *>(m_matchCase), static_cast<QWidget *>(m_wholeWords), static_cast<QWidget *>(m_matchWidth) })
         left->addWidget(widget);
     for (QPushButton *button : { m_findNext, close, m_replace, m_replaceAll })
         right->addWidget(button);
@@ -128,12 +141,47 @@ void KxFindReplaceDlg::setReplacing(bool on)
     updateButtons();
 }
 
+HRESULT KxFindReplaceDlg::ShowFind()
+{
+    Set_UserData(0);
+    return dialogUpdate();
+}
+
+HRESULT KxFindReplaceDlg::ShowReplace()
+{
+    Set_UserData(1);
+    return dialogUpdate();
+}
+
+HRESULT KxFindReplaceDlg::QueryInterface(const GUID &id, void **out)
+{
+    if (!out || id != iidOf<IVYNFindReplaceControl>())
+        return KxModelessDialog::QueryInterface(id, out);
+    *out = static_cast<IVYNFindReplaceControl *>(this);
+    AddRef();
+    return S_OK;
+}
+
+/// What is pasted may hold ends of lines, and letters that equations show in other forms.
+void KxFindReplaceDlg::clean(KComboBox *box)
+{
+    QString text = box->currentText();
+    for (const char16_t dropped : u"\r\v\x1A\x1B")
+        text.remove(QChar(dropped));
+    text = omath::convertToRomanPlain(text);
+    if (text == box->currentText())
+        return;
+    const int cursor = box->lineEdit()->cursorPosition();
+    box->setEditText(text);
+    box->lineEdit()->setCursorPosition(cursor);
+}
+
 void KxFindReplaceDlg::updateButtons()
 {
-    const bool canFind = !m_find->currentText().isEmpty();
+    const bool canFind = !m_find->currentText().isEmpty(), canChange = canFind && !isActiveDocumentReadOnly();
     m_findNext->setEnabled(canFind);
-    m_replaceAll->setEnabled(canFind);
-    m_replace->setEnabled(!m_replacing || canFind);
+    m_replaceAll->setEnabled(canChange);
+    m_replace->setEnabled(m_replacing ? canChange : !isActiveDocumentReadOnly());
 }
 
 KFindTextMatcher KxFindReplaceDlg::wanted() const
@@ -142,6 +190,7 @@ KFindTextMatcher KxFindReplaceDlg::wanted() const
     what.text = m_find->currentText();
     what.matchCase = m_matchCase->isChecked();
     what.wholeWords = m_wholeWords->isChecked();
+    what.matchWidth = m_matchWidth->isChecked();
     return what;
 }
 
@@ -172,7 +221,7 @@ void KxFindReplaceDlg::replace()
         return;
     }
     addToHistory(m_replacement);
-    if (m_search.hasFound())
+    if (m_search.hasFound() || m_search.takeSelected(wanted()))
         m_search.replace(m_replacement->currentText());
     findNext();
 }
@@ -190,7 +239,15 @@ void KxFindReplaceDlg::replaceAll()
 
 void KxFindReplaceDlg::remember()
 {
-    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked() };
+    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), m_matchWidth->isChecked() };
+}
+
+bool KxFindReplaceDlg::event(QEvent *event)
+{
+    // People may come back from another document.
+    if (event->type() == QEvent::WindowActivate)
+        updateButtons();
+    return KxModelessDialog::event(event);
 }
 
 void KxFindReplaceDlg::closeEvent(QCloseEvent *event)

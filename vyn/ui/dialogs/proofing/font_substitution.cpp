@@ -9,14 +9,9 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/slides/handout_master.h"
-#include "vyn/model/slides/master.h"
-#include "vyn/model/slides/notes_master.h"
-#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/font_replacement.h"
 
 #include <QDialogButtonBox>
@@ -26,7 +21,7 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
-static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
+static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Missing Fonts", "VY_REPLACEMISSFONTS" };
 
 static zbase::tv_stdptr<IKFontTable> fontTable()
 {
@@ -41,30 +36,34 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     , m_table(new QTreeWidget(this))
     , m_family(new KComboBox(this))
     , m_sample(new QLabel(this))
+    , m_sentence(new QLabel(this))
 {
-    setWindowTitle(tr("Font Substitution"));
+    setWindowTitle(tr("Font substitutions"));
     setWndClassName(this, "KxFontSubstitutionDlg");
     const auto px = [](double length) { return int(KQIVStyle::dpiScaled(length)); };
     auto *intro = new QLabel(tr("These fonts are not on this computer. Their texts are displayed and printed with others:"), this);
     intro->setWordWrap(true);
-    m_table->setHeaderLabels({ tr("Missing font"), tr("Shown with") });
+    m_table->setHeaderLabels({ tr("Missing document font"), tr("Substituted font") });
     m_table->header()->setSectionResizeMode(QHeaderView::Stretch);
     m_table->setRootIsDecorated(false);
     m_table->setMinimumSize(px(400), px(160));
     m_sample->setFixedHeight(px(48));
-    auto *label = new QLabel(tr("&Show with:"), this);
+    auto *label = new QLabel(tr("&Substituted font:"), this);
     label->setBuddy(m_family);
     auto *row = new QHBoxLayout;
     row->addWidget(label);
     row->addWidget(m_family, 1);
     auto *convert = new QPushButton(tr("Convert &Permanently..."), this);
     convert->setAutoDefault(false);
+    convert->setEnabled(!isActiveDocumentReadOnly());
+    m_sentence->setWordWrap(true);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     buttons->addButton(convert, QDialogButtonBox::ResetRole);
     auto *column = new QVBoxLayout(this);
     column->addWidget(intro);
     column->addWidget(m_table, 1);
     column->addLayout(row);
+    column->addWidget(m_sentence);
     column->addWidget(m_sample);
     column->addWidget(buttons);
     connect(m_table, &QTreeWidget::currentItemChanged, this, &KxFontSubstitutionDlg::showRow);
@@ -89,7 +88,10 @@ HRESULT KxFontSubstitutionDlg::dialogUpdate()
     for (auto font = m_before.begin(); font != m_before.end(); ++font)
         new QTreeWidgetItem(m_table, { font.key(), font.value() });
     m_table->setCurrentItem(m_table->topLevelItem(0));
-    return m_before.isEmpty() ? E_FAIL : S_OK;
+    if (!m_before.isEmpty())
+        return S_OK;
+    zMessageBox(parentWidget(), tr("No font substitution is necessary. All fonts used in this document are available."), {}, BoxInformation);
+    return E_FAIL;
 }
 
 void KxFontSubstitutionDlg::showRow()
@@ -111,6 +113,7 @@ void KxFontSubstitutionDlg::choose(const QString &family)
     QFont font(family);
     font.setPixelSize(int(KQIVStyle::dpiScaled(22)));
     m_sample->setFont(font);
+    m_sentence->setText(tr("‘%1’ will be displayed and printed using ‘%2’.").arg(shown->text(0), family));
     m_sample->setText(tr("The quick brown fox 123"));
 }
 
@@ -125,17 +128,8 @@ QMap<QString, QString> KxFontSubstitutionDlg::changes() const
     return changes;
 }
 
-void refreshTexts(IPresentation *presentation)
-{
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
-        master->getSlideLayer()->onThemeChanged();
-    if (presentation->notesMaster())
-        presentation->notesMaster()->getSlideLayer()->onThemeChanged();
-    if (presentation->handoutMaster())
-        presentation->handoutMaster()->getSlideLayer()->onThemeChanged();
-}
-
-void KxFontSubstitutionDlg::accept()
+/// Texts keep the names of their fonts.
+void KxFontSubstitutionDlg::showChoices()
 {
     auto *table = dynamic_cast<KFontTable *>(fontTable().get());
     const QMap<QString, QString> changed = changes();
@@ -145,17 +139,22 @@ void KxFontSubstitutionDlg::accept()
         table->SetMatchFamilyIndex(table->indexOf(font.key()), table->indexOf(font.value()));
     }
     if (!changed.isEmpty())
-        refreshTexts(selection::presentation());
+        refreshTexts(KVApplication::getInstance()->activePresentation());
+}
+
+void KxFontSubstitutionDlg::accept()
+{
+    showChoices();
     KxShellDialog::accept();
 }
 
 void KxFontSubstitutionDlg::convert()
 {
-    if (isActiveDocumentReadOnly()
-        || zMessageBox(this, tr("All texts in these fonts get the fonts that they are shown with now, also on other computers. Do you want to continue?"),
+    if (zMessageBox(this, tr("All texts in these fonts get the fonts that they are shown with now, also on other computers. Do you want to continue?"),
                {}, BoxYesNo | BoxQuestion)
-            != AnswerYes)
+        != AnswerYes)
         return;
+    showChoices();
     KTransToolGuard step(selection::transactionTool(), kReplaceFonts);
     for (int row = 0; row < m_table->topLevelItemCount(); ++row)
         step.done |= replaceFont(selection::presentation(), m_table->topLevelItem(row)->text(0), m_table->topLevelItem(row)->text(1)) == S_OK;

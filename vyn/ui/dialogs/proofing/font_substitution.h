@@ -6,10 +6,6 @@
 class KComboBox;
 class QLabel;
 class QTreeWidget;
-struct IPresentation;
-
-/// Lays every text out anew, after other fonts became usable.
-void refreshTexts(IPresentation *presentation);
 
 /// Which installed fonts show the texts whose fonts this machine lacks. Texts keep the names of their fonts, unless the
 /// user converts them for good.
@@ -25,6 +21,7 @@ public:
 
 private:
     void showRow();
+    void showChoices();
     void choose(const QString &family);
     void convert();
     /// The choices that differ from what was there.
@@ -32,6 +29,6 @@ private:
 
     QTreeWidget *m_table;
     KComboBox *m_family;
-    QLabel *m_sample;
+    QLabel *m_sample, *m_sentence;
     QMap<QString, QString> m_before;
 };

@@ -6,15 +6,15 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/window/main_window.h"
-#include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
-#include "core/text/font_table.h"
+#include "core/edit/selected_formats.h"
+#include "core/layer/application.h"
 #include "core/text/fonts.h"
+#include "core/text/text_format.h"
+#include "core/text/text_target.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/model/document/presentation_operations.h"
-#include "vyn/model/text/font_replacement.h"
-#include "vyn/model/text/used_fonts.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -22,29 +22,22 @@
 
 namespace {
 
-const NamedText kStep { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
-
-QStringList fontsOf(IPresentation *presentation)
+/// Of what is selected.
+QString currentFont()
 {
-    QStringList names;
-    zbase::tv_stdptr<IKFontTable> table;
-    if (FAILED(presentation->getFontTable(table.put())) || !table)
-        return names;
-    for (int i = 0; i < table->Count(); ++i) {
-        TxFontFamilyName family;
-        if (SUCCEEDED(table->GetAt(i, &family)) && !family.name().isEmpty())
-            names.append(family.name());
-    }
-    names.removeDuplicates();
-    names.sort(Qt::CaseInsensitive);
-    return names;
+    IKApplication *application = KxApplication::coreApplication();
+    const TextTarget text = application ? selectedTexts(application->activeView()) : TextTarget();
+    zbase::tv_bstr name;
+    if (text.isAlive())
+        text.readRuns([&](IKTextFont *font, const TextPiece &) { return font->GetName(name.put(), IKTextFont::Latin), S_FALSE; });
+    return name.toQString();
 }
 
 class KxRepalceFontCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
     void update() override { setEnabled(selection::presentation() && !isActiveDocumentReadOnly()); }
-    void onTriggered() override { runDialog(KxReplaceFontDlg::Id, nullptr); }
+    void onTriggered() override { runDialog(KxReplaceFontDlg::Id, static_cast<IKPresentationInfo *>(KVApplication::getInstance()->activePresentation())); }
 };
 const KCommandRegistration<KxRepalceFontCommand, KxMainWindow> s_command(u"KxRepalceFontCommand");
 
@@ -79,13 +72,15 @@ KxReplaceFontDlg::KxReplaceFontDlg(QWidget *parent)
 
 HRESULT KxReplaceFontDlg::dialogUpdate()
 {
-    IPresentation *presentation = selection::presentation();
-    if (!presentation)
-        return E_FAIL;
+    m_presentation = dynamic_cast<KVPresentation *>(objParam());
+    setEnabled(m_presentation);
+    if (!m_presentation)
+        return S_OK;
     m_from->clear();
-    m_from->addItems(fontsOf(presentation));
-    // Those that the machine lacks are the likely ones.
-    m_from->setCurrentIndex(qMax(0, m_from->findText(missingFonts(presentation).value(0), Qt::MatchFixedString)));
+    m_from->addItems(documentFonts(m_presentation));
+    // Else those that the machine lacks are the likely ones.
+    const int selected = m_from->findText(currentFont(), Qt::MatchFixedString);
+    m_from->setCurrentIndex(qMax(0, selected >= 0 ? selected : m_from->findText(m_presentation->missingFonts().value(0), Qt::MatchFixedString)));
     m_to->clear();
     m_to->addItems(TxFonts::families());
     m_to->setCurrentIndex(qMax(0, m_to->findText(TxFonts::substitute(m_from->currentText()))));
@@ -101,17 +96,13 @@ void KxReplaceFontDlg::updateButton()
 void KxReplaceFontDlg::replace()
 {
     const QString from = m_from->currentText(), to = m_to->currentText();
-    {
-        KTransToolGuard step(selection::transactionTool(), kStep);
-        const HRESULT hr = replaceFont(selection::presentation(), from, to);
-        step.done = hr == S_OK;
-        if (hr != S_OK) {
-            zMessageBox(this, tr("Document does not have the font %1!").arg(from), {}, BoxWarning);
-            return;
-        }
+    if (replaceDocumentFont(m_presentation, from, to) != S_OK) {
+        zMessageBox(this, tr("Document does not have the font %1!").arg(from), {}, BoxWarning);
+        return;
     }
-    // What is replaced is no font of the presentation any more.
-    m_from->removeItem(m_from->currentIndex());
+    // What is replaced is no font of the presentation any more, but new texts may begin with the usual one.
+    if (from != QLatin1String("Arial"))
+        m_from->removeItem(m_from->currentIndex());
     if (m_from->findText(to, Qt::MatchExactly | Qt::MatchCaseSensitive) < 0)
         m_from->addItem(to);
     m_from->setCurrentIndex(m_from->findText(to, Qt::MatchExactly | Qt::MatchCaseSensitive));

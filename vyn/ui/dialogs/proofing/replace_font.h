@@ -2,6 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 
 class KComboBox;
+class KVPresentation;
 class QPushButton;
 
 /// Puts one font in the place of another in the whole active presentation, as often as the user likes.
@@ -18,6 +19,7 @@ private:
     void replace();
     void updateButton();
 
+    KVPresentation *m_presentation = nullptr;
     KComboBox *m_from, *m_to;
     QPushButton *m_replace;
 };

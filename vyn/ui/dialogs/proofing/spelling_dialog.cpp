@@ -26,6 +26,8 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
     setWindowTitle(tr("Spell Check"));
     setWndClassName(this, "KxCheckSpellingDlg");
     const auto px = [](double length) { return int(KQIVStyle::dpiScaled(length)); };
+    constexpr int LongestText = 255;
+    m_replacement->setMaxLength(LongestText);
     m_paragraph->setReadOnly(true);
     m_paragraph->setTabChangesFocus(true);
     m_paragraph->setFixedHeight(px(84));
@@ -89,6 +91,8 @@ KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
         const bool differs = !text.isEmpty() && text != m_walk.mistake().word;
         m_change->setEnabled(differs);
         m_changeAll->setEnabled(differs);
+        const QSignalBlocker quiet(m_suggestions);
+        m_suggestions->setCurrentItem(m_suggestions->findItems(text, Qt::MatchFixedString).value(0));
     });
     connect(m_suggestions, &QListWidget::currentTextChanged, this, &KxCheckSpellingDlg::useSuggestion);
     connect(m_suggestions, &QListWidget::itemActivated, this, &KxCheckSpellingDlg::change);
@@ -102,11 +106,11 @@ QAction *KxCheckSpellingDlg::addRule(QMenu *menu, const QString &text, int setti
     action->setChecked(settings->number(Setting::Id(setting)) > 0);
     connect(action, &QAction::toggled, this, [this, settings, setting](bool on) {
         settings->SetValue(Setting::Id(setting), on);
-        const SpellChecker::Mistake &shown = m_walk.mistake();
-        if (SpellChecker::instance()->isRight(shown.word, shown.language))
-            goOn();
-        else
-            showMistake();
+        if (setting == int(Setting::SplChkSuggestSpellingCorrections))
+            return showMistake();
+        // Words that were passed over may be wrong now.
+        m_walk = {};
+        goOn();
     });
     return action;
 }
@@ -165,18 +169,22 @@ void KxCheckSpellingDlg::showMistake()
     const SpellChecker::Mistake &mistake = m_walk.mistake();
     m_language->setText(textLanguageName(mistake.language));
     int start = 0;
-    const QString text = m_walk.paragraph(&start).replace(QChar(TxLineBreak), QLatin1Char('\n'));
+    QVector<SpellChecker::Mistake> all;
+    const QString text = m_walk.paragraph(&start, &all).replace(QChar(TxLineBreak), QLatin1Char('\n'));
     m_paragraph->setPlainText(text);
     QTextCursor cursor(m_paragraph->document());
     cursor.select(QTextCursor::Document);
     cursor.setCharFormat({}); // new text looks like the old one did at its start
-    cursor.setPosition(start);
-    cursor.setPosition(start + mistake.range.length, QTextCursor::KeepAnchor);
-    QTextCharFormat wrong;
-    wrong.setForeground(QColor(0xE0, 0x31, 0x31));
-    wrong.setFontWeight(QFont::Bold);
-    cursor.mergeCharFormat(wrong);
-    cursor.clearSelection();
+    for (const SpellChecker::Mistake &one : qAsConst(all)) {
+        QTextCharFormat wrong;
+        wrong.setForeground(QColor(0xE0, 0x31, 0x31));
+        wrong.setFontWeight(one.word == mistake.word ? QFont::Bold : QFont::Normal);
+        wrong.setFontUnderline(one.range.start == start);
+        cursor.setPosition(one.range.start);
+        cursor.setPosition(one.range.end(), QTextCursor::KeepAnchor);
+        cursor.mergeCharFormat(wrong);
+    }
+    cursor.setPosition(start + mistake.range.length);
     m_paragraph->setTextCursor(cursor);
     m_paragraph->ensureCursorVisible();
 

@@ -4,12 +4,14 @@
 #include "core/app/style/style.h"
 #include "core/text/spelling/thesaurus.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/find.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
+#include <QComboBox>
 #include <QDialogButtonBox>
+#include <QGridLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -21,32 +23,49 @@ class KxThesaurusDlg : public KxShellDialog {
 public:
     explicit KxThesaurusDlg(QWidget *parent)
         : KxShellDialog(parent)
-        , m_word(new QLineEdit(this))
+        , m_word(new QComboBox(this))
+        , m_languages(new QComboBox(this))
         , m_words(new QTreeWidget(this))
         , m_note(new QLabel(this))
     {
         setWindowTitle(tr("Thesaurus"));
         setWndClassName(this, "KxThesaurusDlg");
+        m_word->setObjectName(QStringLiteral("wordCombo"));
+        m_word->setEditable(true);
+        m_word->setCompleter(nullptr);
+        m_languages->setObjectName(QStringLiteral("langCombo"));
+        for (const int language : Thesaurus::instance()->languages())
+            m_languages->addItem(textLanguageName(language), language);
         m_words->setHeaderHidden(true);
-        m_words->setIndentation(0);
-        m_words->setMinimumSize(int(KQIVStyle::dpiScaled(320)), int(KQIVStyle::dpiScaled(280)));
+        m_words->setIndentation(px(12));
+        m_words->setRootIsDecorated(false);
+        m_words->setMinimumSize(px(400), px(280));
         m_note->setWordWrap(true);
-        auto *label = new QLabel(tr("&Looked up:"), this);
-        label->setBuddy(m_word);
+        auto *top = new QGridLayout;
+        const auto add = [&](int column, const QString &text, QWidget *widget) {
+            auto *label = new QLabel(text, this);
+            label->setBuddy(widget);
+            top->addWidget(label, 0, column);
+            top->addWidget(widget, 1, column);
+            top->setColumnStretch(column, 1);
+        };
+        add(0, tr("&Current word:"), m_word);
+        add(1, tr("&Language"), m_languages);
+        auto *label = new QLabel(tr("&Alternatives:"), this);
+        label->setBuddy(m_words);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
         m_replace = buttons->addButton(tr("&Replace"), QDialogButtonBox::AcceptRole);
         m_lookUp = buttons->addButton(tr("Look &Up"), QDialogButtonBox::ActionRole);
         m_lookUp->setAutoDefault(false);
         auto *column = new QVBoxLayout(this);
-        for (QWidget *widget : std::initializer_list<QWidget *> { label, m_word, m_words, m_note, buttons })
+        column->addLayout(top);
+        for (QWidget *widget : std::initializer_list<QWidget *> { label, m_words, m_note, buttons })
             column->addWidget(widget);
-        connect(m_word, &QLineEdit::textEdited, this, &KxThesaurusDlg::lookUp);
+        connect(m_word, &QComboBox::editTextChanged, this, &KxThesaurusDlg::lookUp);
+        connect(m_languages, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxThesaurusDlg::lookUp);
         connect(m_words, &QTreeWidget::currentItemChanged, this, &KxThesaurusDlg::updateButtons);
         connect(m_words, &QTreeWidget::itemActivated, this, &KxThesaurusDlg::accept);
-        connect(m_lookUp, &QPushButton::clicked, this, [this] {
-            m_word->setText(chosen());
-            lookUp();
-        });
+        connect(m_lookUp, &QPushButton::clicked, this, [this] { remember(chosen()); });
         connect(buttons, &QDialogButtonBox::accepted, this, &KxThesaurusDlg::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
@@ -57,7 +76,16 @@ public:
         const SpellChecker::Mistake word = wordAtCaret();
         m_canReplace = !word.word.isEmpty() && !isActiveDocumentReadOnly();
         m_language = word.language;
-        m_word->setText(word.word);
+        // The word stays to be seen where it stands.
+        if (!word.word.isEmpty())
+            showFoundText({ selection::editedPart().text->GetTextFrame(), word.range });
+        const QSignalBlocker quiet(m_languages);
+        m_languages->setCurrentIndex(-1);
+        for (int i = 0; i < m_languages->count() && m_languages->currentIndex() < 0; ++i) {
+            if (Thesaurus::instance()->isSameList(m_languages->itemData(i).toInt(), m_language))
+                m_languages->setCurrentIndex(i);
+        }
+        remember(word.word);
         lookUp();
         if (m_words->topLevelItemCount())
             m_words->setFocus();
@@ -81,6 +109,13 @@ public:
     }
 
 private:
+    /// Looks it up; the way back to earlier words is the list.
+    void remember(const QString &word)
+    {
+        if (!word.isEmpty() && m_word->findText(word, Qt::MatchExactly) < 0)
+            m_word->addItem(word);
+        m_word->setEditText(word);
+    }
     QString chosen() const
     {
         const QTreeWidgetItem *item = m_words->currentItem();
@@ -94,9 +129,12 @@ private:
     void lookUp()
     {
         m_words->clear();
-        const QString word = m_word->text().trimmed();
-        for (const Thesaurus::Meaning &meaning : Thesaurus::instance()->meanings(word, m_language)) {
-            auto *group = new QTreeWidgetItem(m_words, { QStringLiteral("%1 (%2)").arg(meaning.words.value(0), meaning.kind) });
+        const QString word = m_word->currentText().trimmed();
+        const int language = m_languages->currentIndex() < 0 ? m_language : m_languages->currentData().toInt();
+        for (const Thesaurus::Meaning &meaning : Thesaurus::instance()->meanings(word, language)) {
+            const QString kind = meaning.kind.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(meaning.kind);
+            auto *group = new QTreeWidgetItem(m_words, { QStringLiteral("%1. %2").arg(m_words->topLevelItemCount() + 1).arg(meaning.words.value(0) + kind) });
+            group->setFlags(Qt::ItemIsEnabled);
             QFont bold = m_words->font();
             bold.setBold(true);
             group->setFont(0, bold);
@@ -106,17 +144,17 @@ private:
         m_words->expandAll();
         if (QTreeWidgetItem *first = m_words->topLevelItem(0))
             m_words->setCurrentItem(first->child(0));
-        m_note->setText(!Thesaurus::instance()->hasLanguage(m_language)
-                ? tr("The system has no thesaurus for %1. They come as packages whose names begin with “mythes”.").arg(textLanguageName(m_language))
+        m_note->setText(!Thesaurus::instance()->hasLanguage(language)
+                ? tr("The system has no thesaurus for %1. They come as packages whose names begin with “mythes”.").arg(textLanguageName(language))
                 : !word.isEmpty() && !m_words->topLevelItemCount() ? tr("No other words were found.") : QString());
         updateButtons();
     }
 
-    QLineEdit *m_word;
+    QComboBox *m_word, *m_languages;
     QTreeWidget *m_words;
     QLabel *m_note;
     QPushButton *m_replace, *m_lookUp;
-    int m_language = 0;
+    int m_language = 0; ///< of the text
     bool m_canReplace = false;
 };
 

@@ -13,6 +13,9 @@
 #include <QListWidget>
 #include <QPushButton>
 
+#include <algorithm>
+#include <numeric>
+
 static WordLists &wordLists()
 {
     return SpellChecker::instance()->wordLists();
@@ -24,6 +27,7 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
     : KxShellDialog(parent)
     , m_list(new QListWidget(this))
     , m_path(new QLabel(this))
+    , m_folder(QDir::homePath())
 {
     setWindowTitle(tr("Custom Dictionaries"));
     setWndClassName(this, "KxCustomDictionaryDlg");
@@ -44,7 +48,7 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
     };
     QPushButton *edit = addButton(tr("&Modify..."), &KxCustomDictionaryDlg::editWords);
     QPushButton *makeDefault = addButton(tr("Set &Default"), [this] {
-        wordLists().makeDefault(m_list->currentRow());
+        wordLists().makeDefault(current());
         dialogUpdate();
     });
     addButton(tr("&New..."), &KxCustomDictionaryDlg::addNew);
@@ -61,21 +65,32 @@ KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
             button->setEnabled(current >= 0);
         makeDefault->setEnabled(current > 0);
         if (current >= 0)
-            m_path->setText(tr("Full path: ") + QDir::toNativeSeparators(wordLists().lists()[current].path));
+            m_path->setText(tr("Full path: ") + QDir::toNativeSeparators(wordLists().lists()[this->current()].path));
     });
     connect(m_list, &QListWidget::itemChanged, this, [this](const QListWidgetItem *item) {
-        wordLists().setEnabled(m_list->row(item), item->checkState() == Qt::Checked);
+        wordLists().setEnabled(m_rows[m_list->row(item)], item->checkState() == Qt::Checked);
         SpellChecker::instance()->refresh();
     });
     connect(m_list, &QListWidget::itemActivated, this, &KxCustomDictionaryDlg::editWords);
 }
 
+int KxCustomDictionaryDlg::current() const
+{
+    return m_rows.value(m_list->currentRow(), -1);
+}
+
+/// The default one first, the others by their places.
 HRESULT KxCustomDictionaryDlg::dialogUpdate()
 {
     const QSignalBlocker quiet(m_list);
     const int current = m_list->currentRow();
+    const QVector<WordLists::List> &lists = wordLists().lists();
+    m_rows.resize(lists.size());
+    std::iota(m_rows.begin(), m_rows.end(), 0);
+    std::sort(m_rows.begin() + 1, m_rows.end(), [&](int a, int b) { return QString::localeAwareCompare(lists[a].path, lists[b].path) < 0; });
     m_list->clear();
-    for (const WordLists::List &list : wordLists().lists()) {
+    for (const int number : qAsConst(m_rows)) {
+        const WordLists::List &list = lists[number];
         const QString name = QFileInfo(list.path).fileName();
         auto *item = new QListWidgetItem(m_list->count() ? name : name + tr("(Default)"), m_list);
         item->setCheckState(list.enabled ? Qt::Checked : Qt::Unchecked);
@@ -102,8 +117,9 @@ void KxCustomDictionaryDlg::add(const QString &path)
     const QString name = QFileInfo(path).fileName();
     switch (wordLists().add(path)) {
     case WordLists::WasAdded:
+        m_folder = QFileInfo(path).path();
         dialogUpdate();
-        m_list->setCurrentRow(m_list->count() - 1);
+        m_list->setCurrentRow(m_rows.indexOf(wordLists().lists().size() - 1));
         return;
     case WordLists::WasThere:
         zMessageBox(this, tr("An error occurred when adding \"%1\". The file has already existed.").arg(name), windowTitle(), BoxWarning);
@@ -134,7 +150,7 @@ void KxCustomDictionaryDlg::addFile()
 {
     if (!hasRoom())
         return;
-    const QString path = QFileDialog::getOpenFileName(this, tr("Add Custom Dictionary"), QDir::homePath(),
+    const QString path = QFileDialog::getOpenFileName(this, tr("Add Custom Dictionary"), m_folder,
         tr("Dictionary file") + QStringLiteral(" (*.dic *.txt);;") + tr("All files") + QStringLiteral(" (*)"));
     if (!path.isEmpty())
         add(path);
@@ -146,7 +162,10 @@ void KxCustomDictionaryDlg::removeList()
         zMessageBox(this, tr("The last dictionary cannot be deleted!"), {}, BoxInformation);
         return;
     }
-    wordLists().remove(m_list->currentRow());
+    const QString question = tr("Removing the custom dictionary may affect the custom dictionary used by other Qiv Office programs. Do you want to continue?");
+    if (!current() && zMessageBox(this, question, {}, BoxOkCancel | BoxInformation) != AnswerOk)
+        return;
+    wordLists().remove(current());
     dialogUpdate();
 }
 
@@ -154,7 +173,7 @@ void KxCustomDictionaryDlg::editWords()
 {
     if (m_list->currentRow() < 0)
         return;
-    KxEditDictionaryDlg dialog(m_list->currentRow(), this);
+    KxEditDictionaryDlg dialog(current(), this);
     runModal(&dialog);
     SpellChecker::instance()->refresh();
 }

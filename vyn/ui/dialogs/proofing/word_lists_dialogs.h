@@ -17,6 +17,8 @@ public:
 
 private:
     bool hasRoom();
+    /// The number of the current list; -1 for none.
+    int current() const;
     void add(const QString &path);
     void addNew();
     void addFile();
@@ -25,6 +27,8 @@ private:
 
     QListWidget *m_list;
     QLabel *m_path;
+    QVector<int> m_rows; ///< numbers of the lists
+    QString m_folder; ///< of the file that was added last
 };
 
 /// The words of one file.

@@ -68,6 +68,8 @@ KxGridAndGuidsDlg::KxGridAndGuidsDlg(QWidget *parent)
     auto *label = new QLabel(tr("S&pacing:"), this);
     label->setBuddy(m_spacing);
     m_spacing->setEditable(true);
+    m_spacing->setInsertPolicy(QComboBox::NoInsert);
+    m_spacing->setCompleter(nullptr); // it would make "2 grid per cm" of a 2
     m_spacing->setToolTip(tr("Enter 0.1 cm to 5.079 cm of value"));
     for (const auto &spacing : kSpacings)
         m_spacing->addItem(tr(spacing.text));
@@ -84,8 +86,12 @@ KxGridAndGuidsDlg::KxGridAndGuidsDlg(QWidget *parent)
     column->addWidget(buttons);
     column->setSizeConstraint(QLayout::SetFixedSize);
     connect(m_guides, &QCheckBox::toggled, m_follow, &QWidget::setEnabled);
-    connect(m_spacing, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
-        m_spacing->setEditText(textOf(kSpacings[index].centimetres));
+    // A usual value stands there as its number.
+    connect(m_spacing, &QComboBox::editTextChanged, this, [this](const QString &text) {
+        const int named = m_spacing->findText(text, Qt::MatchExactly | Qt::MatchCaseSensitive);
+        if (named < 0)
+            return;
+        m_spacing->setEditText(textOf(kSpacings[named].centimetres));
         m_spacing->lineEdit()->selectAll();
     });
     connect(buttons, &QDialogButtonBox::accepted, this, &KxGridAndGuidsDlg::accept);
@@ -131,10 +137,7 @@ void KxGridAndGuidsDlg::accept()
 {
     if (!m_presentation)
         return KxShellDialog::accept();
-    // The name of a usual value may stand there, too.
-    const int named = m_spacing->findText(m_spacing->currentText(), Qt::MatchExactly | Qt::MatchCaseSensitive);
-    const double wanted =
-        named >= 0 ? kSpacings[named].centimetres : locale().toDouble(m_spacing->currentText().trimmed());
+    const double wanted = locale().toDouble(m_spacing->currentText().trimmed());
     const bool isNumber = wanted < 0 || wanted > 0;
     if (!isNumber || wanted < Least || wanted > Most) {
         m_spacing->setEditText(textOf(isNumber ? qBound(Least, wanted, Most) : m_shown));

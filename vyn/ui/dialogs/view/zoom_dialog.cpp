@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "vyn/commands/view/view_types.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QCoreApplication>
 #include <QDialogButtonBox>
@@ -31,6 +32,12 @@ KxViewZoomDlg::KxViewZoomDlg(QWidget *parent)
         choice->installEventFilter(this);
     }
     m_fit->installEventFilter(this);
+    connect(m_fit, &QRadioButton::clicked, this, [this] {
+        double fitting = 0;
+        const QSignalBlocker quiet(m_percent);
+        if (m_pane && SUCCEEDED(m_pane->GetPaneAgent()->ComputeFitZoom(&fitting)))
+            m_percent->setValue(qRound(fitting));
+    });
     m_other->hide();
     choices->addWidget(m_other);
     m_percent->setSuffix(QStringLiteral("%"));
@@ -67,7 +74,7 @@ HRESULT KxViewZoomDlg::dialogUpdate()
         return E_FAIL;
     m_pane->GetFitFlag(&fits);
     const int least = m_pane->GetMinZoom(), most = m_pane->GetMaxZoom();
-    m_percent->setRange(least, most);
+    m_percent->setRange(1, 9999); // what is out of bounds is put right by OK, not while somebody types
     m_percent->setValue(qRound(zoom));
     for (const auto &[percent, choice] : qAsConst(m_usual))
         choice->setEnabled(percent >= least && percent <= most);
@@ -90,6 +97,13 @@ void KxViewZoomDlg::onValueChanged(int value)
 
 void KxViewZoomDlg::accept()
 {
+    const int value = m_percent->value(), possible = m_pane ? qBound(m_pane->GetMinZoom(), value, m_pane->GetMaxZoom()) : value;
+    if (!m_fit->isChecked() && value != possible) {
+        m_percent->setValue(possible);
+        m_percent->setFocus();
+        m_percent->selectAll();
+        return;
+    }
     if (m_pane)
         m_fit->isChecked() ? m_pane->SetFit(1) : m_pane->SetZoomPercent(m_percent->value());
     KxShellDialog::accept();
@@ -97,10 +111,11 @@ void KxViewZoomDlg::accept()
 
 bool KxViewZoomDlg::processAccelKey(QKeyEvent *event)
 {
-    const bool letter = event->key() >= Qt::Key_A && event->key() <= Qt::Key_Z;
-    if (!focusWidget() || event->modifiers() || !letter)
+    const int key = event->key();
+    const bool isMnemonic = (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_1 && key <= Qt::Key_9);
+    if (!focusWidget() || event->modifiers() || !isMnemonic)
         return false;
-    QCoreApplication::postEvent(this, new QKeyEvent(QEvent::KeyPress, event->key(), Qt::AltModifier));
+    QCoreApplication::postEvent(this, new QKeyEvent(QEvent::KeyPress, key, Qt::AltModifier));
     return true;
 }
 

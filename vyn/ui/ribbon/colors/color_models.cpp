@@ -1,6 +1,7 @@
 #include "vyn/ui/ribbon/colors/color_models.h"
 
 #include "core/app/application/application.h"
+#include "core/runtime/services.h"
 #include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/ribbon/colors/color_names.h"
 
@@ -25,6 +26,46 @@ void kxVynColorModel::updateDynamicPart()
     }
     if (!m_noColor.isEmpty())
         _addNoColor(m_noColor);
+}
+
+bool kxVynColorModel::clickIndex(int index)
+{
+    const bool accepted = KxColorModel::clickIndex(index);
+    if (accepted)
+        report("listclick", index);
+    return accepted;
+}
+
+void kxVynColorModel::report(const char *event, int index) const
+{
+    const char *from = m_type == Fill ? "tpdraw" : m_type == Line ? "ptrnd" : m_type == Font ? "tptextfill" : m_type == Background ? "floatground" : nullptr;
+    if (!from)
+        return;
+    ZDcInfoC::Fields fields { { "from", from } };
+    if (index >= 0)
+        fields.insert("location_id", QString::number(index));
+    ZDcInfoC::instance()->postGeneralEvent(QLatin1String("tessal_matchcolor_default_") + QLatin1String(event), fields);
+}
+
+KPaletteColorModel::KPaletteColorModel(int type, int columns, std::vector<QRgb> colors)
+    : KxColorModel(KxApplication::coreApplication(), nullptr)
+    , m_type(type)
+    , m_colors(std::move(colors))
+{
+    setColumns(columns);
+}
+
+bool KPaletteColorModel::prepareItems()
+{
+    for (size_t i = count() ? m_colors.size() : 0; i < m_colors.size(); ++i) {
+        auto *item = new KxColorItem(this);
+        const QColor color(0xFF000000 | m_colors[i]);
+        item->setColor(color);
+        item->setToNewLine(i % size_t(columns()) == 0);
+        item->setDetail(colorName(color.rgba()));
+        addElement(item);
+    }
+    return true;
 }
 
 KxVynHighlightColorModel::KxVynHighlightColorModel()

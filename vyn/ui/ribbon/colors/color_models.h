@@ -7,11 +7,16 @@ class kxVynColorModel : public KxColorModel {
 public:
     int modelType() const override { return m_type; }
     void updateDynamicPart() override;
+    void on_galleryView_show() override { report("listdisplay"); }
+    bool clickIndex(int index) override;
 
 protected:
     kxVynColorModel(int type, bool gradients, const QString &noColor);
 
 private:
+    /// For the operation log, see ZDcInfoC.
+    void report(const char *event, int index = -1) const;
+
     int m_type;
     bool m_gradients;
     QString m_noColor;
@@ -29,6 +34,14 @@ class KxVynLineColorModel : public kxVynColorModel {
 public:
     KxVynLineColorModel()
         : kxVynColorModel(Line, true, tr("No Line"))
+    {
+    }
+};
+
+class KxVynTableBorderColorModel : public kxVynColorModel {
+public:
+    KxVynTableBorderColorModel()
+        : kxVynColorModel(TableBorder, false, tr("No Line"))
     {
     }
 };
@@ -64,6 +77,20 @@ public:
         : kxVynColorModel(ThreeD, false, tr("No Color"))
     {
     }
+};
+
+/// A few colours that never change.
+class KPaletteColorModel : public KxColorModel {
+public:
+    KPaletteColorModel(int type, int columns, std::vector<QRgb> colors);
+    int modelType() const override { return m_type; }
+    bool isFixedSize() const override { return true; }
+    bool prepareItems() override;
+    void updateDynamicPart() override { prepareItems(); }
+
+private:
+    const int m_type;
+    const std::vector<QRgb> m_colors;
 };
 
 /// Fifteen marker colours.

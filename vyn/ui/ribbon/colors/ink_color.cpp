@@ -1,44 +1,21 @@
 // The colour of pens: that of a running show, and that for slides. The description names the command.
 #include "core/app/command/command_factory.h"
+#include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/command_ids.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
-#include "vyn/ui/ribbon/colors/color_names.h"
+#include "vyn/ui/ribbon/colors/color_models.h"
 
 namespace {
-
-class KxVynInkColorModel : public KxColorModel {
-public:
-    KxVynInkColorModel()
-        : KxColorModel(nullptr, nullptr)
-    {
-        setColumns(6);
-    }
-    int modelType() const override { return Ink; }
-    bool isFixedSize() const override { return true; }
-    void updateDynamicPart() override { prepareItems(); }
-    bool prepareItems() override
-    {
-        constexpr QRgb inks[] = { 0xFFFFFF, 0x000000, 0xC00000, 0xFF0000, 0xFFC000, 0xFFFF00, 0x92D050, 0x00B050, 0x00B0F0, 0x0070C0, 0x002060,
-            0x7030A0 };
-        for (size_t i = count() ? std::size(inks) : 0; i < std::size(inks); ++i) {
-            auto *item = new KxColorItem(this);
-            const QColor color(0xFF000000 | inks[i]);
-            item->setColor(color);
-            item->setToNewLine(i == 0);
-            item->setDetail(colorName(color.rgba()));
-            addElement(item);
-        }
-        return true;
-    }
-};
 
 class KxVynInkColorCommand : public KxVynColorCommand {
 public:
     KxVynInkColorCommand(QObject *host, QObject *parent)
-        : KxVynColorCommand(host, parent, new KxVynInkColorModel)
+        : KxVynColorCommand(host, parent,
+            new KPaletteColorModel(KxColorModel::Ink, 6,
+                { 0xFFFFFF, 0x000000, 0xC00000, 0xFF0000, 0xFFC000, 0xFFFF00, 0x92D050, 0x00B050, 0x00B0F0, 0x0070C0, 0x002060, 0x7030A0 }))
     {
     }
     void update() override
@@ -60,6 +37,30 @@ private:
     uint32_t command() const { return property("zavCmd") == QLatin1String("InkDrawColorItem") ? CmdInkDrawColorItem : CmdInkColor; }
 };
 
+/// The colours themselves, where there is room for them.
+class KxVynInkColorEmbedCommand : public KxVynInkColorCommand {
+public:
+    using KxVynInkColorCommand::KxVynInkColorCommand;
+    QWidget *createPocketWidget(QWidget *parent) override
+    {
+        QWidget *colors = createExtendedWidget(parent);
+        colors->setFixedSize(px(120), px(52)); // two rows
+        return colors;
+    }
+};
+
+/// Of strokes on slides, which know no gradients.
+class KxVynInkLineColorCommand : public KxVynLineColorCommand {
+public:
+    KxVynInkLineColorCommand(QObject *host, QObject *parent)
+        : KxVynLineColorCommand(host, parent)
+    {
+        static_cast<KxColorModel *>(dataSource())->hideGradientFillEntrance(true);
+    }
+};
+
 const KCommandRegistration<KxVynInkColorCommand, KxMainWindow> ink(u"KxVynInkColorCommand");
+const KCommandRegistration<KxVynInkLineColorCommand, KxMainWindow> strokes(u"KxVynInkLineColorCommand");
+const KCommandRegistration<KxVynInkColorEmbedCommand, KxMainWindow> embedded(u"KxVynInkColorEmbedCommand");
 
 }

@@ -5,7 +5,8 @@
 #include "core/base/variant.h"
 #include "core/drawing/shape_face.h"
 #include "core/edit/shape_commands.h"
-#include "core/layer/format_guard.h"
+#include "core/runtime/services.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -45,30 +46,33 @@ public:
     void onTriggered() override
     {
         const QStringList files = askForPictures(mainWindow(), QObject::tr("Insert Pictures on Several Slides"));
-        const std::vector<ISlide *> selected = selection::slides();
+        const auto page = selection::slide();
+        auto *current = dynamic_cast<ISlide *>(page.get());
         IPresentation *presentation = selection::presentation();
         const auto info = selection::info();
         int index = 0;
-        if (files.isEmpty() || selected.empty() || !presentation || !info || FAILED(presentation->slides()->indexOf(selected.back(), &index)))
+        if (files.isEmpty() || !current || !presentation || !info || FAILED(presentation->slides()->indexOf(current, &index)))
             return;
-        changeInStep(KxApplication::coreApplication(), QObject::tr("Insert Picture"), [&] {
-            for (const QString &file : files) {
-                tv_stdptr<ISlide> slide;
-                if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
-                    int layout = 0;
-                    selected.back()->getFollowedSlide()->getSlideId(&layout);
-                    if (FAILED(presentation->slides()->insert(-1, layout, slide.put(), 0)))
-                        return;
-                }
-                ++index;
-                info->SelectSlide(slide.get(), 0);
-                IKVynView *view = selection::view();
-                OneFile argument(file);
-                tv_stdptr<IKShapeRange> made;
-                if (!view || FAILED(_DgCmdInsertPicture(&argument, view->GetDocumentControl(), made.put())))
+        // Either all of them, or everything stays as it was.
+        KTransToolGuard step(selection::transactionTool(), QObject::tr("Insert Picture"));
+        for (const QString &file : files) {
+            tv_stdptr<ISlide> slide;
+            if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
+                int layout = 0;
+                current->getFollowedSlide()->getSlideId(&layout);
+                if (FAILED(presentation->slides()->insert(-1, layout, slide.put(), 0)))
                     return;
             }
-        });
+            ++index;
+            info->SelectSlide(slide.get(), 0);
+            IKVynView *view = selection::view();
+            OneFile argument(file);
+            tv_stdptr<IKShapeRange> made;
+            if (!view || FAILED(_DgCmdInsertPicture(&argument, view->GetDocumentControl(), made.put())))
+                return;
+        }
+        step.done = true;
+        ZDcInfoC::instance()->postGeneralEvent(QStringLiteral("insert_drawing"), { { "pictures", QString::number(files.size()) } });
     }
 };
 

@@ -13,13 +13,19 @@ namespace {
 class KxVynTableBorderColorCommand : public KxVynColorCommand {
 public:
     KxVynTableBorderColorCommand(QObject *host, QObject *parent)
-        : KxVynColorCommand(host, parent, new KxVynLineColorModel)
+        : KxVynColorCommand(host, parent, new KxVynTableBorderColorModel)
     {
     }
     void update() override
     {
         setEnabled(tables::canChoosePen());
         updateColorIcon(lastColor().toQColor());
+    }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        QWidget *list = KxVynColorCommand::createExtendedWidget(parent);
+        static_cast<KxColorModel *>(dataSource())->putIndexByThemeClr(lastColor(), false);
+        return list;
     }
     void putColor(KxColorModel *, const KThemeColorItem &color, bool noColor) override
     {

@@ -1,0 +1,45 @@
+#include "core/drawing/picture_crop.h"
+
+#include "core/drawing/fill.h"
+#include "core/drawing/picture_colors.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
+#include "core/layer/change_hints.h"
+
+#include <cmath>
+
+namespace drawing {
+
+PictureCrop::PictureCrop(const AbstractShape *shape)
+    : frame(placeOf(*shape))
+{
+    const RelativeRectangle hidden = pictureOf(shape).sourceRectangle();
+    const double width = frame.width() / std::max(0.001, 1 - hidden.left - hidden.right);
+    const double height = frame.height() / std::max(0.001, 1 - hidden.top - hidden.bottom);
+    picture = { frame.left() - hidden.left * width, frame.top() - hidden.top * height, width, height };
+}
+
+HRESULT PictureCrop::store(AbstractShape *shape) const
+{
+    if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)
+        return E_INVALIDARG;
+    const RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
+        (frame.top() - picture.top()) / picture.height(), (picture.right() - frame.right()) / picture.width(),
+        (picture.bottom() - frame.bottom()) / picture.height() };
+    constexpr double Furthest = 10000; // files can't hold much more
+    for (const double side : { hidden.left, hidden.top, hidden.right, hidden.bottom }) {
+        if (std::abs(side) > Furthest)
+            return E_INVALIDARG;
+    }
+    Fill fill = pictureOf(shape);
+    fill.setSourceRectangle(hidden);
+    if (frame != placeOf(*shape)) {
+        shape->setExtents(frame.size());
+        shape->setOffset(frame.topLeft());
+        shape->notifyModelChanged(ChangeHint::Anchor);
+    }
+    setPictureOf(shape, fill);
+    return S_OK;
+}
+
+}

@@ -1,0 +1,97 @@
+#include "vyn/ui/dialogs/document/password_fields.h"
+
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/style/style.h"
+#include "core/app/widgets/widgets.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QFormLayout>
+#include <QGroupBox>
+
+KPasswordFields::KPasswordFields(KVPresentation *presentation)
+    : m_presentation(presentation)
+{
+    zbase::tv_stdptr<IUnknown> object;
+    presentation->coreDocument()->getCryptDocument(object.put());
+    m_passwords = object.query<IKDocumentPasswords>();
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(px(16));
+    m_open = addSection(tr("Ask for a password to &open the file"), "edit_psswd_open");
+    m_change = addSection(tr("Ask for a password to &change the file"), "edit_psswd_modify");
+    m_hint = new QLineEdit;
+    m_hint->setObjectName(QStringLiteral("edit_pwd_hint"));
+    m_hint->setPlaceholderText(tr("Everybody can read it"));
+    static_cast<QFormLayout *>(m_open.box->layout())->addRow(tr("Password &hint"), m_hint);
+    auto *note = new QLabel(
+        tr("Keep the passwords in a safe place: nobody can open the file when they are forgotten. They hold from the next save."));
+    note->setWordWrap(true);
+    column->addWidget(note);
+    setEnabled(bool(m_passwords.get()));
+}
+
+KPasswordFields::Section KPasswordFields::addSection(const QString &title, const char *name)
+{
+    constexpr int LongestPassword = 255;
+    const Section section = { new QGroupBox(title), new KPwdLineEditReveal, new KPwdLineEditReveal, false };
+    section.box->setCheckable(true);
+    section.password->setObjectName(QLatin1String(name));
+    auto *form = new QFormLayout(section.box);
+    auto *label = new QLabel(tr("Password"));
+    label->setMinimumWidth(fontMetrics().horizontalAdvance(tr("Password hint"))); // the sections stand in line
+    form->addRow(label, section.password);
+    form->addRow(tr("Again"), section.again);
+    for (QLineEdit *edit : { section.password, section.again })
+        edit->setMaxLength(LongestPassword);
+    connect(section.box, &QGroupBox::clicked, section.password, [section](bool on) {
+        if (on)
+            section.password->setFocus();
+    });
+    layout()->addWidget(section.box);
+    return section;
+}
+
+void KPasswordFields::load()
+{
+    // The files tell nothing of a password but whether it is right, so an empty field means the present one.
+    const auto show = [](Section &section, bool isSet) {
+        section.wasSet = isSet;
+        section.box->setChecked(isSet);
+        for (QLineEdit *edit : { section.password, section.again }) {
+            edit->clear();
+            edit->setPlaceholderText(isSet ? tr("Unchanged") : QString());
+        }
+    };
+    show(m_open, m_passwords && !m_passwords->openPassword().isEmpty());
+    show(m_change, m_passwords && m_passwords->hasModifyPassword());
+    m_hint->setText(m_passwords ? m_passwords->hint() : QString());
+}
+
+/// Both fields say the same, and something unless there is a password that may stay.
+void KPasswordFields::findFaults(IDlgError &errors)
+{
+    for (const Section &section : { m_open, m_change }) {
+        const QString password = section.password->text(), again = section.again->text();
+        errors.removeError(section.password);
+        if (!section.box->isChecked() || (password == again && (section.wasSet || !password.isEmpty())))
+            continue;
+        errors.addError(section.password, password.isEmpty() && again.isEmpty() ? tr("Please enter a password.") : tr("Two password inconsistencies"));
+    }
+}
+
+void KPasswordFields::apply()
+{
+    if (!m_passwords)
+        return;
+    const auto isChanged = [](const Section &section) { return section.box->isChecked() ? !section.password->text().isEmpty() : section.wasSet; };
+    const auto wanted = [](const Section &section) { return section.box->isChecked() ? section.password->text() : QString(); };
+    if (isChanged(m_open))
+        m_passwords->setOpenPassword(wanted(m_open));
+    if (isChanged(m_change))
+        m_passwords->setModifyPassword(wanted(m_change));
+    const QString hint = m_open.box->isChecked() ? m_hint->text() : QString();
+    const bool hasOtherHint = hint != m_passwords->hint();
+    m_passwords->setHint(hint);
+    if (isChanged(m_open) || isChanged(m_change) || hasOtherHint)
+        m_presentation->documentEdited(false);
+}

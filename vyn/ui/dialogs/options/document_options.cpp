@@ -1,0 +1,297 @@
+// Backups, printing, spelling, passwords and macros.
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/app/widgets/widgets.h"
+#include "core/base/strings.h"
+#include "core/runtime/downloads.h"
+#include "core/runtime/settings.h"
+#include "vyn/api/interfaces/application_info.h"
+#include "vyn/api/interfaces/print_options_info.h"
+#include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/backup/cloud_backup.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_usage.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/services/options.h"
+#include "vyn/automation/macros/macro_security.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/review/spelling.h"
+#include "vyn/ui/dialogs/document/password_fields.h"
+#include "vyn/ui/dialogs/macros/security_fields.h"
+#include "vyn/ui/dialogs/options/folder_field.h"
+#include "vyn/ui/dialogs/options/options_page.h"
+
+#include <QDesktopServices>
+#include <QFormLayout>
+#include <QSpinBox>
+#include <QUrl>
+
+namespace {
+
+KVApplication *program()
+{
+    return KVApplication::getInstance();
+}
+
+QRadioButton *radio(const char *name, const QString &text)
+{
+    auto *button = new QRadioButton(text);
+    button->setObjectName(QLatin1String(name));
+    return button;
+}
+
+QHBoxLayout *row(std::initializer_list<QWidget *> widgets)
+{
+    auto *layout = new QHBoxLayout;
+    for (QWidget *widget : widgets)
+        layout->addWidget(widget);
+    layout->addStretch();
+    return layout;
+}
+
+class BackupOptions final : public OptionsPage {
+public:
+    BackupOptions()
+    {
+        constexpr int LongestInterval = 720, LeastDays = 7, MostDays = 120;
+        addGroup(tr("Local backup"), "groupBox_5");
+        addRows({ { "cbbtn_as_first", "Create &backup files on first save", Setting::GenBackupFile } });
+        m_backsUp = addCheck("cbbtn_enableBackup", tr("Enable &timing backup"));
+        m_modes = new QWidget;
+        m_soon = radio("cbIncBackup", tr("I&ncrement Backup"));
+        m_soon->setToolTip(tr("Soon after each change"));
+        m_timed = radio("cbbtn_timer", tr("Fix &interval"));
+        m_minutes = new KxHexSpinBox;
+        m_minutes->setObjectName(QStringLiteral("spinBox_time"));
+        m_minutes->setRange(1, LongestInterval);
+        auto *modes = new QVBoxLayout(m_modes);
+        modes->setContentsMargins(px(20), 0, 0, 0);
+        modes->addWidget(m_soon);
+        modes->addLayout(row({ m_timed, m_minutes, new QLabel(tr("minutes")) }));
+        group()->addWidget(m_modes);
+        m_folder = new KFolderField("ledtAutoRecoverFileLocation", tr("F&older:"));
+        auto *open = new QPushButton(tr("View &local backup"));
+        m_folder->row()->addWidget(open);
+        group()->addWidget(m_folder);
+
+        addGroup(tr("Keep files cache"), "zkeepbackup");
+        m_days = new KxHexSpinBox;
+        m_days->setObjectName(QStringLiteral("ceKeepCacheDays"));
+        m_days->setRange(LeastDays, MostDays);
+        group()->addLayout(row({ new QLabel(tr("Keep cache for")), m_days, new QLabel(tr("days (Range 7-120)")) }));
+        auto *clear = new QPushButton(tr("&Clear local backup cache"));
+        clear->setObjectName(QStringLiteral("btnClearLocalBackupCacheFiles"));
+        group()->addWidget(clear, 0, Qt::AlignLeft);
+
+        addGroup(tr("Cloud backup"), "widget_autoRoaming");
+        m_cloud = addCheck("AutoRoamingCheckboxDisabled_3", tr("&Enable Cloud backup"));
+        auto *see = new QPushButton(tr("View Clo&ud backup"));
+        group()->addWidget(see, 0, Qt::AlignLeft);
+
+        connect(see, &QPushButton::clicked, this, [] { QDesktopServices::openUrl(cloudPage()); });
+        connect(open, &QPushButton::clicked, this, [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_folder->edit()->text())); });
+        connect(clear, &QPushButton::clicked, this, &BackupOptions::clearBackups);
+        connect(m_backsUp, &QCheckBox::toggled, m_modes, &QWidget::setEnabled);
+        connect(m_timed, &QRadioButton::toggled, m_minutes, &QWidget::setEnabled);
+    }
+    void load() override
+    {
+        OptionsPage::load();
+        IKSettings *settings = program()->settings();
+        m_backsUp->setChecked(settings->number(Setting::EnableBackUp));
+        const bool isSoon = settings->number(Setting::EnableIncBackup) || !settings->number(Setting::AutoSave);
+        (isSoon ? m_soon : m_timed)->setChecked(true);
+        m_minutes->setValue(settings->number(Setting::AutoSaveTimeCycle));
+        m_days->setValue(settings->number(Setting::BackupKeepCacheDays));
+        m_folder->edit()->setText(program()->autoRecoverFolder());
+        m_cloud->setChecked(backup::isCopiedToCloud());
+        m_cloud->parentWidget()->setVisible(!cloudPage().isEmpty());
+        m_modes->setEnabled(m_backsUp->isChecked());
+        m_minutes->setEnabled(m_timed->isChecked());
+    }
+    void findFaults(IDlgError &errors) override { m_folder->findFaults(errors, tr("The directory \"%1\" is not valid.")); }
+    void apply() override
+    {
+        OptionsPage::apply();
+        program()->settings()->SetValue(Setting::EnableBackUp, m_backsUp->isChecked());
+        program()->settings()->SetValue(Setting::BackupKeepCacheDays, m_days->value());
+        backup::setCopiedToCloud(m_cloud->isChecked());
+        program()->setBackupMode(m_soon->isChecked() ? IKDisableBackup::IncrementalBackup : IKDisableBackup::TimedBackup, m_minutes->value());
+        if (m_folder->edit()->text() != program()->autoRecoverFolder())
+            program()->options()->put_AutoRecoverFilePath(zbase::tv_bstr(m_folder->edit()->text()).get());
+    }
+
+private:
+    static QUrl cloudPage() { return KDomainMgr::getInstance()->getDomainUrl(QStringLiteral("backup")); }
+    void clearBackups()
+    {
+        const QString question = tr("This will delete all backup files in your computer. Sure to delete ?");
+        if (zMessageBox(this, question, tr("Clear local backup cache"), BoxOkCancel | BoxWarning) == AnswerOk)
+            backup::clearAll(program()->autoRecoverFolder());
+    }
+
+    QCheckBox *m_backsUp, *m_cloud;
+    QWidget *m_modes;
+    QRadioButton *m_soon, *m_timed;
+    QSpinBox *m_minutes, *m_days;
+    KFolderField *m_folder;
+};
+
+/// How one presentation is printed until somebody says otherwise.
+class PrintOptionsPage final : public OptionsPage {
+public:
+    explicit PrintOptionsPage(KVPresentation *presentation)
+        : m_presentation(presentation)
+    {
+        presentation->get_PrintOptions(m_options.put());
+        addGroup(tr("Default print setting for this document"), "line_print");
+        m_recent = radio("rdbtn_recent_sett", tr("Use the most &recently print settings"));
+        m_own = radio("rdbtn_new_sett", tr("Use the following &print settings:"));
+        group()->addWidget(m_recent);
+        group()->addWidget(m_own);
+        m_settings = new QWidget;
+        m_settings->setObjectName(QStringLiteral("widget_print"));
+        auto *form = new QFormLayout(m_settings);
+        form->setContentsMargins(px(26), 0, 0, 0);
+        m_what = new KComboBoxEx;
+        m_what->setObjectName(QStringLiteral("cmb_print_comtent"));
+        m_what->addItems({ tr("Slides"), tr("Handouts(2 slides per page)"), tr("Handouts(3 slides per page)"), tr("Handouts(6 slides per page)"),
+            tr("Notes pages"), tr("Outline view") });
+        m_color = new KComboBoxEx;
+        m_color->setObjectName(QStringLiteral("cmb_print_color"));
+        m_color->addItems({ tr("Color"), tr("Grayscale"), tr("Pure black and white") });
+        const auto check = [&](const char *name, const QString &text) {
+            auto *box = new QCheckBox(text);
+            box->setObjectName(QLatin1String(name));
+            form->addRow(QString(), box);
+            return box;
+        };
+        form->addRow(tr("Print &what:"), m_what);
+        form->addRow(tr("&Color/Grayscale:"), m_color);
+        m_frame = check("cbbtn_print_frame", tr("Fra&me slides"));
+        m_hidden = check("cbbtn_print_hide", tr("Print &hidden slides"));
+        m_fit = check("cbbtn_print_scaleToFitPaper", tr("Print scale to &fit paper"));
+        m_fit->setToolTip(tr("When checked, the slideshow will make full use of the margins of the\npaper when printing, and the printing area will be enlarged."));
+        group()->addWidget(m_settings);
+        addGroup(tr("Print options"));
+        m_dialog = addCheck("cbbtn_print_options_showprintsettingsdialog", tr("&Show the print settings dialog"));
+        connect(m_own, &QRadioButton::toggled, m_settings, &QWidget::setEnabled);
+        connect(m_what, qOverload<int>(&QComboBox::currentIndexChanged), m_frame, [this](int what) { m_frame->setEnabled(what != m_what->count() - 1); });
+    }
+    void load() override
+    {
+        oldapi::ZavTriState frame {}, hidden {}, fit {};
+        int32_t what = 1, color = 1;
+        m_options->get_OutputType(&what);
+        m_options->get_PrintColorType(&color);
+        m_options->get_FrameSlides(&frame);
+        m_options->get_PrintHiddenSlides(&hidden);
+        m_options->get_FitToPage(&fit);
+        m_what->setCurrentIndex(what <= m_what->count() ? what - 1 : -1); // others stay as they are
+        m_color->setCurrentIndex(color - 1);
+        m_frame->setChecked(frame);
+        m_hidden->setChecked(hidden);
+        m_fit->setChecked(fit);
+        (m_options.query<IKPrintOptionsInfo>()->GetKeepFlag() ? m_recent : m_own)->setChecked(true);
+        m_settings->setEnabled(m_own->isChecked());
+        m_dialog->setChecked(_zav_RegQueryValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, 0));
+    }
+    void apply() override
+    {
+        const auto triState = [](const QCheckBox *box) { return oldapi::ZavTriState(-int(box->isChecked())); };
+        m_options.query<IKPrintOptionsInfo>()->SetKeepFlag(m_recent->isChecked());
+        if (m_own->isChecked()) {
+            if (m_what->currentIndex() >= 0)
+                m_options->put_OutputType(m_what->currentIndex() + 1);
+            m_options->put_PrintColorType(m_color->currentIndex() + 1);
+            m_options->put_FrameSlides(triState(m_frame));
+            m_options->put_PrintHiddenSlides(triState(m_hidden));
+            m_options->put_FitToPage(triState(m_fit));
+            KPrintInfoCollectHelper::sendPrintDlgInfo(m_presentation);
+        }
+        _zav_RegSetValueI(RootVyn, u"Application Settings", ShowPrintDialogKey, m_dialog->isChecked());
+    }
+
+private:
+    KVPresentation *const m_presentation;
+    zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
+    QRadioButton *m_recent, *m_own;
+    QWidget *m_settings;
+    KComboBoxEx *m_what, *m_color;
+    QCheckBox *m_frame, *m_hidden, *m_fit, *m_dialog;
+};
+
+class SpellingOptions final : public OptionsPage {
+public:
+    SpellingOptions()
+    {
+        addGroup(tr("Spell Check"));
+        addRows({ { "cbbtn_typing", "Mark misspelled words while &typing", Setting::SplChkWhileTyping },
+            { "cbbtn_all_corr", "A&lways suggest corrections", Setting::SplChkSuggestSpellingCorrections },
+            { "cbbtn_ignor_case", "Ignore words in &uppercase", Setting::SplChkIgnoreUppercase },
+            { "cbbtn_ignor_num", "Ignore words that contain num&bers", Setting::SplChkIgnoreMixedDigits } });
+        auto *lists = new QPushButton(tr("Custom &Dictionaries..."));
+        lists->setObjectName(QStringLiteral("btn_dictionary"));
+        group()->addWidget(lists, 0, Qt::AlignLeft);
+        connect(lists, &QPushButton::clicked, this, [] { runDialog(WordListsDialog, nullptr); });
+    }
+};
+
+class SecurityOptions final : public OptionsPage {
+public:
+    explicit SecurityOptions(KVPresentation *presentation)
+        : m_fields(new KPasswordFields(presentation))
+    {
+        addGroup(tr("Password protection"));
+        group()->addWidget(m_fields);
+    }
+    void load() override { m_fields->load(); }
+    void findFaults(IDlgError &errors) override { m_fields->findFaults(errors); }
+    void apply() override { m_fields->apply(); }
+
+private:
+    KPasswordFields *m_fields;
+};
+
+class TrustOptions final : public OptionsPage {
+public:
+    TrustOptions()
+        : m_fields(new KMacroSecurityFields)
+    {
+        addGroup(tr("Macro Security"));
+        group()->addWidget(m_fields);
+    }
+    void apply() override { m_fields->apply(); }
+
+private:
+    KMacroSecurityFields *m_fields;
+};
+
+}
+
+OptionsPage *makeBackupOptions(KVPresentation *)
+{
+    return new BackupOptions;
+}
+
+OptionsPage *makePrintOptions(KVPresentation *presentation)
+{
+    return new PrintOptionsPage(presentation);
+}
+
+OptionsPage *makeSpellingOptions(KVPresentation *)
+{
+    return new SpellingOptions;
+}
+
+OptionsPage *makeSecurityOptions(KVPresentation *presentation)
+{
+    return new SecurityOptions(presentation);
+}
+
+OptionsPage *makeTrustOptions(KVPresentation *)
+{
+    return new TrustOptions;
+}
