@@ -27,6 +27,32 @@
 
 namespace {
 
+/// Those that the service for fonts has.
+QStringList offeredAmong(const QStringList &missing)
+{
+    QStringList offered;
+    for (const QString &family : missing.isEmpty() ? QStringList() : KxOnlineFontController::instance()->families()) {
+        if (missing.contains(family))
+            offered.append(family);
+    }
+    return offered;
+}
+
+/// Fetches them, else lets people choose others.
+void showMissingFontHelp()
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    const QStringList offered = presentation ? offeredAmong(presentation->missingFonts()) : QStringList();
+    if (offered.isEmpty())
+        runDialog(KxFontSubstitutionDlg::Id, nullptr);
+    for (const QString &family : offered) {
+        KxOnlineFontController::instance()->fetch(family, [](const QString &found) {
+            if (KVPresentation *shown = found.isEmpty() ? nullptr : KVApplication::getInstance()->activePresentation())
+                refreshTexts(shown);
+        });
+    }
+}
+
 class KVynStatusFontMissingLabelCommand : public KTriggerCommand {
 public:
     using KTriggerCommand::KTriggerCommand;
@@ -46,29 +72,11 @@ public:
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(window ? window->GetPresentation() : nullptr);
         const QStringList missing = presentation ? presentation->missingFonts() : QStringList();
         setVisible(!missing.isEmpty());
-        m_offered.clear();
-        for (const QString &family : missing.isEmpty() ? QStringList() : KxOnlineFontController::instance()->families()) {
-            if (missing.contains(family))
-                m_offered.append(family);
-        }
-        const QString names = missing.join(QStringLiteral(", "));
-        setDetail(m_offered.isEmpty() ? tr("Not on this computer: %1. Click to choose others for them.").arg(names)
-                                      : tr("Not on this computer: %1. Click to fetch what your service for fonts has.").arg(names));
+        const QString help = offeredAmong(missing).isEmpty() ? tr("Not on this computer: %1. Click to choose others for them.")
+                                                             : tr("Not on this computer: %1. Click to fetch what your service for fonts has.");
+        setDetail(help.arg(missing.join(QStringLiteral(", "))));
     }
-    void onTriggered() override
-    {
-        if (m_offered.isEmpty())
-            runDialog(KxFontSubstitutionDlg::Id, nullptr);
-        for (const QString &family : QStringList(m_offered)) {
-            KxOnlineFontController::instance()->fetch(family, [](const QString &found) {
-                if (KVPresentation *presentation = found.isEmpty() ? nullptr : KVApplication::getInstance()->activePresentation())
-                    refreshTexts(presentation);
-            });
-        }
-    }
-
-private:
-    QStringList m_offered; ///< missing ones that the service has
+    void onTriggered() override { showMissingFontHelp(); }
 };
 
 class KShapeFontMissButton : public KStatusButton {
@@ -90,7 +98,7 @@ public:
     void onTriggered() override
     {
         post("zav_lackfont_click", { { QStringLiteral("clickon"), QStringLiteral("objectbox") }, { QStringLiteral("period"), QStringLiteral("1") } });
-        runDialog(KxFontSubstitutionDlg::Id, nullptr);
+        showMissingFontHelp();
     }
     static void post(const char *name, ZDcInfoC::Fields fields)
     {
