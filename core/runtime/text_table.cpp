@@ -46,14 +46,14 @@ TextTable::TextTable(const QString &path, QObject *parent)
         line.replace(QLatin1String("\\n"), QLatin1String("\n"));
         const int tab = line.indexOf('\t');
         if (tab > 0)
-            m_texts.insert(wordsOf(line.left(tab)).text, line.mid(tab + 1));
+            m_texts.insert(wordsOf(line.left(tab)).text + '\t' + line.section('\t', 2), line.section('\t', 1, 1));
     }
 }
 
-QString TextTable::translate(const char *, const char *source, const char *, int) const
+QString TextTable::translate(const char *context, const char *source, const char *, int) const
 {
     const Words words = wordsOf(QString::fromUtf8(source));
-    const QString text = m_texts.value(words.text);
+    const QString text = m_texts.value(words.text + '\t' + QString::fromUtf8(context), m_texts.value(words.text + '\t'));
     if (text.isEmpty())
         return {};
     return text + (words.key.isNull() ? QString() : QStringLiteral("(&%1)").arg(words.key)) + words.end;

@@ -3,8 +3,8 @@
 #include <QTranslator>
 
 /// Translations from a text file that people can write by hand: on each line a text of the program, a tab and the same in
-/// the other language. Line breaks within a text are written "\n". Capitals, access keys, and a colon or dots at the end need
-/// no lines of their own.
+/// the other language. Where the same words mean something else, a third column names the class that says them. Line breaks
+/// within a text are written "\n". Capitals, access keys, and a colon or dots at the end need no lines of their own.
 class TextTable : public QTranslator {
 public:
     /// Empty when there is no such file.

@@ -13,12 +13,15 @@ TEST(TextTable, oneLineServesAllFormsOfAText)
     const QTemporaryDir folder;
     QFile file(folder.filePath("texts.txt"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("Save as\tSpeichern unter\nTwo\\nlines\tZwei\\nZeilen\nFind && replace\tSuchen && ersetzen\n");
+    file.write("Save as\tSpeichern unter\nTwo\\nlines\tZwei\\nZeilen\nFind && replace\tSuchen && ersetzen\n"
+               "Lines\tLinien\nLines\tZeilen\tSpacing\n");
     file.close();
     const TextTable table(file.fileName());
     for (const auto &[text, expected] : std::map<const char *, const char *> { { "Save as", "Speichern unter" }, { "Save &As...", "Speichern unter(&A)..." },
              { "&Save as:", "Speichern unter(&S):" }, { "Two\nlines", "Zwei\nZeilen" }, { "Find && replace", "Suchen && ersetzen" }, { "Save", "" } })
         EXPECT_EQ(QString(expected), table.translate("", text, "", -1)) << text;
+    EXPECT_EQ(table.translate("Drawing", "&Lines", "", -1), QStringLiteral("Linien(&L)"));
+    EXPECT_EQ(table.translate("Spacing", "&Lines", "", -1), QStringLiteral("Zeilen(&L)"));
     EXPECT_TRUE(TextTable(folder.filePath("none.txt")).isEmpty());
 }
 
