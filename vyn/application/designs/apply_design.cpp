@@ -30,12 +30,15 @@ bool isPreserved(IMaster *master)
 /// A copy, or what looks like it already. isNew: the copy has come in.
 HRESULT bringIn(KPresentation *target, IMaster *design, IMaster **own, bool *isNew)
 {
+    *own = findEquivalentDesign(design, target);
+    if (*own)
+        return S_OK;
     tv_stdptr<IMaster> copy;
     HRESULT hr = copyMaster(design, target, -1, copy.put());
     if (FAILED(hr))
         return hr;
-    // Compared as a copy, which was fitted to the slides.
-    *own = findEquivalentDesign(copy.get());
+    // An earlier copy was fitted to the slides, too.
+    *own = findEquivalentDesign(copy.get(), target);
     *isNew = !*own;
     if (*own)
         return target->designs()->deleteDesign(copy->design());
@@ -102,9 +105,9 @@ void ownDrawnShapes(KPresentation *read)
     }
 }
 
-IMaster *findEquivalentDesign(IMaster *design)
+IMaster *findEquivalentDesign(IMaster *design, IPresentation *among)
 {
-    for (IMaster *other : mastersOf(design->getPresentation())) {
+    for (IMaster *other : mastersOf(among)) {
         if (other != design && compareDesigns(design, other) == S_OK)
             return other;
     }

@@ -7,6 +7,7 @@
 class KPresentation;
 class QString;
 struct IMaster;
+struct IPresentation;
 struct ISlideBase;
 
 /// Which slides take a design, and what else happens.
@@ -48,7 +49,7 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
     IMaster **used = nullptr);
 
 /// Another master that looks the same, whatever their names; null: none.
-IMaster *findEquivalentDesign(IMaster *design);
+IMaster *findEquivalentDesign(IMaster *design, IPresentation *among);
 /// The master that a slide or layout follows; a master is its own.
 IMaster *masterOf(ISlideBase *page);
 QString designName(IMaster *master);
