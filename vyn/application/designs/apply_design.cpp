@@ -14,6 +14,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <set>
 
@@ -105,10 +107,16 @@ void ownDrawnShapes(KPresentation *read)
     }
 }
 
+/// "Vyn" of "2_Vyn", as giveUniqueDesignName calls a copy.
+static QString nameWithoutNumber(IMaster *master)
+{
+    return designName(master).remove(QRegularExpression(QStringLiteral("^\\d+_")));
+}
+
 IMaster *findEquivalentDesign(IMaster *design, IPresentation *among)
 {
     for (IMaster *other : mastersOf(among)) {
-        if (other != design && compareDesigns(design, other) == S_OK)
+        if (other != design && nameWithoutNumber(other) == nameWithoutNumber(design) && compareDesigns(design, other) == S_OK)
             return other;
     }
     return nullptr;
