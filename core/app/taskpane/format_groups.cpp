@@ -440,6 +440,11 @@ F placeField(const char *label, F::Kind kind, HRESULT (*get)(AbstractShape *, QV
         [set](Item &item, const QVariant &value) { set(item.shape(), value); }, min, max };
 }
 
+bool isPicture(Item &item)
+{
+    return item.shape()->pictureProp().blip().blipAtom() != nullptr;
+}
+
 /// Per cent of the picture's own size; shapes have none of their own.
 F scaleField(const char *label, bool height)
 {
@@ -463,7 +468,7 @@ F scaleField(const char *label, bool height)
                 return;
             (height ? Shape_Imp::_put_ShapeHeight : Shape_Imp::_put_ShapeWidth)(item.shape(), natural * value.toDouble());
         },
-        1, 400 };
+        1, 400, {}, FormatReach::Members, isPicture };
 }
 
 std::vector<F> sizeFields(const std::vector<F> &more)
@@ -487,7 +492,7 @@ std::vector<F> sizeFields(const std::vector<F> &more)
             } },
         { QT_TR_NOOP("&Relative to original picture size"), F::Check,
             [](Item &item) { return QVariant(item.shape()->preferRelativeResize()); },
-            [](Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); } },
+            [](Item &item, const QVariant &value) { item.shape()->setPreferRelativeRisize(value.toBool()); }, 0, 0, {}, FormatReach::Members, isPicture },
     };
     fields.insert(fields.end(), more.begin(), more.end());
     return fields;
